@@ -1,0 +1,13 @@
+#pragma once
+#include "engine/core/Component.h"
+
+// The ears. Of several the one that was switched on last hears.
+class Listener : public Component {
+public:
+    static Ref<Listener> Current(); // none = silence; sources go on
+
+    void Enabled() override;
+    void Disabled() override;
+
+    FIELDS(Component)
+};
