@@ -1,0 +1,83 @@
+#pragma once
+// What the player's devices say in this frame. All values stand still from one poll to the next.
+#include "engine/math/Vec.h"
+#include <span>
+#include <string>
+#include <string_view>
+
+enum class KeyCode : uint8_t {
+    None,
+    A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
+    Digit0, Digit1, Digit2, Digit3, Digit4, Digit5, Digit6, Digit7, Digit8, Digit9,
+    F1, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12,
+    Space, Enter, Escape, Tab, Backspace, Insert, Delete, Home, End, PageUp, PageDown,
+    Left, Right, Up, Down,
+    LeftShift, RightShift, LeftCtrl, RightCtrl, LeftAlt, RightAlt, LeftSuper, RightSuper,
+    CapsLock, NumLock, ScrollLock, PrintScreen, Pause, Menu,
+    Minus, Equals, LeftBracket, RightBracket, Backslash, Semicolon, Quote, Backquote, Comma, Period, Slash, Less,
+    Keypad0, Keypad1, Keypad2, Keypad3, Keypad4, Keypad5, Keypad6, Keypad7, Keypad8, Keypad9,
+    KeypadPlus, KeypadMinus, KeypadMultiply, KeypadDivide, KeypadPeriod, KeypadEnter, KeypadEquals,
+    Count
+};
+std::string_view KeyName(KeyCode);      // for players: "Y", "F12", "1", "Page Up"; "None"
+KeyCode KeyNamed(std::string_view);     // by that name or by a binding's ("pageUp"); None when unknown
+
+// A press and release within one frame still counts: both WentDown and WentUp are true.
+// While a text field has the focus, keys that write or move its caret read as not pressed.
+class Keyboard {
+public:
+    static bool WentDown(KeyCode);
+    static bool Held(KeyCode);
+    static bool WentUp(KeyCode);
+    static bool AnyHeld();              // never filtered
+};
+
+class Mouse {                           // buttons: 0 left, 1 right, 2 middle, 3 back, 4 forward
+public:
+    static bool Present();
+    static Vec2 Position();             // pixels from the bottom left
+    static Vec2 Movement();             // pixels since the last frame, y up
+    static float Scroll();              // 120 per notch, up positive
+    static bool WentDown(int button);
+    static bool Held(int button);
+    static bool WentUp(int button);
+};
+
+class Gamepad {                         // the pad used last
+public:
+    static bool Present();
+    static std::string_view Layout();   // "Gamepad", "DualSenseGamepadHID"; empty without a pad
+    static Vec2 LeftStick();            // each axis -1..1, y up; a round dead zone of 0.15
+    static Vec2 RightStick();
+    static float Value(std::string_view control); // "leftTrigger", "dpad/up", "leftStick/x", ...; unknown: 0
+    static bool WentDown(std::string_view control);
+    static bool Held(std::string_view control);
+    static bool WentUp(std::string_view control);
+};
+bool LayoutIs(std::string_view layout, std::string_view base); // is base or derives from it
+
+enum class TouchPhase : uint8_t { Began, Moved, Ended, Canceled };
+
+struct Finger {
+    int id = 0;                         // 0, 1, ...: the lowest free number at the press
+    Vec2 position, movement;            // pixels, y up
+    bool wentDown = false, held = false, wentUp = false;
+};
+
+class TouchScreen {
+public:
+    static bool Present();
+    static std::span<const Finger> Fingers(); // down now, or lifted in this frame
+    static bool PrimaryPressed();       // the finger that came first is down
+};
+
+class Accelerometer {
+public:
+    static bool Present();
+    static bool Enabled();              // without the device always false
+    static void Enable(bool on);
+    static float X();                   // g, positive: tilted to the right as the screen stands
+};
+
+void SetClipboard(std::string_view);
+std::string Clipboard();

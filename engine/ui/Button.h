@@ -1,0 +1,10 @@
+#pragma once
+#include "engine/ui/Control.h"
+#include "engine/ui/UiEvent.h"
+
+class Button : public Control {
+public:
+    UiEvent<> click;                    // click.Raise() works on a button that is not interactable too
+
+    void Click(PointerEvent&) override;
+};

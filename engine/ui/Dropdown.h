@@ -1,0 +1,31 @@
+#pragma once
+#include "engine/ui/Control.h"
+#include "engine/ui/UiEvent.h"
+#include <string>
+#include <vector>
+
+class TextGraphic;
+
+class Dropdown : public Control {
+public:
+    Ref<TextGraphic> caption;           // shows the chosen option
+    UiEvent<int> changed;
+
+    int Index() const { return index; }
+    void SetIndex(int);                 // limits, and raises "changed" if the value is another one
+    void SetSilently(int);
+    const std::vector<std::string>& Options() const { return options; }
+    void SetOptions(std::vector<std::string>); // silent; the index is limited anew
+
+    bool IsOpen() const;
+    void Open();                        // the list lies above everything and closes on a press elsewhere
+    void Close();
+
+    void Disabled() override;
+    void Click(PointerEvent&) override;
+
+private:
+    int index = 0;
+    std::vector<std::string> options;
+    Ref<Node> list;
+};

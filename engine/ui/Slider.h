@@ -1,0 +1,29 @@
+#pragma once
+#include "engine/ui/Control.h"
+#include "engine/ui/UiEvent.h"
+
+class UiRect;
+
+class Slider : public Control {
+public:
+    Ref<UiRect> fill, handle;           // their anchors follow the value
+    UiEvent<float> changed;
+
+    float Value() const { return value; }
+    void SetValue(float);               // limits, and raises "changed" if the value is another one
+    void SetSilently(float);
+    float Min() const { return min; }
+    float Max() const { return max; }
+    void SetRange(float min, float max); // silent; the value is limited anew
+    bool WholeNumbers() const { return wholeNumbers; }
+    void SetWholeNumbers(bool);         // silent
+    float Normalized() const;           // 0..1
+    void SetNormalized(float);
+
+    void PointerDown(PointerEvent&) override; // moves to the pressed point at once
+    void Drag(PointerEvent&) override;
+
+private:
+    float min = 0, max = 1, value = 0;
+    bool wholeNumbers = false;
+};

@@ -1,0 +1,41 @@
+#pragma once
+#include "engine/ui/Graphic.h"
+#include <string>
+#include <string_view>
+
+enum class Align : uint8_t { TopLeft, Top, TopRight, Left, Middle, Right, BottomLeft, Bottom, BottomRight };
+
+// Text in a rectangle. Setting what is shown already costs one comparison. Markup: <b>, <color=#RRGGBB>,
+// <color=name>, nested; anything else in angle brackets is text.
+class TextGraphic : public Graphic {
+public:
+    const std::string& GetText() const { return text; } // as it was set
+    void SetText(std::string_view);
+    float Size() const { return size; } // height of the type, canvas units
+    void SetSize(float);
+    bool Bold() const { return bold; }
+    void SetBold(bool);
+    Align Alignment() const { return alignment; }
+    void SetAlignment(Align);
+    bool Wraps() const { return wraps; }
+    void SetWraps(bool);
+    bool Markup() const { return markup; }
+    void SetMarkup(bool);
+    void SetAutoSize(float smallest, float largest); // the largest size that fits; 0, 0 switches it off
+
+    float PreferredWidth(std::string_view text) const; // in one line
+    float PreferredWidth() const;
+    float PreferredHeight() const;      // at the present width
+
+    void Build(UiMesh&) override;
+
+private:
+    std::string text;
+    float size = 20, smallest = 0, largest = 0;
+    Align alignment = Align::TopLeft;
+    bool bold = false, wraps = true, markup = true;
+};
+class PlainText : public TextGraphic {};
+class RichText : public TextGraphic {};
+
+std::string Literal(std::string_view text); // other people's words, harmless inside marked-up text
