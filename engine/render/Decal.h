@@ -1,0 +1,26 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Fields.h"
+#include "engine/math/Vec.h"
+
+class Material;
+
+// Throws a picture along its forward axis onto what lies inside its box.
+class Decal : public Component {
+public:
+    Ref<Material> material;   // of shader "Decal"; without one, or without a picture, nothing is drawn
+    Vec3 size{1, 1, 1};       // m: width, length (along up), depth (along forward)
+    Vec3 pivot{0, 0, 0.5f};   // m, the box's middle from the node; the default puts the near face on the node
+    float fade = 1;           // 0 to 1
+    float drawDistance = 500; // m
+    bool scaleWithNode = true;
+
+    Decal();
+    ~Decal() override;
+
+    FIELDS(Component, material, size, pivot, fade, drawDistance, scaleWithNode)
+
+private:
+    friend class RenderList;
+    int listIndex = -1;
+};

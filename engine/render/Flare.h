@@ -1,0 +1,26 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Fields.h"
+#include "engine/math/Vec.h"
+
+class Texture;
+
+// A glow on the picture where a lamp is, hidden as soon as something stands before the lamp.
+class Flare : public Component {
+public:
+    float intensity = 1; // 0 and less: nothing is drawn
+    float size = 0.6f;   // m, across
+    Colour colour;
+    Ref<Texture> picture;          // none = a soft star
+    bool attenuateByShape = false; // fades when the spot light on its node is seen from the side
+    float maxDistance = 300;       // m
+
+    Flare();
+    ~Flare() override;
+
+    FIELDS(Component, intensity, size, colour, picture, attenuateByShape, maxDistance)
+
+private:
+    friend class RenderList;
+    int listIndex = -1;
+};

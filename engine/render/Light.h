@@ -1,0 +1,29 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Fields.h"
+#include "engine/math/Vec.h"
+
+enum class LightShape { Directional, Point, Spot };
+enum class LightMode { Automatic, PerPixel, PerVertex }; // a hint: per-pixel lights get their places first
+
+// Only the strongest directional light casts shadows. At intensity 0 a light costs nothing.
+class Light : public Component {
+public:
+    LightShape shape = LightShape::Point;
+    Colour colour;
+    float intensity = 1;
+    float range = 10;        // m
+    float spotAngle = 30;    // degrees, the whole cone
+    float innerAngle = 0.6f; // part of the cone that has full strength, 0 to 1
+    bool shadows = false;
+    LightMode mode = LightMode::Automatic;
+
+    Light();
+    ~Light() override;
+
+    FIELDS(Component, shape, colour, intensity, range, spotAngle, innerAngle, shadows, mode)
+
+private:
+    friend class RenderList;
+    int listIndex = -1;
+};

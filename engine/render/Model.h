@@ -1,0 +1,19 @@
+#pragma once
+#include "engine/render/Mesh.h"
+#include "engine/render/Renderer.h"
+
+// Shows a mesh at its node.
+class Model : public Renderer {
+public:
+    Ref<Mesh> mesh;
+
+    // The first call copies the mesh and puts the copy into `mesh`; whoever calls this destroys it in the end.
+    Ref<Mesh> OwnMesh();
+
+    Box LocalBounds() const override;
+
+    FIELDS(Renderer, mesh)
+
+private:
+    Ref<Mesh> ownMesh;
+};

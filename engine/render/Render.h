@@ -1,0 +1,77 @@
+#pragma once
+#include "engine/core/Object.h"
+#include "engine/math/Vec.h"
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class Surface;
+class Texture;
+class UiMesh;
+
+enum class RenderMode { None, OffScreen, Window };
+
+// What a player may set. Quality level: 0 low, 1 medium, 2 high, 3 ultra.
+struct RenderSettings {
+    bool shadows = true;       // cameras have a switch of their own beside it
+    int shadowMapSize = 1024;  // 256, 512, 1024, 2048
+    float shadowDistance = 70; // m; set by the quality level
+    int textureDetail = 0;     // halvings of large pictures; set by the quality level
+    bool softShadows = true;
+    bool ambientOcclusion = false;
+    int maxLights = 4; // 0 to 8 lights beside the main one on each thing
+};
+
+// Drawing as a whole. It hangs on the frame's drawing phase by itself once started.
+namespace Render {
+extern RenderSettings settings;
+
+// One of them at start; each gives false, one notice, and mode None when it cannot draw. The game runs on.
+bool StartOn(Surface&);
+bool StartOffScreen(int width = 1280, int height = 720);
+void StartWithout(int width = 1280, int height = 720);
+void Stop();
+
+RenderMode Mode();
+int Width(); // of the screen, pixels; valid in all modes
+int Height();
+void Resize(int width, int height); // off screen and without graphics
+std::string Device();               // names of device and driver
+std::string Driver();
+bool DepthTexture();
+bool DecalsSupported();
+
+int QualityLevel();
+void SetQualityLevel(int);
+const char* QualityName(int);
+
+void SetKeyword(std::string_view, bool on); // of all materials: "_SOFTFADE_ON"
+bool KeywordOn(std::string_view);
+void FreeUnused(); // drops graphics copies that nothing alive uses
+
+// The interface draws itself in `paint`, called after the cameras for each picture of the screen, captures included.
+void SetOverlay(void (*paint)());
+void DrawOverlay(const UiMesh&, Ref<Texture>, Area clip = {}); // inside `paint`; an empty clip clips nothing
+float OverlayScale(); // pixels of the picture for each of the screen: 1, in a capture its factor
+
+class CaptureResult {
+public:
+    enum class State { Waiting, Written, Failed };
+    State Get() const;
+    bool Done() const { return Get() != State::Waiting; }
+    struct Shared;
+    std::shared_ptr<Shared> shared;
+};
+// Draws the frame under way once more at `factor` times the screen's size and writes it as PNG.
+CaptureResult Capture(std::string path, int factor = 1);
+// The screen's last picture: RGBA, rows from the bottom up; empty without graphics.
+std::vector<uint8_t> Read();
+
+struct FrameFigures { // of the last frame
+    int renderers = 0, drawn = 0, calls = 0, triangles = 0, lights = 0;
+    double cullSeconds = 0, uploadSeconds = 0, drawSeconds = 0;
+};
+const FrameFigures& Figures();
+} // namespace Render
