@@ -1,0 +1,22 @@
+#pragma once
+#include "vehicle/core/VOKA_Component.h"
+
+class BoxCollider;
+class VOKA_TrailerController;
+
+// A trigger at a tow hitch or at a trailer's coupling. When two of them touch, the trailer attaches.
+class VOKA_TrailerAttacher : public VOKA_Component {
+public:
+    Ref<BoxCollider> trigger;
+
+    // State
+    Ref<VOKA_TrailerController> _trailer;
+    Ref<VOKA_TrailerController> attachedTrailer; // at a hitch: what it tows
+
+    Ref<VOKA_TrailerController> Trailer(); // that this is the coupling of; none at a hitch
+
+    void TriggerEntered(Ref<Collider> other) override;
+    void SetDefaults() override;
+
+    FIELDS(VOKA_Component, trigger)
+};

@@ -1,0 +1,122 @@
+#pragma once
+#include "engine/core/Routine.h"
+#include "engine/physics/PhysicsWheel.h"
+#include "vehicle/core/VOKA_Component.h"
+#include <vector>
+
+class Clip;
+class Node;
+class Source;
+class SurfaceMaterial;
+class VOKA_Axle;
+class VOKA_SkidmarksManager;
+
+// A wheel of a simulated vehicle, beside the physics wheel on the same node. In each step the other modules add their
+// requests; this module runs last, turns them into torques and clears them.
+class VOKA_WheelCollider : public VOKA_Component {
+public:
+    // May rewrite both curves in every step, for example to slow the car down on oil.
+    using FrictionModifier = void (*)(VOKA_WheelCollider& wheel, FrictionCurve& forward, FrictionCurve& sideways);
+
+    Ref<Node> wheelModel;         // the visible wheel; from the first frame on a pivot that holds it
+    bool alignWheels = true;      // move the model with the wheel
+    float width = 0.25f;          // m, of skid marks
+    float camber = 0, caster = 0; // degrees, visible only
+    float offset = 0;             // m to the outside, visible only
+    float grip = 1;               // factor on the ground's stiffness
+    bool drawSkid = true;
+    float deflatedRadiusMultiplier = 0.8f;      // of a flat tyre
+    float deflatedStiffnessMultiplier = 0.25f;  // of a flat tyre
+    float wheelbase = 2.55f, trackWidth = 1.5f; // m, for the steering angles of left and right
+
+    // State
+    Ref<VOKA_Axle> connectedAxle;
+    GroundHit wheelHit;
+    float BaseSuspensionSpring = 0, BaseSuspensionDamper = 0; // as built; the presets scale them
+    bool isGrounded = false;
+    bool isSkidding = false;
+    int groundIndex = 0;          // entry of the ground materials
+    int groundIndexOverride = -1; // 0 or more: forces it
+    FrictionModifier frictionModifier = nullptr;
+    FrictionCurve baseForwardFriction, baseSidewaysFriction; // before the modifier
+    bool baseFrictionCaptured = false;
+
+    float motorTorque = 0, brakeTorque = 0; // N·m, requested in this step
+    float handbrakeInput = 0;               // 1 for each full request
+    float engineBrakeTorqueNm = 0;          // N·m, 0 or more
+    float cutTractionESP = 0, cutTractionTCS = 0, cutBrakeABS = 0;
+
+    float wheelRPM2Speed = 0; // km/h
+    float _filteredRpm = 0;
+    float wheelRotation = 0; // degrees, of the model
+    float _filteredForwardSlip = 0, _filteredSidewaysSlip = 0;
+    int _forwardSlipLastFrame = -1, _sidewaysSlipLastFrame = -1; // frame in which they last advanced
+    bool replaySlipOverride = false;
+    float replayForwardSlip = 0, replaySidewaysSlip = 0;
+
+    float totalWheelTemp = 20;         // degrees Celsius
+    float bumpForce = 0, oldForce = 0; // N, change of the suspension force; the force before
+    int lastSkidmark = -1;             // -1: the next mark begins a new strip
+    Ref<Source> skidAudioSource;
+    Ref<Clip> skidClip;
+    float skidVolume = 0;
+
+    bool deflated = false;
+    float deflationT = 0;      // 0..1
+    float deflationWobble = 0; // degrees
+    float defRadius = -1;      // m when inflated; -1 unknown
+    float damageSteerBias = 0; // degrees of toe error
+    bool toeErrorApplied = false;
+    std::vector<Ref<Node>> detachedDebris; // lost wheels
+
+    bool driftMode = false;
+    float driftForwardStiffnessMultiplier = 1, driftSidewaysStiffnessMultiplier = 1;
+
+    // Requests for this step; a lost wheel ignores them
+    void AddMotorTorque(float torque);
+    void AddBrakeTorque(float torque);
+    void AddHandbrakeTorque(float torque);
+    void AddEngineBrakeTorque(float nmAtWheel);
+    void AddNegativeFeedback(float intensity); // 0..1
+    float NegativeFeedbackIntensity() const;
+    void SetNegativeFeedbackIntensity(float intensity);
+    void CutTractionESP(float cut) { cutTractionESP = cut; }
+    void CutTractionTCS(float cut) { cutTractionTCS = cut; }
+    void CutBrakeABS(float cut) { cutBrakeABS = cut; }
+    void ApplySteering(float steeringAngle); // degrees, at once
+
+    // Readings
+    Ref<PhysicsWheel> WheelCollider();
+    float WheelRPM(); // every read advances its filter
+    float ForwardSlip();
+    float SidewaysSlip();
+    float TotalSlip();
+    float wheelSlipAmountForward() { return ForwardSlip(); }
+    float wheelSlipAmountSideways() { return SidewaysSlip(); }
+    float totalSlip() { return TotalSlip(); }
+    FrictionCurve BaseForwardFriction();
+    FrictionCurve BaseSidewaysFriction();
+
+    // Set-up and damage
+    void SetFrictionCurvesForward(float extremumSlip, float extremumValue, float asymptoteSlip, float asymptoteValue);
+    void SetFrictionCurvesSideways(float extremumSlip, float extremumValue, float asymptoteSlip, float asymptoteValue);
+    void SetSuspension(float spring, float damper, float distance);
+    void SetSuspensionForces(float spring, float damper);
+    void AlignWheel(); // places the wheel by its model
+    void Deflate();
+    void Deflate(float duration); // s
+    void Inflate();
+    void DetachWheel();
+    void OnRepair();
+    int PruneDetachedDebris(); // gives the number of lost wheels that still exist
+    void Reload();
+
+    void Created() override;
+    void Started() override;
+    void PhysicsStep() override;
+    void Frame() override;
+    void SetDefaults() override;
+
+    FIELDS(VOKA_Component, wheelModel, alignWheels, width, camber, caster, offset, grip, drawSkid,
+           deflatedRadiusMultiplier, deflatedStiffnessMultiplier, wheelbase, trackWidth)
+};
