@@ -1,0 +1,62 @@
+#pragma once
+// The arithmetic of one vehicle's wheels over one physics step, on plain numbers: suspension, tyres and
+// spin in sub-steps, so that stiff springs and grippy tyres stay stable at 50 steps a second.
+// Who casts the rays and who owns the bodies is not known here.
+#include "engine/math/Vec.h"
+#include <span>
+
+struct TyreCurve {                     // grip over slip, stiffness included
+    float peakSlip = 0.4f, peak = 1.f; // rises to the peak ...
+    float farSlip = 0.8f, far = 0.5f;  // ... falls to this, and stays there
+
+    float At(float slip) const; // slip >= 0
+    static TyreCurve From(float peakSlip, float peak, float farSlip, float far, float stiffness);
+};
+
+struct SprungBody {                         // all in world axes
+    float mass = 1;                         // kg
+    Vec3 inverseInertia[3];                 // rows, 1/(kg·m²)
+    Vec3 velocity, angularVelocity;         // at the centre of mass; SolveWheels adds the wheels' share
+    Vec3 acceleration, angularAcceleration; // what the world step adds anyway: gravity, added forces
+};
+
+struct SprungWheel {
+    // Settings
+    float radius = 0.34f;                // m
+    float spinInertia = 1.2f;            // kg·m²
+    float damping = 1;                   // N·m·s/rad
+    float spring = 50000, damper = 3500; // N/m, N·s/m
+    float travel = 0.2f;                 // m
+    float restCompression = 0.08f;       // m, under the static load
+    float staticLoad = 0;                // N, from ShareWeight
+    TyreCurve along, across;
+    float motorTorque = 0, brakeTorque = 0; // N·m
+
+    // The ground under it at the start of the step
+    bool onGround = false;
+    float compression = 0;                // m: 0 hanging, travel at the stop
+    Vec3 arm;                             // m, from the centre of mass to where the tyre's forces act
+    Vec3 up, normal, forward, right;      // the last two lie in the ground plane
+    Vec3 groundVelocity;                  // at that point
+    float pullForward = 0, pullRight = 0; // m/s, back to where a parked wheel first stood
+
+    // State
+    float spin = 0; // rad/s
+
+    // Results
+    bool grounded = false;
+    float force = 0;                         // N along the normal, mean over the step
+    float forwardSlip = 0, sidewaysSlip = 0; // means over the step
+    Vec3 impulse;                            // N·s, given to the body; the ground gets the opposite
+
+    struct Row {                     // one direction in which the wheel pushes the body
+        Vec3 direction, lever, turn; // lever = arm x direction, turn = what 1 N·s adds to the spin
+        float mass, groundSpeed, impulse;
+    };
+    Row lift, drive, side; // working values
+};
+
+// The share of the weight that each wheel carries at rest. x, z: its place beside the centre of mass.
+void ShareWeight(float weight, std::span<const Vec2> places, std::span<float> loads);
+
+void SolveWheels(SprungBody&, std::span<SprungWheel>, float step, int substeps);
