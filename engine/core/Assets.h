@@ -1,0 +1,57 @@
+#pragma once
+// Assets and templates by name. Look-ups say nothing on a miss; callers log their own texts.
+#include "engine/core/Node.h"
+
+template<class T> Ref<T> NewAsset(std::string name = {})
+{
+    T* asset = new T;
+    asset->name = std::move(name);
+    return asset;
+}
+
+// Called by content, at start. Templates are built inert, at first use, then kept.
+void OfferTemplate(std::string name, void (*build)(Node& root));
+template<class T> void OfferAsset(std::string name, void (*fill)(T&));
+
+template<class T> Ref<T> LoadAsset(std::string_view name);     // none when missing or of another type; T = Node: a template
+std::vector<Ref<Node>> LoadTemplates(std::string_view folder); // sorted by name
+template<class T> Ref<T> CopyAsset(Ref<T> source);             // nested records new, referenced assets shared
+
+// ---- inline parts ----
+
+namespace assets {
+struct Maker {
+    Object* (*make)(void (*fill)()) = nullptr;
+    void (*fill)() = nullptr;
+};
+void Offer(std::string name, Maker);
+Object* Load(std::string_view name);
+} // namespace assets
+
+template<class T> void OfferAsset(std::string name, void (*fill)(T&))
+{
+    assets::Offer(std::move(name), {[](void (*f)()) -> Object* {
+                                        T* asset = new T;
+                                        reinterpret_cast<void (*)(T&)>(f)(*asset);
+                                        return asset;
+                                    },
+                                    reinterpret_cast<void (*)()>(fill)});
+}
+
+template<class T> Ref<T> LoadAsset(std::string_view name)
+{
+    Object* found = assets::Load(name);
+    if constexpr (std::is_base_of_v<Component, T>) {
+        Node* root = dynamic_cast<Node*>(found);
+        return root ? root->Get<T>() : Ref<T>();
+    } else return Ref<T>(dynamic_cast<T*>(found));
+}
+
+template<class T> Ref<T> CopyAsset(Ref<T> source)
+{
+    if (!source) return {};
+    T* copy = new T;
+    copy->name = source->name;
+    CopyFields(copy, source.Pointer(), RecordFields<T>());
+    return copy;
+}

@@ -1,0 +1,48 @@
+#pragma once
+// The frame loop. Game, probes and tests call the same OneFrame().
+#include <string_view>
+
+class Component;
+class Panel;
+
+enum class Phase { // where other folders hang in their work, in this order
+    Devices,       // devices polled, pause and focus, action events, pointer events
+    Network,       // messages handed over
+    PhysicsWorld,  // inside a step, after the PhysicsStep callbacks
+    Contacts,      // inside a step, after the world step: contact callbacks, then triggers
+    Interpolation, // after all steps
+    TextFields,    // after Frame callbacks and routines
+    Animators,     // before AfterFrame callbacks
+    Constraints,   // after AfterFrame callbacks
+    NetworkSend,
+    Sound,
+    Layout,
+    Panels,
+    Draw,
+    Capture,
+    FrameDone,     // after the frame-end routines, before memory is freed
+    Count
+};
+void AtPhase(Phase, void (*work)()); // in the order of adding
+
+void AtStart(void (*reset)()); // resets static state before the first scene; again when a test restarts the game
+struct AtStartFunction {       // for namespace scope: static AtStartFunction resetX{[] { ... }};
+    explicit AtStartFunction(void (*reset)()) { AtStart(reset); }
+};
+
+void StartGame();  // runs all AtStart functions; closes what an earlier game in this process left
+void OneFrame();
+void RequestQuit();
+bool QuitRequested();
+void EndGame();    // Quitting for all, scenes close, surviving nodes last
+
+void SendPaused(bool);  // to every created component on an active node
+void SendFocused(bool);
+void SendQuitting();
+void SendPausedTo(class Node&, bool); // to the components of one node alone
+void SendFocusedTo(Node&, bool);
+void SendQuittingTo(Node&);
+void DrawPanels(Panel&);              // the DrawPanel callbacks, in order
+
+// In a catch block: logs the exception with class, node and callback; the same fault at most once a second.
+void ReportException(const Component*, std::string_view callback);

@@ -1,0 +1,10 @@
+#pragma once
+#include <string_view>
+
+// The class name as text: "VOKA_SceneManager"; with a namespace "HalvaneGames::TARV::TARV_Player".
+template<class T> constexpr std::string_view TypeName()
+{
+    std::string_view text = __PRETTY_FUNCTION__; // "... [with T = NAME; std::string_view = ...]" or "[T = NAME]"
+    text.remove_prefix(text.find("T = ") + 4);
+    return text.substr(0, text.find_first_of(";]"));
+}
