@@ -55,12 +55,18 @@ Colour FromHsv(float hue, float saturation, float value)
     const float part = sector - static_cast<float>(whole);
     const float low = v * (1 - s), falling = v * (1 - s * part), rising = v * (1 - s * (1 - part));
     switch (whole) {
-    case 0: return {v, rising, low, 1};
-    case 1: return {falling, v, low, 1};
-    case 2: return {low, v, rising, 1};
-    case 3: return {low, falling, v, 1};
-    case 4: return {rising, low, v, 1};
-    default: return {v, low, falling, 1};
+    case 0:
+        return {v, rising, low, 1};
+    case 1:
+        return {falling, v, low, 1};
+    case 2:
+        return {low, v, rising, 1};
+    case 3:
+        return {low, falling, v, 1};
+    case 4:
+        return {rising, low, v, 1};
+    default:
+        return {v, low, falling, 1};
     }
 }
 
@@ -70,8 +76,12 @@ void ToHsv(Colour colour, float& hue, float& saturation, float& value)
     const float range = high - low;
     value = high;
     saturation = high > 0 ? range / high : 0.f;
-    if (range <= 0) hue = 0;
-    else if (high == colour.r) hue = Repeat((colour.g - colour.b) / range, 6.f) / 6.f;
-    else if (high == colour.g) hue = ((colour.b - colour.r) / range + 2.f) / 6.f;
-    else hue = ((colour.r - colour.g) / range + 4.f) / 6.f;
+    if (range <= 0)
+        hue = 0;
+    else if (high == colour.r)
+        hue = Repeat((colour.g - colour.b) / range, 6.f) / 6.f;
+    else if (high == colour.g)
+        hue = ((colour.b - colour.r) / range + 2.f) / 6.f;
+    else
+        hue = ((colour.r - colour.g) / range + 4.f) / 6.f;
 }

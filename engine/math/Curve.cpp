@@ -7,8 +7,8 @@
 // The first key that lies after the time; with several keys at one time the last of them counts.
 template<class Key> static size_t After(const std::vector<Key>& keys, float time)
 {
-    const auto later = std::upper_bound(keys.begin(), keys.end(), time,
-                                        [](float t, const Key& key) { return t < key.time; });
+    const auto later =
+        std::upper_bound(keys.begin(), keys.end(), time, [](float t, const Key& key) { return t < key.time; });
     return static_cast<size_t>(later - keys.begin());
 }
 
@@ -21,11 +21,14 @@ float Curve::At(float time) const
     const CurveKey &a = keys[next - 1], &b = keys[next];
     const float length = b.time - a.time;
     const float s = (time - a.time) / length, s2 = s * s, s3 = s2 * s;
-    return (2 * s3 - 3 * s2 + 1) * a.value + (s3 - 2 * s2 + s) * a.outTangent * length +
-           (3 * s2 - 2 * s3) * b.value + (s3 - s2) * b.inTangent * length;
+    return (2 * s3 - 3 * s2 + 1) * a.value + (s3 - 2 * s2 + s) * a.outTangent * length + (3 * s2 - 2 * s3) * b.value +
+           (s3 - s2) * b.inTangent * length;
 }
 
-void Curve::Add(CurveKey key) { keys.insert(keys.begin() + static_cast<long>(After(keys, key.time)), key); }
+void Curve::Add(CurveKey key)
+{
+    keys.insert(keys.begin() + static_cast<long>(After(keys, key.time)), key);
+}
 
 static float Slope(const CurveKey& a, const CurveKey& b)
 {
@@ -58,8 +61,10 @@ Colour Gradient::At(float time) const
     Colour result;
     if (!colours.empty()) {
         const size_t next = After(colours, time);
-        if (next == 0) result = colours.front().colour;
-        else if (next == colours.size()) result = colours.back().colour;
+        if (next == 0)
+            result = colours.front().colour;
+        else if (next == colours.size())
+            result = colours.back().colour;
         else {
             const GradientColour &a = colours[next - 1], &b = colours[next];
             result = Lerp(a.colour, b.colour, InverseLerp(a.time, b.time, time));
@@ -68,8 +73,10 @@ Colour Gradient::At(float time) const
     result.a = 1;
     if (!alphas.empty()) {
         const size_t next = After(alphas, time);
-        if (next == 0) result.a = alphas.front().alpha;
-        else if (next == alphas.size()) result.a = alphas.back().alpha;
+        if (next == 0)
+            result.a = alphas.front().alpha;
+        else if (next == alphas.size())
+            result.a = alphas.back().alpha;
         else {
             const GradientAlpha &a = alphas[next - 1], &b = alphas[next];
             result.a = Lerp(a.alpha, b.alpha, InverseLerp(a.time, b.time, time));

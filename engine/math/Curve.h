@@ -11,12 +11,12 @@ struct CurveKey {
 
 class Curve {
 public:
-    std::vector<CurveKey> keys;         // sorted by time
-    int wrapBefore = 0, wrapAfter = 0;  // stored only
+    std::vector<CurveKey> keys;        // sorted by time
+    int wrapBefore = 0, wrapAfter = 0; // stored only
 
-    float At(float time) const;         // the end value outside, 0 without keys
-    void Add(CurveKey key);             // in its place by time
-    void SmoothTangents();              // both tangents = mean slope to the neighbours
+    float At(float time) const; // the end value outside, 0 without keys
+    void Add(CurveKey key);     // in its place by time
+    void SmoothTangents();      // both tangents = mean slope to the neighbours
     static Curve Line(float t0, float v0, float t1, float v1);
 };
 

@@ -10,9 +10,9 @@ struct Matrix {
     static Matrix Perspective(float verticalDegrees, float aspect, float near, float far);
     static Matrix Orthographic(float left, float right, float bottom, float top, float near, float far);
 
-    Vec3 Point(Vec3 p) const;       // with translation, no division
-    Vec3 Direction(Vec3 v) const;   // without translation
-    Vec4 Clip(Vec3 p) const;        // the full product with w = 1
+    Vec3 Point(Vec3 p) const;     // with translation, no division
+    Vec3 Direction(Vec3 v) const; // without translation
+    Vec4 Clip(Vec3 p) const;      // the full product with w = 1
     Vec3 Column(int c) const { return {m[c][0], m[c][1], m[c][2]}; }
     Vec3 Translation() const { return Column(3); }
 };

@@ -1,0 +1,25 @@
+#pragma once
+// How much memory the game asks for. Counted are usable block sizes, so that an empty object shows 8 bytes or more.
+#include <cstddef>
+#include <cstdint>
+
+namespace Allocations {
+bool Available();          // false under a memory checker: all readings are 0
+uint64_t ThreadBytes();    // allocated by this thread so far
+uint64_t LastFrameBytes(); // by game callbacks and routines on the main thread, in the last completed frame
+uint64_t BytesInUse();     // by the whole program
+
+void FrameEnded(); // the frame calls it
+
+// Stands around drawing, sound, physics and driver calls: what they allocate is not the game's.
+class Pause {
+public:
+    Pause();
+    ~Pause();
+    Pause(const Pause&) = delete;
+    Pause& operator=(const Pause&) = delete;
+
+private:
+    uint64_t before;
+};
+} // namespace Allocations

@@ -1,0 +1,40 @@
+#pragma once
+// What the game knows about itself and the machine, and whether it is paused, focused or about to end.
+#include <cstdint>
+#include <string>
+
+struct Application { // all members static
+    inline static const std::string productName = "Open City";
+    inline static const std::string version = "1.0.0";
+#ifdef NDEBUG
+    static constexpr bool debugBuild = false;
+#else
+    static constexpr bool debugBuild = true;
+#endif
+
+    inline static std::string dataFolder;   // saves, preferences, clips, reports; --data moves it
+    static std::string ApplicationFolder(); // telemetry: App inside the data folder
+    inline static bool phone = false;       // --phone: plays as on a phone
+    inline static bool offScreen = false;   // no window
+    inline static bool paused = false;      // minimised or hidden; written by the window
+    inline static bool focused = true;
+    inline static bool quitting = false; // from the first Quitting callback on
+
+    // Sets the folder, opens log and preferences there. A folder that can't be written is told once; the game goes on.
+    static void UseDataFolder(std::string folder); // empty = the usual place of this system
+
+    static void Quit(int exitCode = 0); // takes effect when the frame has ended; any thread
+    static bool QuitRequested();
+    static int ExitCode();
+    static void QuitOnSignals(); // SIGINT and SIGTERM ask to quit
+
+    // Facts
+    static std::string Platform();   // Linux, Android ...
+    static std::string SystemName(); // as the system calls itself
+    static std::string Device();     // model of the machine
+    static std::string Processor();
+    inline static std::string graphicsCard = "none"; // written by the renderer
+    inline static int64_t graphicsMemory = 0;        // bytes, 0 = not known
+    static int64_t SystemMemory();                   // bytes
+    static int ProcessId();
+};

@@ -1,0 +1,155 @@
+#pragma once
+// Work for other threads. It touches plain values only: no node, no component, no asset.
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <exception>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <new>
+#include <optional>
+#include <span>
+#include <stdexcept>
+#include <stop_token>
+#include <string>
+#include <type_traits>
+#include <utility>
+
+int ProcessorCount();          // of this machine, or what --cores says
+void SetProcessorCount(int n); // 0 = of this machine
+
+// --- Jobs: started and waited for within one physics step. Starting one allocates nothing. ---
+
+struct JobHandle { // empty: nothing to wait for
+    uint32_t index = 0, generation = 0;
+    explicit operator bool() const { return index != 0; }
+};
+
+// The work's data must live until Wait has returned.
+JobHandle StartJob(void (*work)(void* data), void* data, JobHandle after = {});
+// Calls work(data, first, end) for ranges that cover 0..count-1 once, batch elements each.
+JobHandle StartParallelJob(void (*work)(void* data, int first, int end), void* data, int count, int batch = 256,
+                           JobHandle after = {});
+void Wait(JobHandle job); // for it and all that it had to wait for
+
+// The same for a record with an operator() that takes nothing, or one index.
+template<class Work> JobHandle StartJob(Work& work, JobHandle after = {})
+{
+    return StartJob([](void* data) { (*static_cast<Work*>(data))(); }, &work, after);
+}
+template<class Work> JobHandle StartParallelJob(Work& work, int count, int batch = 256, JobHandle after = {})
+{
+    const auto range = [](void* data, int first, int end) {
+        for (int i = first; i < end; i++) (*static_cast<Work*>(data))(i);
+    };
+    return StartParallelJob(range, &work, count, batch, after);
+}
+
+// --- Buffers: plain values that jobs share, zeroed, freed by hand. ---
+
+template<class T> class Buffer {
+    static_assert(std::is_trivially_copyable_v<T>);
+
+public:
+    Buffer() = default;
+    explicit Buffer(int length)
+        : data(static_cast<T*>(std::calloc(static_cast<size_t>(length), sizeof(T)))), length(length)
+    {
+        if (!data && length > 0) throw std::bad_alloc();
+    }
+    Buffer(Buffer&& other) noexcept : data(std::exchange(other.data, nullptr)), length(std::exchange(other.length, 0))
+    {
+    }
+    Buffer& operator=(Buffer&& other) noexcept
+    {
+        std::swap(data, other.data);
+        std::swap(length, other.length);
+        return *this;
+    }
+    ~Buffer() { Free(); }
+
+    void Free() // twice is harmless
+    {
+        std::free(data);
+        data = nullptr;
+        length = 0;
+    }
+    bool Created() const { return data != nullptr; }
+    int Length() const { return length; }
+    int64_t Bytes() const { return int64_t{length} * static_cast<int64_t>(sizeof(T)); }
+    T& operator[](int i) { return data[i]; }
+    const T& operator[](int i) const { return data[i]; }
+    T* begin() { return data; }
+    T* end() { return data + length; }
+    const T* begin() const { return data; }
+    const T* end() const { return data + length; }
+    operator std::span<T>() { return {data, static_cast<size_t>(length)}; }
+
+private:
+    T* data = nullptr;
+    int length = 0;
+};
+
+// --- Tasks: long work that nobody waits for. They own copies of their input and may outlive whoever began them. ---
+
+enum class TaskGate {
+    None,
+    Blueprints, // at most BlueprintLimit() at once in the whole program; the others queue and hold no thread
+};
+int BlueprintLimit(); // max(1, min(4, processors / 2))
+
+void RunInBackground(std::function<void()> work, TaskGate gate = TaskGate::None);
+void FinishTasks(); // at the very end: waits for all of them
+
+template<class Result> class Task {
+public:
+    Task() = default; // not valid
+    explicit operator bool() const { return state != nullptr; }
+    bool Done() const // never blocks
+    {
+        std::lock_guard lock(state->guard);
+        return state->done;
+    }
+    // When done: takes the result, or throws what the work threw.
+    Result Take()
+    {
+        std::lock_guard lock(state->guard);
+        if (!state->done) throw std::logic_error("the task is not done yet");
+        if (state->failure) std::rethrow_exception(state->failure);
+        return std::move(*state->result);
+    }
+
+    // Work is called with a stop_token. A task that is stopped in the queue still runs and should look at the token.
+    template<class Work> static Task Start(Work work, std::stop_token stop = {}, TaskGate gate = TaskGate::None)
+    {
+        Task task;
+        task.state = std::make_shared<State>();
+        auto shared = std::make_shared<Work>(std::move(work));
+        RunInBackground(
+            [state = task.state, shared, stop] {
+                std::optional<Result> result;
+                std::exception_ptr failure;
+                try {
+                    result.emplace((*shared)(stop));
+                } catch (...) {
+                    failure = std::current_exception();
+                }
+                std::lock_guard lock(state->guard);
+                state->result = std::move(result);
+                state->failure = failure;
+                state->done = true;
+            },
+            gate);
+        return task;
+    }
+
+private:
+    struct State {
+        std::mutex guard;
+        bool done = false;
+        std::optional<Result> result;
+        std::exception_ptr failure;
+    };
+    std::shared_ptr<State> state;
+};

@@ -1,0 +1,20 @@
+#pragma once
+// Small things that a player's machine remembers. Any text is a key; a key read as another type gives the default.
+// Setting only marks. Changed values are written by Flush: at pause, loss of focus, and at the very end.
+#include <string>
+#include <string_view>
+
+namespace Preferences {
+bool Has(std::string_view key);
+int GetInt(std::string_view key, int otherwise = 0);
+float GetFloat(std::string_view key, float otherwise = 0);
+std::string GetText(std::string_view key, std::string_view otherwise = "");
+void SetInt(std::string_view key, int value);
+void SetFloat(std::string_view key, float value);
+void SetText(std::string_view key, std::string_view value); // several megabytes are fine
+void Delete(std::string_view key);
+void DeleteAll();
+void Flush();
+
+void Open(const std::string& folder); // at start; a damaged file is kept under another name and reported
+} // namespace Preferences
