@@ -3,25 +3,21 @@
 #include <vector>
 
 enum class AudioDevice {
-    None,    // nothing is heard, sources play on
-    Card,    // the system's default output
-    Memory,  // each frame renders its length into Audio::rendered
+    None,   // nothing is heard, sources play on
+    Card,   // the system's default output
+    Memory, // each frame appends its length to Audio::rendered
 };
 
 // What holds for all sound.
 struct Audio {
     static constexpr int renderRate = 48000; // samples per second, of the memory device
 
-    static bool paused;   // sources stand still, except those that ignore it; changed by game code only
-    static float volume;  // 0..1
+    static inline bool paused = false; // sources stand still, except those that ignore it; only game code changes it
+    static inline float volume = 1;    // 0..1
+    static inline std::vector<float> rendered; // left and right take turns; its reader empties it
 
-    // Without a card this leaves a notice and answers None.
-    static AudioDevice Open(AudioDevice wanted);
+    static AudioDevice Open(AudioDevice wanted); // answers None, with a notice, when there is no such device
     static void Close();
     static AudioDevice Device();
-
-    static std::vector<float> rendered; // left and right take turns; grows until its reader empties it
-    static bool WriteRendered(const std::string& path); // as a WAV file
-
     static int VoicesInUse();
 };

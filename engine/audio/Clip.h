@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/core/Component.h"
+#include "engine/core/Object.h"
 
 #include <cstdint>
 #include <span>
@@ -23,12 +23,16 @@ public:
     int Rate() const { return rate; }
     std::span<const int16_t> Samples() const { return samples; }
 
+    // What a device keeps of it; only Output.cpp looks inside.
+    struct DeviceCopy {
+        unsigned opening = 0;     // which opening of a device the buffers belong to
+        unsigned buffers[2] = {}; // as it is, and as a mono mix for sources in the world
+    } deviceCopy;
+
 private:
-    friend class Voices;
     std::vector<int16_t> samples;
     int channels = 1;
     int rate = defaultRate;
-    unsigned buffers[2] = {}; // on the device: as it is, and as a mono mix for sources in the world
 };
 
 // A new clip that belongs to the caller.

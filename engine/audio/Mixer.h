@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/core/Component.h"
+#include "engine/core/Object.h"
 
 #include <optional>
 #include <string>

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/audio/Clip.h"
+#include "engine/audio/Motion.h"
 #include "engine/core/Component.h"
 
 class MixerGroup;
@@ -51,6 +52,7 @@ private:
 
     bool playing = false;
     double position = 0; // samples
-    int slot = -1;       // among the sources that Voices steps
-    int voice = -1;      // none
+    Motion motion;
+    int slot = -1;       // among the playing sources
+    int player = -1;     // of the device
 };

@@ -1,0 +1,285 @@
+#include "engine/audio/Output.h"
+
+#include "engine/audio/Clip.h"
+
+#define AL_ALEXT_PROTOTYPES
+#include <AL/al.h>
+#include <AL/alc.h>
+#include <AL/alext.h>
+#include <AL/efx.h>
+
+#include <algorithm>
+#include <array>
+
+namespace output {
+namespace {
+
+constexpr int playerCount = 128;           // voices, and as many that fade out or play out
+constexpr float fadeTime = 0.01f;          // s, one mixing step: the library spreads a change of gain over it
+constexpr float cardDelay = 0.06f;         // s, until a card has surely mixed what was last set
+constexpr int mixesPerSecond = 100;
+
+enum class State { Free, Playing, FadingOut, PlayingOut };
+
+struct Player {
+    ALuint source = 0;
+    State state = State::Free;
+    float timeLeft = 0;   // s, of one that was given back
+    bool fadesIn = false; // silent in its first frame
+    Sound last;           // what the library was told
+    const Clip* clip = nullptr;
+};
+
+struct Library {
+    ALCdevice* device = nullptr;
+    ALCcontext* context = nullptr;
+    bool toMemory = false;
+    int rate = 0;       // samples per second
+    double owed = 0;    // samples, a fraction of one, to be rendered with the next frame
+    std::array<Player, playerCount> players;
+    ALuint filter = 0;
+
+    LPALDEFERUPDATESSOFT deferUpdates = nullptr;
+    LPALPROCESSUPDATESSOFT processUpdates = nullptr;
+    LPALCRENDERSAMPLESSOFT render = nullptr;
+    LPALGENFILTERS genFilters = nullptr;
+    LPALDELETEFILTERS deleteFilters = nullptr;
+    LPALFILTERI filteri = nullptr;
+    LPALFILTERF filterf = nullptr;
+} library;
+
+unsigned openings = 0; // so far: buffers of an earlier one are gone
+
+template<class F> void Find(F& function, const char* name)
+{
+    function = reinterpret_cast<F>(alGetProcAddress(name));
+}
+
+bool Begin(ALCdevice* device, const ALCint* attributes)
+{
+    library.device = device;
+    if (device) library.context = alcCreateContext(device, attributes);
+    if (!library.context || !alcMakeContextCurrent(library.context)) {
+        Close();
+        return false;
+    }
+    openings++;
+    alDistanceModel(AL_NONE);
+    alDopplerFactor(0);
+    Find(library.deferUpdates, "alDeferUpdatesSOFT");
+    Find(library.processUpdates, "alProcessUpdatesSOFT");
+    Find(library.genFilters, "alGenFilters");
+    Find(library.deleteFilters, "alDeleteFilters");
+    Find(library.filteri, "alFilteri");
+    Find(library.filterf, "alFilterf");
+    if (library.genFilters && alcIsExtensionPresent(device, "ALC_EXT_EFX")) {
+        library.genFilters(1, &library.filter);
+        library.filteri(library.filter, AL_FILTER_TYPE, AL_FILTER_BANDPASS);
+    }
+    for (Player& player : library.players) {
+        player = {};
+        alGenSources(1, &player.source);
+        alSourcei(player.source, AL_SOURCE_RELATIVE, AL_TRUE);
+    }
+    alGetError();
+    return true;
+}
+
+void Free(Player& player)
+{
+    alSourceStop(player.source);
+    alSourcei(player.source, AL_BUFFER, 0);
+    player.state = State::Free;
+    player.clip = nullptr;
+}
+
+// A free player, else the one that was given back first.
+Player* FindPlayer()
+{
+    Player* best = nullptr;
+    for (Player& player : library.players) {
+        if (player.state == State::Free) return &player;
+        if (player.state != State::Playing && (!best || player.timeLeft < best->timeLeft)) best = &player;
+    }
+    if (best) Free(*best);
+    return best;
+}
+
+// The library pans nothing but mono: a stereo clip in the world is heard as a mix of its sides.
+ALuint Buffer(Clip& clip, bool inWorld)
+{
+    if (clip.deviceCopy.opening != openings) clip.deviceCopy = {openings, {}};
+    const bool stereo = clip.Channels() == 2;
+    const std::span<const int16_t> samples = clip.Samples();
+    unsigned& buffer = clip.deviceCopy.buffers[stereo && inWorld];
+    if (buffer) return buffer;
+
+    alGenBuffers(1, &buffer);
+    if (stereo && inWorld) {
+        std::vector<int16_t> mix(clip.SampleCount());
+        for (size_t i = 0; i < mix.size(); i++) mix[i] = int16_t((samples[2 * i] + samples[2 * i + 1]) / 2);
+        alBufferData(buffer, AL_FORMAT_MONO16, mix.data(), ALsizei(mix.size() * sizeof mix[0]), clip.Rate());
+    } else {
+        alBufferData(buffer, stereo ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples.data(),
+                     ALsizei(samples.size_bytes()), clip.Rate());
+    }
+    return buffer;
+}
+
+// The library widens a source by a radius: seen from the middle of a large one, sound comes from everywhere.
+float RadiusForBlend(float blend)
+{
+    const float spread = 2 * pi * (1 - std::clamp(blend, 0.f, 1.f)); // angle under which the source is heard
+    return spread <= pi ? std::sin(spread / 2) : pi / std::max(2 * pi - spread, 1e-4f);
+}
+
+void Tell(Player& player, const Sound& sound, bool everything)
+{
+    const ALuint source = player.source;
+    Sound& last = player.last;
+    const auto changed = [everything](auto now, auto before) { return everything || now != before; };
+
+    const float gain = player.fadesIn ? 0 : sound.gain;
+    if (changed(gain, last.gain)) alSourcef(source, AL_GAIN, gain);
+    if (changed(sound.pitch, last.pitch)) alSourcef(source, AL_PITCH, sound.pitch);
+    if (changed(sound.loop, last.loop)) alSourcei(source, AL_LOOPING, sound.loop);
+    if (changed(sound.highGain, last.highGain) || changed(sound.lowGain, last.lowGain)) {
+        const bool plain = sound.highGain == 1 && sound.lowGain == 1;
+        if (library.filter && !plain) {
+            library.filterf(library.filter, AL_BANDPASS_GAINHF, sound.highGain);
+            library.filterf(library.filter, AL_BANDPASS_GAINLF, sound.lowGain);
+        }
+        if (library.filter) alSourcei(source, AL_DIRECT_FILTER, plain ? AL_FILTER_NULL : ALint(library.filter));
+    }
+    if (changed(sound.spatialBlend, last.spatialBlend)) {
+        alSourcef(source, AL_SOURCE_RADIUS, RadiusForBlend(sound.spatialBlend));
+    }
+    if (everything || !Identical(sound.direction, last.direction)) {
+        const Vec3 d = sound.spatialBlend > 0 ? Normalized(sound.direction) : Vec3();
+        alSource3f(source, AL_POSITION, d.x, d.y, -d.z); // the library looks along -z
+    }
+    last = sound;
+    last.gain = gain;
+}
+
+// In steps as short as a card's, so that a change of gain takes as long.
+void Render(float time, std::vector<float>& to)
+{
+    library.owed += double(time) * library.rate;
+    const int samples = int(library.owed);
+    library.owed -= samples;
+    size_t end = to.size();
+    to.resize(end + 2 * size_t(samples));
+    for (int left = samples; left > 0;) {
+        const int step = std::min(left, library.rate / mixesPerSecond);
+        library.render(library.device, to.data() + end, step);
+        end += 2 * size_t(step);
+        left -= step;
+    }
+}
+
+} // namespace
+
+bool OpenCard()
+{
+    const ALCint attributes[] = {ALC_REFRESH, mixesPerSecond, ALC_MONO_SOURCES, playerCount, 0};
+    return Begin(alcOpenDevice(nullptr), attributes);
+}
+
+bool OpenMemory(int rate)
+{
+    const auto open =
+        reinterpret_cast<LPALCLOOPBACKOPENDEVICESOFT>(alcGetProcAddress(nullptr, "alcLoopbackOpenDeviceSOFT"));
+    library.render = reinterpret_cast<LPALCRENDERSAMPLESSOFT>(alcGetProcAddress(nullptr, "alcRenderSamplesSOFT"));
+    if (!open || !library.render) return false;
+    const ALCint attributes[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT,
+                                 ALC_FREQUENCY, rate, ALC_MONO_SOURCES, playerCount, ALC_HRTF_SOFT, ALC_FALSE, 0};
+    library.toMemory = true;
+    library.rate = rate;
+    return Begin(open(nullptr), attributes);
+}
+
+void Close()
+{
+    if (library.context) {
+        for (Player& player : library.players) {
+            if (player.source) Free(player), alDeleteSources(1, &player.source);
+        }
+        if (library.filter) library.deleteFilters(1, &library.filter);
+        alcMakeContextCurrent(nullptr);
+        alcDestroyContext(library.context);
+    }
+    if (library.device) alcCloseDevice(library.device);
+    library = {};
+}
+
+bool IsOpen()
+{
+    return library.context;
+}
+
+void BeginFrame()
+{
+    if (library.deferUpdates) library.deferUpdates();
+}
+
+void EndFrame(float frameTime, std::vector<float>& rendered)
+{
+    if (library.processUpdates) library.processUpdates();
+    if (library.toMemory) Render(frameTime, rendered);
+    for (Player& player : library.players) {
+        if (player.state == State::Free || player.state == State::Playing) continue;
+        player.timeLeft -= frameTime;
+        if (player.timeLeft <= 0) Free(player);
+    }
+}
+
+int Start(Clip& clip, int sample, const Sound& sound)
+{
+    Player* player = FindPlayer();
+    if (!player || clip.SampleCount() == 0) return none;
+    alSourcei(player->source, AL_BUFFER, ALint(Buffer(clip, sound.spatialBlend > 0)));
+    alSourcei(player->source, AL_SAMPLE_OFFSET, sample);
+    player->state = State::Playing;
+    player->clip = &clip;
+    player->fadesIn = sample > 0;
+    const int index = int(player - library.players.data());
+    Tell(*player, sound, true);
+    alSourcePlay(player->source);
+    return index;
+}
+
+void Set(int player, const Sound& sound)
+{
+    library.players[player].fadesIn = false;
+    Tell(library.players[player], sound, false);
+}
+
+void FadeOut(int index)
+{
+    Player& player = library.players[index];
+    alSourcef(player.source, AL_GAIN, 0);
+    player.state = State::FadingOut;
+    player.timeLeft = library.toMemory ? fadeTime : cardDelay;
+}
+
+void PlayOut(int index)
+{
+    Player& player = library.players[index];
+    player.state = State::PlayingOut;
+    player.timeLeft = cardDelay;
+}
+
+void Forget(Clip& clip)
+{
+    if (!IsOpen() || clip.deviceCopy.opening != openings) return;
+    for (Player& player : library.players) {
+        if (player.clip == &clip) Free(player);
+    }
+    for (unsigned& buffer : clip.deviceCopy.buffers) {
+        if (buffer) alDeleteBuffers(1, &buffer);
+    }
+    clip.deviceCopy = {};
+}
+
+} // namespace output

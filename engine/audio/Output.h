@@ -1,0 +1,40 @@
+#pragma once
+#include "engine/math/Vec.h"
+
+#include <vector>
+
+class Clip;
+
+// The device side of sound: a fixed set of players. Output.cpp is the only file that knows the sound library.
+namespace output {
+
+struct Sound {
+    float gain = 0;
+    float pitch = 1;         // above 0
+    bool loop = false;
+    Vec3 direction;          // from the listener, in its own axes; any length
+    float spatialBlend = 0;  // 0 heard alike on both sides, 1 from its direction
+    float highGain = 1;      // of what lies above 5000 Hz
+    float lowGain = 1;       // of what lies below 250 Hz
+};
+
+constexpr int none = -1; // no player
+
+bool OpenCard();
+bool OpenMemory(int rate);
+void Close();
+bool IsOpen();
+
+// What is set between these two takes effect at once. The memory device then renders the frame's length.
+void BeginFrame();
+void EndFrame(float frameTime, std::vector<float>& rendered);
+
+// A player that starts the clip at a sample, or none. In the middle of a clip it fades in.
+int Start(Clip& clip, int sample, const Sound& sound);
+void Set(int player, const Sound& sound);
+void FadeOut(int player); // gives the player back, after 10 ms of fading
+void PlayOut(int player); // gives it back at the end of its clip
+
+void Forget(Clip& clip);  // before it dies or changes
+
+} // namespace output
