@@ -23,10 +23,8 @@ struct Application { // all members static
     // Sets the folder, opens log and preferences there. A folder that can't be written is told once; the game goes on.
     static void UseDataFolder(std::string folder); // empty = the usual place of this system
 
-    static void Quit(int exitCode = 0); // takes effect when the frame has ended; any thread
-    static bool QuitRequested();
-    static int ExitCode();
-    static void QuitOnSignals(); // SIGINT and SIGTERM ask to quit
+    static void QuitOnSignals(); // SIGINT and SIGTERM ask the frame loop to end
+    inline static int exitCode = 0;
 
     // Facts
     static std::string Platform();   // Linux, Android ...

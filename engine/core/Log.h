@@ -9,18 +9,9 @@ enum class LogKind { Error, Assert, Warning, Message, Exception };
 
 // Any thread. The text is written literally, colour markup included.
 void Log(LogKind kind, std::string_view text, const Object* context = nullptr);
-inline void LogError(std::string_view text, const Object* context = nullptr)
-{
-    Log(LogKind::Error, text, context);
-}
-inline void LogWarning(std::string_view text, const Object* context = nullptr)
-{
-    Log(LogKind::Warning, text, context);
-}
-inline void LogMessage(std::string_view text, const Object* context = nullptr)
-{
-    Log(LogKind::Message, text, context);
-}
+inline void LogError(std::string_view text, const Object* context = nullptr) { Log(LogKind::Error, text, context); }
+inline void LogWarning(std::string_view text, const Object* context = nullptr) { Log(LogKind::Warning, text, context); }
+inline void LogMessage(std::string_view text, const Object* context = nullptr) { Log(LogKind::Message, text, context); }
 
 // Remarks of the platform layer itself (a missing glyph, a clamped body). They never reach the log event.
 void Notice(std::string_view text);

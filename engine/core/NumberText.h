@@ -10,10 +10,7 @@
 std::string Text(float x); // the shortest digits that read back as the same number
 std::string Text(double x);
 std::string Text(bool x); // True, False
-template<std::integral I> std::string Text(I x)
-{
-    return std::to_string(x);
-}
+template<std::integral I> std::string Text(I x) { return std::to_string(x); }
 std::string Fixed(float x, int decimals); // halves away from zero; never "-0"
 std::string Fixed(double x, int decimals);
 std::string Pattern(float x, std::string_view pattern); // "0", "00", "0.0", "0.##"

@@ -20,10 +20,7 @@ bool Box::Touches(const Box& other) const
            min.z <= other.max.z && max.z >= other.min.z;
 }
 
-static Vec3 Absolute(Vec3 v)
-{
-    return {std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)};
-}
+static Vec3 Absolute(Vec3 v) { return {std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)}; }
 
 Box Box::Moved(const Matrix& pose) const
 {

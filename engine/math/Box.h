@@ -31,3 +31,5 @@ struct ViewPlanes {
     static ViewPlanes Of(const Matrix& viewAndProjection); // projection * view
     bool Outside(const Box& box) const;                    // wholly behind one plane
 };
+
+template<class List> void ListRecord(const Box& b, List& list) { list.Add("min", b.min), list.Add("max", b.max); }

@@ -25,10 +25,7 @@ float Curve::At(float time) const
            (s3 - s2) * b.inTangent * length;
 }
 
-void Curve::Add(CurveKey key)
-{
-    keys.insert(keys.begin() + static_cast<long>(After(keys, key.time)), key);
-}
+void Curve::Add(CurveKey key) { keys.insert(keys.begin() + static_cast<long>(After(keys, key.time)), key); }
 
 static float Slope(const CurveKey& a, const CurveKey& b)
 {

@@ -37,3 +37,26 @@ public:
 
     Colour At(float time) const; // straight between the keys, the end value outside
 };
+
+// What content sets and JSON holds (engine/core/Fields.h).
+template<class List> void ListRecord(const CurveKey& k, List& list)
+{
+    list.Add("time", k.time), list.Add("value", k.value);
+    list.Add("inTangent", k.inTangent), list.Add("outTangent", k.outTangent);
+}
+template<class List> void ListRecord(const Curve& c, List& list)
+{
+    list.Add("keys", c.keys), list.Add("wrapBefore", c.wrapBefore), list.Add("wrapAfter", c.wrapAfter);
+}
+template<class List> void ListRecord(const GradientColour& k, List& list)
+{
+    list.Add("time", k.time), list.Add("colour", k.colour);
+}
+template<class List> void ListRecord(const GradientAlpha& k, List& list)
+{
+    list.Add("time", k.time), list.Add("alpha", k.alpha);
+}
+template<class List> void ListRecord(const Gradient& g, List& list)
+{
+    list.Add("colours", g.colours), list.Add("alphas", g.alphas);
+}

@@ -25,15 +25,9 @@ Matrix Matrix::Orthographic(float left, float right, float bottom, float top, fl
              {-(right + left) / (right - left), -(top + bottom) / (top - bottom), -(far + near) / (far - near), 1}}};
 }
 
-Vec3 Matrix::Direction(Vec3 v) const
-{
-    return Column(0) * v.x + Column(1) * v.y + Column(2) * v.z;
-}
+Vec3 Matrix::Direction(Vec3 v) const { return Column(0) * v.x + Column(1) * v.y + Column(2) * v.z; }
 
-Vec3 Matrix::Point(Vec3 p) const
-{
-    return Direction(p) + Column(3);
-}
+Vec3 Matrix::Point(Vec3 p) const { return Direction(p) + Column(3); }
 
 Vec4 Matrix::Clip(Vec3 p) const
 {

@@ -44,10 +44,7 @@ static float Corner(int x, int y, float dx, float dy)
     }
 }
 
-static float Fade(float t)
-{
-    return t * t * t * (t * (t * 6 - 15) + 10);
-}
+static float Fade(float t) { return t * t * t * (t * (t * 6 - 15) + 10); }
 
 float Noise(float x, float y)
 {

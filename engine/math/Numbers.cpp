@@ -6,15 +6,9 @@ static int Saturate(double x)
     return static_cast<int>(std::clamp(x, -2147483648.0, 2147483647.0));
 }
 
-int RoundToInt(double x)
-{
-    return Saturate(std::nearbyint(x));
-}
+int RoundToInt(double x) { return Saturate(std::nearbyint(x)); }
 
-int TruncToInt(double x)
-{
-    return Saturate(x);
-}
+int TruncToInt(double x) { return Saturate(x); }
 
 int AddSaturated(int a, int b)
 {
@@ -29,20 +23,11 @@ template<class V> static V StepTowards(V x, V target, float step)
     return distance <= step || distance == 0 ? target : x + way / distance * step;
 }
 
-Vec2 MoveTowards(Vec2 x, Vec2 target, float step)
-{
-    return StepTowards(x, target, step);
-}
+Vec2 MoveTowards(Vec2 x, Vec2 target, float step) { return StepTowards(x, target, step); }
 
-Vec3 MoveTowards(Vec3 x, Vec3 target, float step)
-{
-    return StepTowards(x, target, step);
-}
+Vec3 MoveTowards(Vec3 x, Vec3 target, float step) { return StepTowards(x, target, step); }
 
-static float Dot(float a, float b)
-{
-    return a * b;
-}
+static float Dot(float a, float b) { return a * b; }
 
 template<class V> static V Damp(V current, V target, V& velocity, float smoothTime, float dt)
 {

@@ -14,40 +14,19 @@ inline bool Nearly(float a, float b)
     return std::fabs(b - a) < std::max(1e-6f * std::max(std::fabs(a), std::fabs(b)), smallestFloat * 8);
 }
 
-constexpr float Clamp(float x, float low, float high)
-{
-    return x < low ? low : x > high ? high : x;
-}
-constexpr int Clamp(int x, int low, int high)
-{
-    return x < low ? low : x > high ? high : x;
-}
-constexpr float Clamp01(float x)
-{
-    return Clamp(x, 0.f, 1.f);
-}
-constexpr float Sign(float x)
-{
-    return x >= 0 ? 1.f : -1.f;
-} // 1 for 0
+constexpr float Clamp(float x, float low, float high) { return x < low ? low : x > high ? high : x; }
+constexpr int Clamp(int x, int low, int high) { return x < low ? low : x > high ? high : x; }
+constexpr float Clamp01(float x) { return Clamp(x, 0.f, 1.f); }
+constexpr float Sign(float x) { return x >= 0 ? 1.f : -1.f; } // 1 for 0
 
 // Whole numbers: both saturate and turn not-a-number into 0.
 int RoundToInt(double x); // halves to even
 int TruncToInt(double x); // toward zero
-inline int FloorToInt(double x)
-{
-    return TruncToInt(std::floor(x));
-}
-inline int CeilToInt(double x)
-{
-    return TruncToInt(std::ceil(x));
-}
+inline int FloorToInt(double x) { return TruncToInt(std::floor(x)); }
+inline int CeilToInt(double x) { return TruncToInt(std::ceil(x)); }
 int AddSaturated(int a, int b); // for money
 
-inline float Repeat(float x, float length)
-{
-    return Clamp(x - std::floor(x / length) * length, 0.f, length);
-}
+inline float Repeat(float x, float length) { return Clamp(x - std::floor(x / length) * length, 0.f, length); }
 inline float PingPong(float x, float length)
 {
     x = Repeat(x, length * 2);
@@ -58,40 +37,19 @@ inline float WrapAngle(float degrees) // into (-180, 180]
     const float angle = Repeat(degrees, 360.f);
     return angle > 180.f ? angle - 360.f : angle;
 }
-inline float AngleBetween(float from, float to)
-{
-    return WrapAngle(to - from);
-} // the shorter way, signed
+inline float AngleBetween(float from, float to) { return WrapAngle(to - from); } // the shorter way, signed
 
 // Blends clamp their factor to 0..1.
-constexpr float Lerp(float a, float b, float s)
-{
-    return a + (b - a) * Clamp01(s);
-}
-constexpr float LerpFree(float a, float b, float s)
-{
-    return a + (b - a) * s;
-} // factor as given
-constexpr Vec2 Lerp(Vec2 a, Vec2 b, float s)
-{
-    return a + (b - a) * Clamp01(s);
-}
-constexpr Vec3 Lerp(Vec3 a, Vec3 b, float s)
-{
-    return a + (b - a) * Clamp01(s);
-}
+constexpr float Lerp(float a, float b, float s) { return a + (b - a) * Clamp01(s); }
+constexpr float LerpFree(float a, float b, float s) { return a + (b - a) * s; } // factor as given
+constexpr Vec2 Lerp(Vec2 a, Vec2 b, float s) { return a + (b - a) * Clamp01(s); }
+constexpr Vec3 Lerp(Vec3 a, Vec3 b, float s) { return a + (b - a) * Clamp01(s); }
 constexpr Colour Lerp(Colour a, Colour b, float s)
 {
     return {Lerp(a.r, b.r, s), Lerp(a.g, b.g, s), Lerp(a.b, b.b, s), Lerp(a.a, b.a, s)};
 }
-inline float LerpAngle(float a, float b, float s)
-{
-    return a + AngleBetween(a, b) * Clamp01(s);
-}
-constexpr float InverseLerp(float a, float b, float x)
-{
-    return a != b ? Clamp01((x - a) / (b - a)) : 0.f;
-}
+inline float LerpAngle(float a, float b, float s) { return a + AngleBetween(a, b) * Clamp01(s); }
+constexpr float InverseLerp(float a, float b, float x) { return a != b ? Clamp01((x - a) / (b - a)) : 0.f; }
 constexpr float SmoothStep(float a, float b, float s)
 {
     s = Clamp01(s);
@@ -120,18 +78,9 @@ Vec2 MoveTowards(Vec2 x, Vec2 target, float step);
 Vec3 MoveTowards(Vec3 x, Vec3 target, float step);
 
 // Closes the same share of the way in the same time, whatever the frame rate. Rate in 1/s.
-inline float FollowShare(float rate, float dt)
-{
-    return Clamp01(1.f - std::exp(-rate * dt));
-}
-inline float Follow(float x, float target, float rate, float dt)
-{
-    return x + (target - x) * FollowShare(rate, dt);
-}
-inline Vec3 Follow(Vec3 x, Vec3 target, float rate, float dt)
-{
-    return x + (target - x) * FollowShare(rate, dt);
-}
+inline float FollowShare(float rate, float dt) { return Clamp01(1.f - std::exp(-rate * dt)); }
+inline float Follow(float x, float target, float rate, float dt) { return x + (target - x) * FollowShare(rate, dt); }
+inline Vec3 Follow(Vec3 x, Vec3 target, float rate, float dt) { return x + (target - x) * FollowShare(rate, dt); }
 
 // A critically damped spring that reaches the target in about smoothTime (s) and never passes it.
 // The caller keeps the velocity. With dt 0 nothing changes.
@@ -141,14 +90,8 @@ Vec2 SmoothDamp(Vec2 current, Vec2 target, Vec2& velocity, float smoothTime, flo
 Vec3 SmoothDamp(Vec3 current, Vec3 target, Vec3& velocity, float smoothTime, float dt);
 
 // Vectors.
-constexpr Vec3 Min(Vec3 a, Vec3 b)
-{
-    return {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)};
-}
-constexpr Vec3 Max(Vec3 a, Vec3 b)
-{
-    return {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)};
-}
+constexpr Vec3 Min(Vec3 a, Vec3 b) { return {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)}; }
+constexpr Vec3 Max(Vec3 a, Vec3 b) { return {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)}; }
 inline Vec3 ClampLength(Vec3 v, float longest)
 {
     const float squared = LengthSquared(v);
@@ -159,11 +102,5 @@ constexpr Vec3 Project(Vec3 v, Vec3 onto) // the part of v along the other one
     const float squared = LengthSquared(onto);
     return squared < 1e-15f ? Vec3{} : onto * (Dot(v, onto) / squared);
 }
-constexpr Vec3 ProjectOnPlane(Vec3 v, Vec3 normal)
-{
-    return v - Project(v, normal);
-}
-constexpr Vec3 Reflect(Vec3 v, Vec3 unitNormal)
-{
-    return v - unitNormal * (2.f * Dot(v, unitNormal));
-}
+constexpr Vec3 ProjectOnPlane(Vec3 v, Vec3 normal) { return v - Project(v, normal); }
+constexpr Vec3 Reflect(Vec3 v, Vec3 unitNormal) { return v - unitNormal * (2.f * Dot(v, unitNormal)); }

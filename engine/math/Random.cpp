@@ -10,16 +10,10 @@ uint64_t state = [] {
     return (uint64_t{device()} << 32) | device();
 }();
 
-float HalfOpen()
-{
-    return static_cast<float>(Random::Bits() >> 40) * 0x1p-24f;
-} // 0..1, 1 excluded
+float HalfOpen() { return static_cast<float>(Random::Bits() >> 40) * 0x1p-24f; } // 0..1, 1 excluded
 } // namespace
 
-void Random::Seed(uint64_t seed)
-{
-    state = seed;
-}
+void Random::Seed(uint64_t seed) { state = seed; }
 
 uint64_t Random::Bits() // splitmix64
 {
@@ -48,10 +42,7 @@ Vec3 Random::OnUnitSphere()
     return {radius * std::cos(around), radius * std::sin(around), z};
 }
 
-Vec3 Random::InUnitSphere()
-{
-    return OnUnitSphere() * std::cbrt(Value());
-}
+Vec3 Random::InUnitSphere() { return OnUnitSphere() * std::cbrt(Value()); }
 
 Vec2 Random::InUnitCircle()
 {

@@ -81,15 +81,9 @@ float HeadingDegrees(Vec3 direction)
     return direction.x == 0 && direction.z == 0 ? 0.f : std::atan2(direction.x, direction.z) * radiansToDegrees;
 }
 
-float HeadingDegrees(Quat q)
-{
-    return WrapAngle(Angles(q).y);
-}
+float HeadingDegrees(Quat q) { return WrapAngle(Angles(q).y); }
 
-Quat Heading(Quat q)
-{
-    return Euler(0, Angles(q).y, 0);
-}
+Quat Heading(Quat q) { return Euler(0, Angles(q).y, 0); }
 
 float Angle(Vec3 a, Vec3 b)
 {
@@ -98,10 +92,7 @@ float Angle(Vec3 a, Vec3 b)
     return std::acos(Clamp(Dot(a, b) / lengths, -1.f, 1.f)) * radiansToDegrees;
 }
 
-float SignedAngle(Vec3 from, Vec3 to, Vec3 axis)
-{
-    return Angle(from, to) * Sign(Dot(axis, Cross(from, to)));
-}
+float SignedAngle(Vec3 from, Vec3 to, Vec3 axis) { return Angle(from, to) * Sign(Dot(axis, Cross(from, to))); }
 
 float Angle(Quat a, Quat b)
 {

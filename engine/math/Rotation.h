@@ -4,10 +4,7 @@
 
 // Roll about z first, then pitch about x, then yaw about y.
 Quat Euler(float x, float y, float z);
-inline Quat Euler(Vec3 degrees)
-{
-    return Euler(degrees.x, degrees.y, degrees.z);
-}
+inline Quat Euler(Vec3 degrees) { return Euler(degrees.x, degrees.y, degrees.z); }
 Vec3 Angles(Quat q); // the way back: pitch, yaw, roll, each in 0..360
 
 Quat AxisAngle(float degrees, Vec3 axis);           // identity for a zero axis
@@ -30,19 +27,7 @@ Vec3 RotateTowards(Vec3 from, Vec3 to, float radians, float lengthStep);
 
 Vec3 TurnAbout(Vec3 point, Vec3 pivot, Vec3 axis, float degrees);
 
-inline Vec3 ForwardOf(Quat q)
-{
-    return q * Vec3::Forward();
-}
-inline Vec3 RightOf(Quat q)
-{
-    return q * Vec3::Right();
-}
-inline Vec3 UpOf(Quat q)
-{
-    return q * Vec3::Up();
-}
-inline bool Same(Quat a, Quat b)
-{
-    return Dot(a, b) > 0.999999f;
-}
+inline Vec3 ForwardOf(Quat q) { return q * Vec3::Forward(); }
+inline Vec3 RightOf(Quat q) { return q * Vec3::Right(); }
+inline Vec3 UpOf(Quat q) { return q * Vec3::Up(); }
+inline bool Same(Quat a, Quat b) { return Dot(a, b) > 0.999999f; }

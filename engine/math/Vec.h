@@ -43,149 +43,47 @@ struct Area { // a rectangle in two dimensions
     bool Contains(Vec2 p) const { return p.x >= x && p.y >= y && p.x < x + width && p.y < y + height; }
 };
 
-constexpr Vec2 operator+(Vec2 a, Vec2 b)
-{
-    return {a.x + b.x, a.y + b.y};
-}
-constexpr Vec2 operator-(Vec2 a, Vec2 b)
-{
-    return {a.x - b.x, a.y - b.y};
-}
-constexpr Vec2 operator-(Vec2 a)
-{
-    return {-a.x, -a.y};
-}
-constexpr Vec2 operator*(Vec2 a, float s)
-{
-    return {a.x * s, a.y * s};
-}
-constexpr Vec2 operator*(float s, Vec2 a)
-{
-    return {a.x * s, a.y * s};
-}
-constexpr Vec2 operator/(Vec2 a, float s)
-{
-    return {a.x / s, a.y / s};
-}
-constexpr Vec2& operator+=(Vec2& a, Vec2 b)
-{
-    return a = a + b;
-}
-constexpr Vec2& operator-=(Vec2& a, Vec2 b)
-{
-    return a = a - b;
-}
-constexpr Vec2& operator*=(Vec2& a, float s)
-{
-    return a = a * s;
-}
-constexpr float Dot(Vec2 a, Vec2 b)
-{
-    return a.x * b.x + a.y * b.y;
-}
-inline float Length(Vec2 a)
-{
-    return std::sqrt(Dot(a, a));
-}
+constexpr Vec2 operator+(Vec2 a, Vec2 b) { return {a.x + b.x, a.y + b.y}; }
+constexpr Vec2 operator-(Vec2 a, Vec2 b) { return {a.x - b.x, a.y - b.y}; }
+constexpr Vec2 operator-(Vec2 a) { return {-a.x, -a.y}; }
+constexpr Vec2 operator*(Vec2 a, float s) { return {a.x * s, a.y * s}; }
+constexpr Vec2 operator*(float s, Vec2 a) { return {a.x * s, a.y * s}; }
+constexpr Vec2 operator/(Vec2 a, float s) { return {a.x / s, a.y / s}; }
+constexpr Vec2& operator+=(Vec2& a, Vec2 b) { return a = a + b; }
+constexpr Vec2& operator-=(Vec2& a, Vec2 b) { return a = a - b; }
+constexpr Vec2& operator*=(Vec2& a, float s) { return a = a * s; }
+constexpr float Dot(Vec2 a, Vec2 b) { return a.x * b.x + a.y * b.y; }
+inline float Length(Vec2 a) { return std::sqrt(Dot(a, a)); }
 
-constexpr Vec3 operator+(Vec3 a, Vec3 b)
-{
-    return {a.x + b.x, a.y + b.y, a.z + b.z};
-}
-constexpr Vec3 operator-(Vec3 a, Vec3 b)
-{
-    return {a.x - b.x, a.y - b.y, a.z - b.z};
-}
-constexpr Vec3 operator-(Vec3 a)
-{
-    return {-a.x, -a.y, -a.z};
-}
-constexpr Vec3 operator*(Vec3 a, float s)
-{
-    return {a.x * s, a.y * s, a.z * s};
-}
-constexpr Vec3 operator*(float s, Vec3 a)
-{
-    return {a.x * s, a.y * s, a.z * s};
-}
-constexpr Vec3 operator/(Vec3 a, float s)
-{
-    return {a.x / s, a.y / s, a.z / s};
-}
-constexpr Vec3& operator+=(Vec3& a, Vec3 b)
-{
-    return a = a + b;
-}
-constexpr Vec3& operator-=(Vec3& a, Vec3 b)
-{
-    return a = a - b;
-}
-constexpr Vec3& operator*=(Vec3& a, float s)
-{
-    return a = a * s;
-}
-constexpr Vec3& operator/=(Vec3& a, float s)
-{
-    return a = a / s;
-}
-constexpr Vec3 Scaled(Vec3 a, Vec3 b)
-{
-    return {a.x * b.x, a.y * b.y, a.z * b.z};
-} // axis by axis
-constexpr float Dot(Vec3 a, Vec3 b)
-{
-    return a.x * b.x + a.y * b.y + a.z * b.z;
-}
-constexpr Vec3 Cross(Vec3 a, Vec3 b)
-{
-    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-}
-constexpr float LengthSquared(Vec3 a)
-{
-    return Dot(a, a);
-}
-inline float Length(Vec3 a)
-{
-    return std::sqrt(Dot(a, a));
-}
-inline float Distance(Vec3 a, Vec3 b)
-{
-    return Length(a - b);
-}
+constexpr Vec3 operator+(Vec3 a, Vec3 b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
+constexpr Vec3 operator-(Vec3 a, Vec3 b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
+constexpr Vec3 operator-(Vec3 a) { return {-a.x, -a.y, -a.z}; }
+constexpr Vec3 operator*(Vec3 a, float s) { return {a.x * s, a.y * s, a.z * s}; }
+constexpr Vec3 operator*(float s, Vec3 a) { return {a.x * s, a.y * s, a.z * s}; }
+constexpr Vec3 operator/(Vec3 a, float s) { return {a.x / s, a.y / s, a.z / s}; }
+constexpr Vec3& operator+=(Vec3& a, Vec3 b) { return a = a + b; }
+constexpr Vec3& operator-=(Vec3& a, Vec3 b) { return a = a - b; }
+constexpr Vec3& operator*=(Vec3& a, float s) { return a = a * s; }
+constexpr Vec3& operator/=(Vec3& a, float s) { return a = a / s; }
+constexpr Vec3 Scaled(Vec3 a, Vec3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; } // axis by axis
+constexpr float Dot(Vec3 a, Vec3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+constexpr Vec3 Cross(Vec3 a, Vec3 b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
+constexpr float LengthSquared(Vec3 a) { return Dot(a, a); }
+inline float Length(Vec3 a) { return std::sqrt(Dot(a, a)); }
+inline float Distance(Vec3 a, Vec3 b) { return Length(a - b); }
 inline Vec3 Normalized(Vec3 a) // zero when the length is 1e-5 or less
 {
     const float length = Length(a);
     return length > 1e-5f ? a / length : Vec3{};
 }
-constexpr bool IsZero(Vec3 a)
-{
-    return LengthSquared(a) < 1e-10f;
-}
-constexpr bool Same(Vec3 a, Vec3 b)
-{
-    return LengthSquared(a - b) < 1e-5f * 1e-5f;
-}
-inline bool Identical(Vec3 a, Vec3 b)
-{
-    return std::memcmp(&a, &b, sizeof a) == 0;
-}
-inline bool IsFinite(Vec3 a)
-{
-    return std::isfinite(a.x) && std::isfinite(a.y) && std::isfinite(a.z);
-}
+constexpr bool IsZero(Vec3 a) { return LengthSquared(a) < 1e-10f; }
+constexpr bool Same(Vec3 a, Vec3 b) { return LengthSquared(a - b) < 1e-5f * 1e-5f; }
+inline bool Identical(Vec3 a, Vec3 b) { return std::memcmp(&a, &b, sizeof a) == 0; }
+inline bool IsFinite(Vec3 a) { return std::isfinite(a.x) && std::isfinite(a.y) && std::isfinite(a.z); }
 
-constexpr Colour operator*(Colour c, float s)
-{
-    return {c.r * s, c.g * s, c.b * s, c.a * s};
-}
-constexpr Colour operator*(Colour a, Colour b)
-{
-    return {a.r * b.r, a.g * b.g, a.b * b.b, a.a * b.a};
-}
-constexpr Colour operator+(Colour a, Colour b)
-{
-    return {a.r + b.r, a.g + b.g, a.b + b.b, a.a + b.a};
-}
+constexpr Colour operator*(Colour c, float s) { return {c.r * s, c.g * s, c.b * s, c.a * s}; }
+constexpr Colour operator*(Colour a, Colour b) { return {a.r * b.r, a.g * b.g, a.b * b.b, a.a * b.a}; }
+constexpr Colour operator+(Colour a, Colour b) { return {a.r + b.r, a.g + b.g, a.b + b.b, a.a + b.a}; }
 constexpr bool Same(Colour a, Colour b)
 {
     const Colour d{a.r - b.r, a.g - b.g, a.b - b.b, a.a - b.a};
@@ -204,22 +102,10 @@ constexpr Vec3 operator*(Quat q, Vec3 v)
     const Vec3 t = Cross(u, v) * 2.f;
     return v + t * q.w + Cross(u, t);
 }
-constexpr float Dot(Quat a, Quat b)
-{
-    return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
-}
-constexpr Quat Conjugate(Quat q)
-{
-    return {-q.x, -q.y, -q.z, q.w};
-} // the inverse of a unit rotation
-constexpr bool IsIdentity(Quat q)
-{
-    return q.w > 0.999999f;
-}
-inline bool Identical(Quat a, Quat b)
-{
-    return std::memcmp(&a, &b, sizeof a) == 0;
-}
+constexpr float Dot(Quat a, Quat b) { return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w; }
+constexpr Quat Conjugate(Quat q) { return {-q.x, -q.y, -q.z, q.w}; } // the inverse of a unit rotation
+constexpr bool IsIdentity(Quat q) { return q.w > 0.999999f; }
+inline bool Identical(Quat a, Quat b) { return std::memcmp(&a, &b, sizeof a) == 0; }
 inline bool IsFinite(Quat a)
 {
     return std::isfinite(a.x) && std::isfinite(a.y) && std::isfinite(a.z) && std::isfinite(a.w);

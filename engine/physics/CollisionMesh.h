@@ -1,0 +1,24 @@
+#pragma once
+#include "engine/core/Object.h"
+#include "engine/math/Vec.h"
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+struct CollisionShapes; // built from the triangles when first used, shared by all colliders
+
+// Triangles for a MeshCollider. The front of (a, b, c) is the side to which cross(b - a, c - a) points.
+class CollisionMesh : public Asset {
+public:
+    std::vector<Vec3> vertices;
+    std::vector<uint32_t> indices; // three for each triangle
+
+    CollisionMesh();
+    ~CollisionMesh() override;
+    void Changed(); // after vertices or indices were written: colliders take the new ones at the next step
+
+private:
+    friend class MeshCollider;
+    std::shared_ptr<CollisionShapes> shapes;
+    uint32_t version = 0;
+};

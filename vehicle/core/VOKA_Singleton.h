@@ -1,0 +1,20 @@
+#pragma once
+#include "engine/core/Node.h"
+#include "engine/core/Scene.h"
+#include "vehicle/core/VOKA_GenericComponent.h"
+
+// A service of which a scene has one: found in the scene, or created on first use on a new object named after the class.
+//     class VOKA_PhotoMode : public VOKA_Singleton<VOKA_PhotoMode>
+template<class T> class VOKA_Singleton : public VOKA_GenericComponent {
+public:
+    // Once found it is returned also while its object is switched off. Never none, except while a scene closes.
+    static Ref<T> Instance()
+    {
+        if (!m_Instance) m_Instance = Any<T>();
+        if (!m_Instance) m_Instance = NewNode(std::string(ClassName<T>()))->template Add<T>();
+        return m_Instance;
+    }
+
+private:
+    static inline Ref<T> m_Instance;
+};
