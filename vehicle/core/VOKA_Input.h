@@ -4,8 +4,7 @@
 #include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/input_camera_hud/VOKA_Inputs.h"
 #include <memory>
-#include <string>
-#include <typeinfo>
+#include <string_view>
 
 class VOKA_InputManager;
 
@@ -18,12 +17,12 @@ public:
     struct Owner {
         Ref<Object> sceneObject;
         const void* plain = nullptr;
-        const char* typeName = nullptr;
+        std::string_view typeName;
 
-        explicit operator bool() const { return typeName != nullptr; }
-        bool Is(const Owner& other) const
+        explicit operator bool() const { return !typeName.empty(); }
+        bool operator==(const Owner& other) const
         {
-            return typeName && other.typeName && plain == other.plain && sceneObject.Key() == other.sceneObject.Key();
+            return plain == other.plain && sceneObject.Key() == other.sceneObject.Key();
         }
     };
 
@@ -118,9 +117,9 @@ private:
     {
         if (!owner) return {};
         if constexpr (std::is_base_of_v<Object, T>)
-            return {Ref<Object>(owner), nullptr, typeid(*owner).name()};
+            return {Ref<Object>(owner), nullptr, TypeName<T>()};
         else
-            return {{}, owner, typeid(T).name()};
+            return {{}, owner, TypeName<T>()};
     }
     ControlHandle Acquire(const Owner& owner, bool bypassInputProcessing);
 

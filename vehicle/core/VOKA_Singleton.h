@@ -11,7 +11,7 @@ public:
     static Ref<T> Instance()
     {
         if (!m_Instance) m_Instance = Any<T>();
-        if (!m_Instance) m_Instance = NewNode(std::string(ClassName<T>()))->template Add<T>();
+        if (!m_Instance) m_Instance = NewNode(std::string(TypeName<T>()))->template Add<T>();
         return m_Instance;
     }
 

@@ -1,0 +1,3 @@
+#pragma once
+
+enum class VOKA_DamageZone { Front, Rear, Left, Right };

@@ -1,0 +1,14 @@
+#pragma once
+#include "engine/math/Vec.h"
+#include "vehicle/core/VOKA_Singleton.h"
+
+// Shows strong impacts in slow motion.
+class VOKA_CrashCamera : public VOKA_Singleton<VOKA_CrashCamera> {
+public:
+    static inline bool IsActive = false;
+
+    bool BeginSequence(Ref<VOKA_CarController> subject, Vec3 worldPoint, Vec3 worldNormal) { return false; }
+    void EndSequence() {}
+
+    FIELDS(VOKA_GenericComponent)
+};

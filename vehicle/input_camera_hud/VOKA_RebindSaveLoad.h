@@ -1,0 +1,7 @@
+#pragma once
+
+// Keeps the player's key bindings in the preference store.
+struct VOKA_RebindSaveLoad {
+    static void Save() {}
+    static void Load() {}
+};
