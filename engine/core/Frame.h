@@ -8,6 +8,7 @@ class Panel;
 enum class Phase { // where other folders hang in their work, in this order
     Devices,       // devices polled, pause and focus, action events, pointer events
     Network,       // messages handed over
+    StepBegins,    // inside a step, before its Started and PhysicsStep callbacks
     PhysicsWorld,  // inside a step, after the PhysicsStep callbacks
     Contacts,      // inside a step, after the world step: contact callbacks, then triggers
     Interpolation, // after all steps
