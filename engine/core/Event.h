@@ -42,6 +42,21 @@ public:
             handler.call(target, args...);
         }
     }
+    // The same, but a handler's exception goes to `failed`, which rethrows and catches it; the others still run.
+    void RaiseEach(void (*failed)(), Args... args)
+    {
+        if (!list) return;
+        Reading reading(list);
+        for (const Handler& handler : reading.list->handlers) {
+            void* target = handler.object.Key() ? handler.object.Pointer() : handler.plain;
+            if (handler.object.Key() && !target) continue;
+            try {
+                handler.call(target, args...);
+            } catch (...) {
+                failed();
+            }
+        }
+    }
     int Count() const { return list ? int(list->handlers.size()) : 0; }
     void Clear() { Replace(nullptr); }
 

@@ -1,0 +1,145 @@
+#include "engine/core/Allocations.h"
+
+#include <atomic>
+#include <cstdlib>
+#include <malloc.h>
+#include <new>
+
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#define MEMORY_CHECKER 1
+#elif defined(__has_feature)
+#if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer) || __has_feature(memory_sanitizer)
+#define MEMORY_CHECKER 1
+#endif
+#endif
+#ifndef MEMORY_CHECKER
+#define MEMORY_CHECKER 0
+#endif
+
+namespace {
+// Bytes in use are summed over the threads, so that no two threads write one number. The last counter is shared by
+// all threads beyond the table. Counters are never given back: memory outlives the thread that asked for it.
+struct alignas(64) Counter {
+    std::atomic<int64_t> inUse{0};
+};
+constexpr int counterCount = 64;
+constinit Counter counters[counterCount];
+constinit std::atomic<int> countersTaken{0};
+constinit thread_local Counter* own = nullptr;
+constinit thread_local uint64_t threadBytes = 0;
+
+[[maybe_unused]] void AddInUse(int64_t bytes)
+{
+    if (!own) {
+        const int next = countersTaken.fetch_add(1, std::memory_order_relaxed);
+        own = &counters[next < counterCount ? next : counterCount - 1];
+    }
+    if (own == &counters[counterCount - 1])
+        own->inUse.fetch_add(bytes, std::memory_order_relaxed);
+    else
+        own->inUse.store(own->inUse.load(std::memory_order_relaxed) + bytes, std::memory_order_relaxed);
+}
+
+uint64_t frameStart = 0, pausedBytes = 0, lastFrame = 0; // main thread
+int pauses = 0;
+} // namespace
+
+bool Allocations::Available() { return !MEMORY_CHECKER; }
+
+uint64_t Allocations::ThreadBytes() { return threadBytes; }
+
+uint64_t Allocations::LastFrameBytes() { return lastFrame; }
+
+uint64_t Allocations::BytesInUse()
+{
+    int64_t sum = 0;
+    for (const Counter& counter : counters) sum += counter.inUse.load(std::memory_order_relaxed);
+    return sum > 0 ? static_cast<uint64_t>(sum) : 0;
+}
+
+void Allocations::FrameEnded()
+{
+    lastFrame = threadBytes - frameStart - pausedBytes;
+    frameStart = threadBytes;
+    pausedBytes = 0;
+}
+
+Allocations::Pause::Pause() : before(threadBytes) { pauses++; }
+
+Allocations::Pause::~Pause()
+{
+    if (--pauses == 0) pausedBytes += threadBytes - before;
+}
+
+#if !MEMORY_CHECKER
+static void* Counted(void* block)
+{
+    if (!block) return nullptr;
+    const size_t size = malloc_usable_size(block);
+    threadBytes += size;
+    AddInUse(static_cast<int64_t>(size));
+    return block;
+}
+
+static void* Allocate(size_t size, size_t alignment)
+{
+    for (;;) {
+        void* block = alignment > alignof(std::max_align_t)
+                          ? std::aligned_alloc(alignment, (size + alignment - 1) / alignment * alignment)
+                          : std::malloc(size ? size : 1);
+        if (block) return Counted(block);
+        const std::new_handler handler = std::get_new_handler();
+        if (!handler) return nullptr;
+        handler();
+    }
+}
+
+static void* AllocateOrThrow(size_t size, size_t alignment)
+{
+    if (void* block = Allocate(size, alignment)) return block;
+    throw std::bad_alloc();
+}
+
+static void* AllocateQuietly(size_t size, size_t alignment) noexcept
+{
+    try {
+        return Allocate(size, alignment);
+    } catch (...) {
+        return nullptr;
+    }
+}
+
+static void Free(void* block)
+{
+    if (!block) return;
+    AddInUse(-static_cast<int64_t>(malloc_usable_size(block)));
+    std::free(block);
+}
+
+void* operator new(size_t size) { return AllocateOrThrow(size, 0); }
+void* operator new[](size_t size) { return AllocateOrThrow(size, 0); }
+void* operator new(size_t size, std::align_val_t a) { return AllocateOrThrow(size, static_cast<size_t>(a)); }
+void* operator new[](size_t size, std::align_val_t a) { return AllocateOrThrow(size, static_cast<size_t>(a)); }
+void* operator new(size_t size, const std::nothrow_t&) noexcept { return AllocateQuietly(size, 0); }
+void* operator new[](size_t size, const std::nothrow_t&) noexcept { return AllocateQuietly(size, 0); }
+void* operator new(size_t size, std::align_val_t a, const std::nothrow_t&) noexcept
+{
+    return AllocateQuietly(size, static_cast<size_t>(a));
+}
+void* operator new[](size_t size, std::align_val_t a, const std::nothrow_t&) noexcept
+{
+    return AllocateQuietly(size, static_cast<size_t>(a));
+}
+void operator delete(void* block) noexcept { Free(block); }
+void operator delete[](void* block) noexcept { Free(block); }
+void operator delete(void* block, size_t) noexcept { Free(block); }
+void operator delete[](void* block, size_t) noexcept { Free(block); }
+void operator delete(void* block, std::align_val_t) noexcept { Free(block); }
+void operator delete[](void* block, std::align_val_t) noexcept { Free(block); }
+void operator delete(void* block, size_t, std::align_val_t) noexcept { Free(block); }
+void operator delete[](void* block, size_t, std::align_val_t) noexcept { Free(block); }
+void operator delete(void* block, const std::nothrow_t&) noexcept { Free(block); }
+void operator delete[](void* block, const std::nothrow_t&) noexcept { Free(block); }
+void operator delete(void* block, std::align_val_t, const std::nothrow_t&) noexcept { Free(block); }
+void operator delete[](void* block, std::align_val_t, const std::nothrow_t&) noexcept { Free(block); }
+#endif

@@ -1,0 +1,126 @@
+#include "engine/core/Log.h"
+
+#include "engine/core/Component.h"
+#include "engine/core/Event.h"
+#include "engine/core/Node.h"
+
+#include <fcntl.h>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <unistd.h>
+
+Event<std::string_view, std::string_view, LogKind> onLog;
+
+namespace {
+const std::thread::id mainThread = std::this_thread::get_id();
+
+struct Line {
+    std::string text;
+    LogKind kind;
+};
+
+// Never destroyed: other objects may log while the program ends.
+struct Output {
+    std::mutex guard;
+    int file = -1;
+    std::string early;                // until the file is open
+    std::vector<Line> ofOtherThreads; // until the next frame
+};
+Output& TheOutput()
+{
+    static Output& output = *new Output;
+    return output;
+}
+
+void WriteAll(int file, std::string_view text)
+{
+    while (!text.empty()) {
+        const ssize_t written = write(file, text.data(), text.size());
+        if (written <= 0) return;
+        text.remove_prefix(static_cast<size_t>(written));
+    }
+}
+
+void WriteLine(std::string_view label, std::string_view text)
+{
+    static thread_local std::string line;
+    line.assign(label);
+    line += text;
+    line += '\n';
+    Output& output = TheOutput();
+    std::lock_guard lock(output.guard);
+    WriteAll(STDERR_FILENO, line);
+    if (output.file >= 0)
+        WriteAll(output.file, line);
+    else if (output.early.size() < 1'000'000)
+        output.early += line;
+}
+
+std::string Origin(const Object* context)
+{
+    if (const auto* component = dynamic_cast<const Component*>(context)) return component->DisplayText();
+    if (const auto* node = dynamic_cast<const Node*>(context)) return node->name;
+    if (const auto* asset = dynamic_cast<const Asset*>(context)) return asset->name;
+    return {};
+}
+
+// A listener that logs is heard by the others; one that logs about every line does not go on for ever.
+void RaiseLine(std::string_view text, std::string_view trace, LogKind kind)
+{
+    static int depth = 0;
+    constexpr int deepest = 3;
+    if (depth == deepest) return;
+    depth++;
+    onLog.RaiseEach(
+        [] {
+            try {
+                throw;
+            } catch (const std::exception& e) {
+                WriteLine("Exception: ", std::string("a listener of the log failed: ") + e.what());
+            } catch (...) {
+                WriteLine("Exception: ", "a listener of the log failed");
+            }
+        },
+        text, trace, kind);
+    depth--;
+}
+} // namespace
+
+void Log(LogKind kind, std::string_view text, const Object* context)
+{
+    static constexpr std::string_view labels[] = {"Error: ", "Assert: ", "Warning: ", "", "Exception: "};
+    WriteLine(labels[static_cast<int>(kind)], text);
+    if (std::this_thread::get_id() != mainThread) {
+        Output& output = TheOutput();
+        std::lock_guard lock(output.guard);
+        output.ofOtherThreads.push_back({std::string(text), kind});
+    } else if (onLog.Count() > 0)
+        RaiseLine(text, Origin(context), kind);
+}
+
+void Notice(std::string_view text) { WriteLine("Notice: ", text); }
+
+void DeliverLogLines()
+{
+    std::vector<Line> lines;
+    {
+        Output& output = TheOutput();
+        std::lock_guard lock(output.guard);
+        if (output.ofOtherThreads.empty()) return;
+        lines.swap(output.ofOtherThreads);
+    }
+    for (const Line& line : lines) RaiseLine(line.text, {}, line.kind);
+}
+
+void OpenLogFile(std::string_view path)
+{
+    Output& output = TheOutput();
+    std::lock_guard lock(output.guard);
+    const int file = open(std::string(path).c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0644);
+    if (file < 0) return; // whoever chose the folder tells it
+    if (output.file >= 0) close(output.file);
+    output.file = file;
+    WriteAll(file, output.early);
+    output.early.clear();
+}
