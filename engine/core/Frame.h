@@ -33,9 +33,9 @@ struct AtStartFunction {       // for namespace scope: static AtStartFunction re
 
 void StartGame();  // runs all AtStart functions; closes what an earlier game in this process left
 void OneFrame();
-void RequestQuit();
-bool QuitRequested();
-void EndGame();    // Quitting for all, scenes close, surviving nodes last
+void EndGame();    // Quitting for all, network, scenes, surviving nodes last, then the AtEnd functions
+void AtGoodbye(void (*say)()); // at the end, after Quitting and before the scenes close: the network client
+void AtEnd(void (*finish)());  // at the end, after the last Destroyed: preferences, workers
 
 void SendPaused(bool);  // to every created component on an active node
 void SendFocused(bool);

@@ -1,0 +1,74 @@
+#include "engine/core/Assets.h"
+#include "engine/core/ObjectModel.h"
+
+#include <map>
+
+namespace {
+struct Entry {
+    assets::Maker maker;
+    void (*build)(Node&) = nullptr;
+    Ref<Object> made;
+    bool making = false;
+};
+std::map<std::string, Entry, std::less<>>& Table()
+{
+    static std::map<std::string, Entry, std::less<>> table;
+    return table;
+}
+
+Object* BuildTemplate(const std::string& name, void (*build)(Node&))
+{
+    Node* root = Model::NewTemplateRoot(name.substr(name.find_last_of('/') + 1));
+    Authoring authoring;
+    build(*root);
+    return root;
+}
+
+Object* Make(const std::string& name, Entry& entry)
+{
+    if (entry.made || entry.making) return entry.made.Pointer();
+    entry.making = true;
+    Object* object = entry.build ? BuildTemplate(name, entry.build) : entry.maker.make(entry.maker.fill);
+    if (auto* asset = dynamic_cast<Asset*>(object); asset && asset->name.empty())
+        asset->name = name.substr(name.find_last_of('/') + 1);
+    entry.made = object;
+    entry.making = false;
+    return object;
+}
+} // namespace
+
+Node* Model::NewTemplateRoot(std::string name)
+{
+    Node* root = NewBareNode(std::move(name)); // in no scene
+    root->isTemplate = true;
+    return root;
+}
+
+void OfferTemplate(std::string name, void (*build)(Node&))
+{
+    Entry entry;
+    entry.build = build;
+    Table()[std::move(name)] = entry;
+}
+
+void assets::Offer(std::string name, Maker maker)
+{
+    Entry entry;
+    entry.maker = maker;
+    Table()[std::move(name)] = entry;
+}
+
+Object* assets::Load(std::string_view name)
+{
+    auto found = Table().find(name);
+    return found == Table().end() ? nullptr : Make(found->first, found->second);
+}
+
+std::vector<Ref<Node>> LoadTemplates(std::string_view folder)
+{
+    std::vector<Ref<Node>> found;
+    const std::string prefix = std::string(folder) + "/";
+    for (auto at = Table().lower_bound(prefix); at != Table().end() && at->first.starts_with(prefix); ++at)
+        if (at->second.build) found.push_back(dynamic_cast<Node*>(Make(at->first, at->second)));
+    return found;
+}

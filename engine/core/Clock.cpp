@@ -1,0 +1,110 @@
+#include "engine/core/Clock.h"
+#include "engine/core/FrameClock.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <thread>
+
+namespace {
+using Steady = std::chrono::steady_clock;
+Steady::time_point programStart = Steady::now();
+double testFrameTime = 0;   // above 0: the test clock
+double testTime = 0;        // what RealTime says under it
+double lastFrame = 0;       // real time at the last frame's start
+double skipped = 0;         // real time that belonged to no frame
+bool inStep = false;
+
+double Wall() { return std::chrono::duration<double>(Steady::now() - programStart).count(); }
+bool LimitCounts() { return Clock::verticalSync == 0 && Clock::frameRateLimit > 0; }
+
+double TestFrame()
+{
+    if (Clock::forcedFrameTime > 0) return Clock::forcedFrameTime;
+    return LimitCounts() ? 1.0 / Clock::frameRateLimit : testFrameTime;
+}
+
+// Sleeps most of the way and spins the rest: within a fraction of a millisecond.
+void WaitForFrame()
+{
+    const double rate = LimitCounts() ? Clock::frameRateLimit : Clock::verticalSync > 0 && !Clock::presentsPaced ? 60 : 0;
+    if (rate <= 0) return;
+    const double due = lastFrame + 1 / rate;
+    if (const double sleep = due - Wall() - 0.001; sleep > 0) std::this_thread::sleep_for(std::chrono::duration<double>(sleep));
+    while (Wall() < due) std::this_thread::yield();
+}
+} // namespace
+
+double Clock::RealTime() { return testFrameTime > 0 ? testTime : Wall(); }
+double Clock::Stopwatch() { return Wall(); }
+bool Clock::TestClock() { return testFrameTime > 0; }
+bool Clock::InPhysicsStep() { return inStep; }
+
+void Clock::UseTestClock(float frameTime)
+{
+    testFrameTime = std::max(frameTime, 0.f);
+    testTime = unscaledTime;
+}
+
+void Clock::Restart()
+{
+    time = physicsTime = sceneTime = unscaledTime = 0;
+    deltaTime = unscaledDelta = forcedFrameTime = 0;
+    frame = 0;
+    timeScale = 1;
+    fixedStep = 0.02f;
+    frameRateLimit = -1;
+    verticalSync = 1;
+    testTime = 0;
+    lastFrame = Wall();
+    skipped = lastFrame;
+    inStep = false;
+}
+
+void Clock::SkipRealTime() { lastFrame = Wall(); }
+
+float Clock::StepBlend()
+{
+    const double step = std::max(fixedStep, 0.0001f);
+    return float(std::clamp((time - physicsTime) / step, 0.0, 1.0));
+}
+
+void FrameClock::Advance()
+{
+    ++Clock::frame;
+    if (testFrameTime > 0) {
+        const double length = TestFrame();
+        testTime += length;
+        Clock::unscaledDelta = float(length);
+        Clock::unscaledTime = testTime;
+    } else {
+        WaitForFrame();
+        const double now = Wall();
+        Clock::unscaledDelta = float(now - lastFrame);
+        Clock::unscaledTime = now - skipped;
+        lastFrame = now;
+    }
+    const float scale = Clock::timeScale > 0 ? Clock::timeScale : 0; // not-a-number too counts as 0
+    const float real = Clock::forcedFrameTime > 0 ? Clock::forcedFrameTime : Clock::unscaledDelta;
+    Clock::deltaTime = std::min(real * scale, 1.f / 3.f);
+    Clock::time += Clock::deltaTime;
+    Clock::sceneTime += Clock::deltaTime;
+}
+
+bool FrameClock::BeginStep(double frameTime, float frameDelta)
+{
+    const float step = Clock::fixedStep > 0.0001f ? Clock::fixedStep : 0.0001f;
+    if (frameDelta <= 0 || frameTime - Clock::physicsTime < double(step) - 1e-9) return false;
+    Clock::physicsTime += step;
+    Clock::time = Clock::physicsTime;
+    Clock::deltaTime = step;
+    inStep = true;
+    return true;
+}
+
+void FrameClock::EndSteps(double frameTime, float frameDelta)
+{
+    Clock::time = frameTime;
+    Clock::deltaTime = frameDelta;
+    inStep = false;
+}

@@ -1,0 +1,175 @@
+#include "engine/core/Frame.h"
+#include "engine/core/Allocations.h"
+#include "engine/core/Application.h"
+#include "engine/core/Clock.h"
+#include "engine/core/FrameClock.h"
+#include "engine/core/Log.h"
+#include "engine/core/NumberText.h"
+#include "engine/core/ObjectModel.h"
+
+namespace {
+using Function = void (*)();
+std::vector<Function>& Functions(int list) // filled by constructors of namespace-scope objects
+{
+    static std::vector<Function> lists[int(Phase::Count) + 3];
+    return lists[list];
+}
+constexpr int atStart = int(Phase::Count), atGoodbye = atStart + 1, atEnd = atStart + 2;
+
+void RunAll(int list)
+{
+    for (size_t i = 0; i < Functions(list).size(); ++i) Functions(list)[i]();
+}
+// Work of the engine's own folders: what it allocates is not the game's.
+void RunPhase(Phase phase)
+{
+    if (Functions(int(phase)).empty()) return;
+    Allocations::Pause pause;
+    for (Function work : Functions(int(phase))) {
+        try {
+            work();
+        } catch (...) { ReportException(nullptr, "frame phase"); }
+    }
+}
+} // namespace
+
+void AtPhase(Phase phase, void (*work)())
+{
+    for (Function known : Functions(int(phase)))
+        if (known == work) return;
+    Functions(int(phase)).push_back(work);
+}
+void AtStart(void (*reset)()) { Functions(atStart).push_back(reset); }
+void AtGoodbye(void (*say)()) { Functions(atGoodbye).push_back(say); }
+void AtEnd(void (*finish)()) { Functions(atEnd).push_back(finish); }
+
+void StartGame()
+{
+    Model::CloseAll();
+    Clock::Restart();
+    Application::quitting = false;
+    RunAll(atStart);
+}
+
+static void PhysicsSteps()
+{
+    const double frameTime = Clock::time;
+    const float frameDelta = Clock::deltaTime;
+    while (FrameClock::BeginStep(frameTime, frameDelta)) {
+        Model::RunStarted();
+        Model::RunPass(callsPhysicsStep);
+        RunPhase(Phase::PhysicsWorld);
+        for (Function work : Functions(int(Phase::Contacts))) work(); // the game's callbacks: counted
+        Model::ResumeAfterStep();
+        Model::WorkOffDestroyQueue();
+    }
+    FrameClock::EndSteps(frameTime, frameDelta);
+}
+
+void OneFrame()
+{
+    FrameClock::Advance();
+    DeliverLogLines();
+    RunPhase(Phase::Devices);
+    RunPhase(Phase::Network);
+    PhysicsSteps();
+    RunPhase(Phase::Interpolation);
+
+    Model::RunStarted();
+    Model::RunPass(callsFrame);
+    Model::RunTimedCalls();
+    Model::ResumeInFrame();
+    RunPhase(Phase::TextFields);
+    RunPhase(Phase::Animators);
+    Model::RunStarted();
+    Model::RunPass(callsAfterFrame);
+    RunPhase(Phase::Constraints);
+    Model::WorkOffDestroyQueue();
+
+    RunPhase(Phase::NetworkSend);
+    RunPhase(Phase::Sound);
+    RunPhase(Phase::Layout);
+    RunPhase(Phase::Panels);
+    RunPhase(Phase::Draw);
+    RunPhase(Phase::Capture);
+
+    Model::ResumeAtFrameEnd();
+    Model::WorkOffDestroyQueue();
+    RunPhase(Phase::FrameDone);
+    Allocations::FrameEnded();
+    Model::FreeMemory();
+    Model::ChangeScene();
+}
+
+void EndGame()
+{
+    Application::quitting = true;
+    SendQuitting();
+    RunAll(atGoodbye);
+    Model::CloseAll();
+    RunAll(atEnd);
+}
+
+// ---- messages to everybody ----
+
+namespace {
+template<class F> void Tell(Component* c, std::string_view callback, F&& call)
+{
+    try {
+        call(*c);
+    } catch (...) { ReportException(c, callback); }
+}
+template<class F> void TellAll(std::string_view callback, F&& call)
+{
+    for (Ref<Component> c : All<Component>())
+        if (c && c->HasCreated() && c->node->ActiveInTree()) Tell(c.Pointer(), callback, call);
+}
+template<class F> void TellNode(Node& node, std::string_view callback, F&& call)
+{
+    for (Ref<Component> c : node.AllHere<Component>())
+        if (c && c->HasCreated()) Tell(c.Pointer(), callback, call);
+}
+} // namespace
+
+void SendPaused(bool on) { TellAll("Paused", [on](Component& c) { c.Paused(on); }); }
+void SendFocused(bool on) { TellAll("Focused", [on](Component& c) { c.Focused(on); }); }
+void SendQuitting() { TellAll("Quitting", [](Component& c) { c.Quitting(); }); }
+void SendPausedTo(Node& node, bool on) { TellNode(node, "Paused", [on](Component& c) { c.Paused(on); }); }
+void SendFocusedTo(Node& node, bool on) { TellNode(node, "Focused", [on](Component& c) { c.Focused(on); }); }
+void SendQuittingTo(Node& node) { TellNode(node, "Quitting", [](Component& c) { c.Quitting(); }); }
+
+// ---- exceptions ----
+
+void ReportException(const Component* c, std::string_view callback)
+{
+    std::string message = "unknown exception";
+    try {
+        throw;
+    } catch (const std::exception& e) { message = e.what(); } catch (...) {
+    }
+    std::string text = message + " (";
+    if (c) text += c->Class().name + ", node \"" + c->node->name + "\", ";
+    text.append(callback) += ")";
+
+    struct Fault {
+        size_t hash;
+        double lastLogged;
+        int silent;
+    };
+    static std::vector<Fault> faults;
+    const size_t hash = std::hash<std::string>()(text);
+    const double now = Clock::unscaledTime;
+    for (Fault& fault : faults)
+        if (fault.hash == hash) {
+            if (now >= fault.lastLogged && now < fault.lastLogged + 1) {
+                ++fault.silent;
+                return;
+            }
+            if (fault.silent) text += ", " + Text(fault.silent) + " more since";
+            fault = {hash, now, 0};
+            Log(LogKind::Exception, text, c);
+            return;
+        }
+    faults.push_back({hash, now, 0});
+    Log(LogKind::Exception, text, c);
+}
