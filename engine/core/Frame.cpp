@@ -56,6 +56,7 @@ static void PhysicsSteps()
     const double frameTime = Clock::time;
     const float frameDelta = Clock::deltaTime;
     while (FrameClock::BeginStep(frameTime, frameDelta)) {
+        RunPhase(Phase::StepBegins);
         Model::RunStarted();
         Model::RunPass(callsPhysicsStep);
         RunPhase(Phase::PhysicsWorld);

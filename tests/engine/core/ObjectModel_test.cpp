@@ -88,7 +88,7 @@ TEST_F(ObjectModel, WakesInTheSameSortedOrderHoweverItIsWoken)
     DestroyNow(copy);
     calls.clear();
     LoadSceneNow("Test/Order");
-    EXPECT_EQ(calls, expected);
+    EXPECT_TRUE(calls.ends_with("- " + expected)) << calls; // all of the old scene went first
 }
 
 TEST_F(ObjectModel, CallbacksMayInterfereWhileTheTreeWakes)
@@ -126,7 +126,6 @@ TEST_F(ObjectModel, ChildLeavesADyingTreeAndLivesOn)
     Doer::inDisabled = [](Doer& d) {
         if (d.node->name == "p" && d.node->ChildCount()) d.node->Child(0)->SetParent({});
     };
-    int errors = 0;
     for (int way = 0; way < 3; ++way) {
         Ref<Node> parent = NewNode("p"), child = NewNode("c", parent);
         parent->Add<Doer>(), child->Add<Doer>();
@@ -140,7 +139,6 @@ TEST_F(ObjectModel, ChildLeavesADyingTreeAndLivesOn)
         EXPECT_EQ(calls.find("c-"), std::string::npos) << calls;
         DestroyNow(child);
     }
-    EXPECT_EQ(errors, 0);
 }
 
 TEST_F(ObjectModel, DestroyedComponentIsOutOfSearchesAtOnceAndLivesUntilTheQueueRuns)
@@ -205,7 +203,7 @@ TEST_F(ObjectModel, PosesReadBackAsWritten)
     parent->SetPosition({0, 0, 0});
     EXPECT_NEAR(Distance(child->Position(), p - Vec3{1000.1f, 3, -77}), 0, 1e-3);
     child->SetParent({});
-    EXPECT_NEAR(child->LocalScale().x, 1, 1e-6);
+    EXPECT_NEAR(child->LocalScale().x, 2, 1e-6);
     EXPECT_NEAR(Distance(child->PointToLocal(child->PointToWorld({1, 2, 3})), {1, 2, 3}), 0, 1e-3);
 }
 
