@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Routine.h"
+#include "engine/physics/Body.h"
 #include "vehicle/core/VOKA_MainComponent.h"
 
 class VOKA_TrailerController;
@@ -11,6 +12,7 @@ struct VOKA_BehaviorType;
 class VOKA_CarController : public VOKA_MainComponent {
 public:
     static constexpr int executionOrder = -10;
+    using NeedsAlso = Needs<Body>;
 
     bool canControl = true;          // the player's input reaches the vehicle
     bool externalControl = false;    // another script drives; the player cannot
@@ -118,6 +120,7 @@ private:
     Routine CheckBehaviorDelayed();
     Routine ReapplyWheelSubstepsDelayed();
     void ApplyBehavior(const VOKA_BehaviorType& preset);
+    static void ApplyTyres(const VOKA_BehaviorType& preset, VOKA_WheelCollider& wheel);
 
     float _lastImpactTime = -999; // s, game time
 };

@@ -11,6 +11,8 @@ class VOKA_Settings;
 // starts afresh whenever it is switched on or off. Overrides of Created, Enabled and Disabled call the ones here.
 class VOKA_Component : public Component, public IVOKA_Component {
 public:
+    static constexpr bool onePerNode = true;
+
     Ref<VOKA_Settings> VOKASettings() { return _VOKASettings ? _VOKASettings : FindSettings(); }
     Ref<VOKA_GroundMaterials> VOKAGroundMaterials();
     Ref<VOKA_ChangableWheels> VOKAChangableWheels();

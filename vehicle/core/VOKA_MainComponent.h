@@ -33,6 +33,8 @@ class VOKA_WheelCollider;
 // again at every read and comes back as none, which callers test for.
 class VOKA_MainComponent : public Component {
 public:
+    static constexpr bool onePerNode = true;
+
     Ref<VOKA_Settings> VOKASettings();
     Ref<VOKA_CarController> CarController();
     void SetCarController(Ref<VOKA_CarController> carController) { _carController = carController; }
