@@ -20,7 +20,8 @@ enum class KeyCode : uint8_t {
     Count
 };
 std::string_view KeyName(KeyCode);      // for players: "Y", "F12", "1", "Page Up"; "None"
-KeyCode KeyNamed(std::string_view);     // by that name or by a binding's ("pageUp"); None when unknown
+std::string_view KeyPath(KeyCode);      // in bindings: "y", "f12", "1", "pageUp", "leftArrow", "keypad0"
+KeyCode KeyNamed(std::string_view);     // by either name, whatever the case; None when unknown
 
 // A press and release within one frame still counts: both WentDown and WentUp are true.
 // While a text field has the focus, keys that write or move its caret read as not pressed.

@@ -2,6 +2,7 @@
 // Named actions and the controls that drive them.
 #include "engine/core/Event.h"
 #include "engine/core/Object.h"
+#include "engine/input/ControlPath.h"
 #include "engine/math/Vec.h"
 #include <memory>
 #include <string>
@@ -48,7 +49,11 @@ private:
     friend class ActionMap;
     friend class ActionAsset;
     friend class ActionReader;          // reads the devices once a frame
+    friend void ChangePath(InputAction&, int binding, std::string path);
+    void FindControls();                // after a change of the bindings
+
     ActionMap* map = nullptr;
+    std::vector<ControlPath> paths;     // of the bindings, in their order
     Vec2 value;
     bool enabled = false;
     bool pressed = false;               // performed has come, canceled not yet

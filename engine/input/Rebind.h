@@ -7,7 +7,7 @@ class Rebind {
 public:
     using Handler = std::function<void(Rebind&)>;
 
-    // One of the two handlers is called once. It may destroy this object.
+    // One of the two handlers is called, once. It may destroy this object.
     Rebind(InputAction&, int binding, Handler done, Handler canceled);
     ~Rebind();
     Rebind(const Rebind&) = delete;
@@ -15,14 +15,18 @@ public:
 
     std::string expected;               // "Button", "Axis", or empty; shown in the prompt
 
-    void Start();                       // takes the first control that goes from rest to 0.5 from now on
+    // Takes the first control that goes from rest to half its way from now on; Escape cancels. Until that control is
+    // at rest again nothing else sees the devices.
+    void Start();
     void Cancel();
     void Dispose();                     // cancels while it waits
     bool Waiting() const { return waiting; }
 
 private:
     friend class ActionReader;
-    void Take(std::string_view path);
+    bool Accepts(int control) const;
+    void Take(int control);
+
     Ref<InputAction> action;
     int binding;
     Handler done, canceled;
@@ -32,21 +36,20 @@ private:
 void SetOverride(InputAction&, int binding, std::string path);
 void RemoveOverride(InputAction&, int binding);
 
-// Bound controls changed. One of the three is set: after an override the action, after a load of all overrides and
+// Bound controls changed. One of the three is set: after an override the action; after a load of all overrides and
 // when a device came or went the asset.
 struct BoundControlsChange {
     Ref<InputAction> action;
     Ref<ActionMap> map;
     Ref<ActionAsset> asset;
 };
-extern Event<const BoundControlsChange&> boundControlsChanged;
+inline Event<const BoundControlsChange&> boundControlsChanged;
 
 struct DisplayOptions {
-    bool longNames = false;             // "Left Trigger" in place of "LT"
     bool ignoreOverrides = false;
     bool withDevice = false;            // "W [Keyboard]"
 };
-// What a player reads. Layout and control are those of the binding: "Gamepad", "buttonSouth"; for a pad binding the
-// layout is that of the pad in use. Both may be null.
+// What a player reads: "W", "A/D", "Left Trigger". Layout and control are those of the binding, "Gamepad" and
+// "buttonSouth"; for a pad binding the layout is that of the pad in use. Both may be null.
 std::string DisplayText(const InputAction&, int binding, const DisplayOptions& = {}, std::string* layout = nullptr,
                         std::string* control = nullptr);

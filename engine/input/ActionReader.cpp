@@ -1,0 +1,128 @@
+#include "engine/input/ActionReader.h"
+#include "engine/core/Frame.h"
+#include "engine/input/ActionAsset.h"
+#include "engine/input/DeviceState.h"
+#include "engine/input/Rebind.h"
+#include <cmath>
+
+static_assert(controls::Count <= 512);
+
+namespace {
+float Magnitude(Vec2 v) { return Length(v); }
+
+void RaiseGuarded(Event<>& event)
+{
+    try {
+        event.Raise();
+    } catch (...) {
+        ReportException(nullptr, "input action");
+    }
+}
+} // namespace
+
+ActionReader& ActionReader::Get()
+{
+    static ActionReader reader;
+    return reader;
+}
+
+template<class F> void ActionReader::ForEachAction(F f)
+{
+    for (size_t a = 0; a < assets.size(); ++a) // handlers may add assets
+        for (const auto& map : assets[a]->Maps())
+            for (const auto& action : map->Actions()) f(*action);
+}
+
+void ActionReader::Read()
+{
+    DeviceState& devices = DeviceState::Get();
+    for (ControlState& c : devices.control) c.flipped = false;
+    if (rebind) LookForCapture();
+    if (!rebind && devices.capturing && (captured < 0 || devices.AtRest(captured))) {
+        captured = -1;
+        devices.Capture(false);
+    }
+    // All values first: a handler reads other actions too.
+    ForEachAction([this](InputAction& action) { Update(action); });
+    ForEachAction([this](InputAction& action) { RaiseChanges(action); });
+}
+
+void ActionReader::Update(InputAction& action)
+{
+    if (!action.enabled) return;
+    if (action.paths.size() != action.bindings.size()) action.FindControls();
+    action.value = Evaluate(action);
+}
+
+void ActionReader::RaiseChanges(InputAction& action)
+{
+    if (!action.enabled) return;
+    const float magnitude = Magnitude(action.value);
+    if (magnitude < DeviceState::releasePoint) {
+        action.waitsForRelease = false;
+        if (!action.pressed) return;
+        action.pressed = false;
+        RaiseGuarded(action.canceled);
+    } else if (magnitude >= DeviceState::pressPoint && !action.pressed && !action.waitsForRelease) {
+        action.pressed = true;
+        RaiseGuarded(action.performed);
+    }
+}
+
+Vec2 ActionReader::Evaluate(const InputAction& action) const
+{
+    const DeviceState& devices = DeviceState::Get();
+    const auto read = [&](size_t i) {
+        const ControlPath path = action.paths[i];
+        const bool key = path.shape == ControlPath::Single && path.control < controls::mouse;
+        return key && devices.keyboardRests ? Vec2{} : devices.Read(path) * action.bindings[i].scale;
+    };
+    Vec2 best;
+    const size_t count = std::min(action.bindings.size(), action.paths.size());
+    for (size_t i = 0; i < count;) {
+        const Binding& binding = action.bindings[i];
+        Vec2 value;
+        if (!binding.composite) value = read(i++);
+        else {
+            float up = 0, down = 0, left = 0, right = 0;
+            for (++i; i < count && action.bindings[i].isPart; ++i) {
+                const std::string& part = action.bindings[i].part;
+                float& side = part == "up" ? up : part == "down" ? down : part == "left" || part == "negative" ? left : right;
+                side = std::max(side, std::fabs(read(i).x));
+            }
+            value = Vec2{right - left, up - down} * binding.scale;
+        }
+        if (Magnitude(value) > Magnitude(best)) best = value;
+    }
+    return best;
+}
+
+void ActionReader::StartCapture(Rebind& next)
+{
+    DeviceState& devices = DeviceState::Get();
+    rebind = &next;
+    for (int i = 0; i < controls::Count; ++i) rested[i] = devices.AtRest(i);
+    devices.Capture(true);
+}
+
+void ActionReader::EndCapture(Rebind& ended)
+{
+    if (rebind == &ended) rebind = nullptr;
+    // The next read shows the devices again, as soon as the captured control rests.
+}
+
+void ActionReader::LookForCapture()
+{
+    const DeviceState& devices = DeviceState::Get();
+    for (int i = 0; i < controls::Count; ++i) {
+        if (devices.AtRest(i)) rested[i] = true;
+        if (!rested[i] || !devices.control[i].down) continue;
+        if (i == controls::keyboard + int(KeyCode::Escape)) {
+            captured = i;
+            return rebind->Cancel();
+        }
+        if (!rebind->Accepts(i)) continue;
+        captured = i;
+        return rebind->Take(i);
+    }
+}

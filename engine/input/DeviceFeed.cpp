@@ -1,0 +1,85 @@
+#include "engine/input/DeviceFeed.h"
+#include "engine/core/Application.h"
+#include "engine/core/Frame.h"
+#include "engine/input/DeviceState.h"
+
+namespace {
+int scripts = 0; // scripted feeds that exist
+
+void LetGo() // what one side held must not stay held for the other
+{
+    DeviceState::Get().Queue({.kind = InputKind::Focus, .down = false, .code = DeviceState::releaseOnly});
+}
+
+// One character of a text, or 0 at its end. Broken bytes are skipped.
+char32_t NextCharacter(std::string_view& text)
+{
+    while (!text.empty()) {
+        const uint8_t first = text[0];
+        const size_t length = first < 0x80 ? 1 : first >> 5 == 6 ? 2 : first >> 4 == 14 ? 3 : first >> 3 == 30 ? 4 : 0;
+        if (length == 0 || length > text.size()) {
+            text.remove_prefix(1);
+            continue;
+        }
+        char32_t character = length == 1 ? first : first & (0xff >> (length + 1));
+        for (size_t i = 1; i < length; ++i) character = character << 6 | (uint8_t(text[i]) & 0x3f);
+        text.remove_prefix(length);
+        return character;
+    }
+    return 0;
+}
+} // namespace
+
+DeviceFeed::DeviceFeed(Origin o) : origin(o)
+{
+    if (origin == Origin::Script && scripts++ == 0) LetGo();
+}
+DeviceFeed::~DeviceFeed()
+{
+    if (origin == Origin::Script && --scripts == 0) LetGo();
+}
+
+void DeviceFeed::Queue(const InputEvent& event)
+{
+    if (origin == Origin::Script || scripts == 0) DeviceState::Get().Queue(event);
+}
+
+void DeviceFeed::Key(KeyCode key, bool down)
+{
+    if (key == KeyCode::None || key >= KeyCode::Count) return;
+    Queue({.kind = InputKind::Key, .down = down, .code = int(key)});
+}
+void DeviceFeed::Type(std::string_view text)
+{
+    while (const char32_t character = NextCharacter(text))
+        Queue({.kind = InputKind::Character, .code = int(character)});
+}
+void DeviceFeed::MouseTo(Vec2 pixels) { Queue({.kind = InputKind::MouseTo, .place = pixels}); }
+void DeviceFeed::MouseMove(Vec2 pixels) { Queue({.kind = InputKind::MouseMove, .place = pixels}); }
+void DeviceFeed::MouseButton(int button, bool down)
+{
+    if (button < 0 || button >= controls::mouseButtons) return;
+    Queue({.kind = InputKind::MouseButton, .down = down, .code = button});
+}
+void DeviceFeed::Wheel(float notches) { Queue({.kind = InputKind::Wheel, .place = {0, notches}}); }
+void DeviceFeed::Touch(int finger, TouchPhase phase, Vec2 pixels)
+{
+    Queue({.kind = InputKind::Touch, .phase = phase, .code = finger, .place = pixels});
+}
+void DeviceFeed::PadConnected(std::string_view layout)
+{
+    Queue({.kind = InputKind::PadConnected, .code = DeviceState::LayoutNumber(layout)});
+}
+void DeviceFeed::PadLost() { Queue({.kind = InputKind::PadLost}); }
+void DeviceFeed::Pad(std::string_view control, float value)
+{
+    const ControlPath path = FindControl("Gamepad/" + std::string(control));
+    if (path.shape == ControlPath::None || path.shape == ControlPath::Both) return;
+    Queue({.kind = InputKind::PadValue, .control = path, .place = {value, 0}});
+}
+void DeviceFeed::Tilt(float g) { Queue({.kind = InputKind::Tilt, .place = {g, 0}}); }
+
+// These three are facts about the program, not things that a player does: real ones always count.
+void DeviceFeed::Minimised(bool on) { DeviceState::Get().Queue({.kind = InputKind::Minimised, .down = on}); }
+void DeviceFeed::Focus(bool on) { DeviceState::Get().Queue({.kind = InputKind::Focus, .down = on}); }
+void DeviceFeed::CloseWindow() { RequestQuit(); }

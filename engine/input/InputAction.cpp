@@ -1,0 +1,60 @@
+#include "engine/input/InputAction.h"
+#include "engine/input/ActionReader.h"
+#include "engine/input/DeviceState.h"
+
+void InputAction::Enable()
+{
+    if (enabled) return;
+    enabled = true;
+    FindControls();
+    value = ActionReader::Get().Evaluate(*this);
+    waitsForRelease = Length(value) >= DeviceState::releasePoint;
+}
+
+void InputAction::Disable()
+{
+    if (!enabled) return;
+    enabled = false;
+    value = {};
+    if (!pressed) return;
+    pressed = false;
+    canceled.Raise();
+}
+
+void InputAction::FindControls()
+{
+    paths.clear();
+    for (const Binding& b : bindings) paths.push_back(b.composite ? ControlPath{} : FindControl(b.Effective()));
+}
+
+InputAction& InputAction::Bind(std::string id, std::string path, float scale)
+{
+    bindings.push_back({.id = std::move(id), .path = std::move(path), .scale = scale});
+    return *this;
+}
+
+InputAction& InputAction::BindAxis(std::string id, std::string negativeId, std::string negative, std::string positiveId,
+                                   std::string positive)
+{
+    bindings.push_back({.id = std::move(id), .path = "axis", .composite = true});
+    bindings.push_back({.id = std::move(negativeId), .path = std::move(negative), .isPart = true, .part = "negative"});
+    bindings.push_back({.id = std::move(positiveId), .path = std::move(positive), .isPart = true, .part = "positive"});
+    return *this;
+}
+
+InputAction& InputAction::BindVector(std::string id, const std::string (&partIds)[4],
+                                     const std::string (&upDownLeftRight)[4])
+{
+    constexpr const char* parts[] = {"up", "down", "left", "right"};
+    bindings.push_back({.id = std::move(id), .path = "vector", .composite = true});
+    for (int i = 0; i < 4; ++i)
+        bindings.push_back({.id = partIds[i], .path = upDownLeftRight[i], .isPart = true, .part = parts[i]});
+    return *this;
+}
+
+int InputAction::BindingWithId(std::string_view id) const
+{
+    for (size_t i = 0; i < bindings.size(); ++i)
+        if (bindings[i].id == id) return int(i);
+    return -1;
+}
