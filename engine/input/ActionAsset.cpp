@@ -105,5 +105,5 @@ void ActionAsset::LoadOverrides(std::string_view json)
                 const bool usable = found != file.bindings.end() && FindControl(found->path).shape != ControlPath::None;
                 ChangePath(*action, i, usable ? found->path : std::string());
             }
-    boundControlsChanged.Raise({.action = {}, .map = {}, .asset = this});
+    boundControlsChanged.Raise({.asset = this});
 }

@@ -8,7 +8,7 @@ int scripts = 0; // scripted feeds that exist
 
 void LetGo() // what one side held must not stay held for the other
 {
-    DeviceState::Get().Queue({.kind = InputKind::Focus, .down = false, .code = DeviceState::releaseOnly});
+    DeviceState::Get().Queue({.kind = InputKind::LetGo});
 }
 
 // One character of a text, or 0 at its end. Broken bytes are skipped.
@@ -79,7 +79,16 @@ void DeviceFeed::Pad(std::string_view control, float value)
 }
 void DeviceFeed::Tilt(float g) { Queue({.kind = InputKind::Tilt, .place = {g, 0}}); }
 
-// These three are facts about the program, not things that a player does: real ones always count.
+void DeviceFeed::ScreenChanged(int width, int height, Area safeArea, Orientation turned)
+{
+    Screen::Change(width, height, safeArea, turned);
+}
+
+// Facts about the program, not things that a player does: real ones always count.
 void DeviceFeed::Minimised(bool on) { DeviceState::Get().Queue({.kind = InputKind::Minimised, .down = on}); }
-void DeviceFeed::Focus(bool on) { DeviceState::Get().Queue({.kind = InputKind::Focus, .down = on}); }
+void DeviceFeed::Focus(bool on)
+{
+    if (!on) Queue({.kind = InputKind::LetGo}); // or a car drives on alone
+    DeviceState::Get().Queue({.kind = InputKind::Focus, .down = on});
+}
 void DeviceFeed::CloseWindow() { RequestQuit(); }

@@ -30,6 +30,6 @@ public:
     void CloseWindow();
 
 private:
-    bool Heard() const;
+    void Queue(const struct InputEvent&);
     const Origin origin;
 };

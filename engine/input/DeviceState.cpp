@@ -1,4 +1,5 @@
 #include "engine/input/DeviceState.h"
+#include "engine/core/Application.h"
 #include "engine/core/Frame.h"
 #include "engine/input/ActionAsset.h"
 #include "engine/input/ActionReader.h"
@@ -23,7 +24,7 @@ void TellOfDevices() // a pad came or went: bindings read differently
 {
     for (ActionAsset* asset : std::vector(ActionReader::Get().Assets())) {
         try {
-            boundControlsChanged.Raise({.action = {}, .map = {}, .asset = asset});
+            boundControlsChanged.Raise({.asset = asset});
         } catch (...) {
             ReportException(nullptr, "bound controls changed");
         }
@@ -56,13 +57,18 @@ void DeviceState::Poll()
         // A press and a release of one frame are two things to the actions.
         while (!Apply(events[i])) ActionReader::Get().Read();
         switch (events[i].kind) {
-        case InputKind::Minimised: SendPaused(events[i].down); break;
-        case InputKind::Focus: SendFocused(events[i].down); break;
+        case InputKind::Minimised:
+            if (Application::paused != events[i].down) SendPaused(Application::paused = events[i].down);
+            break;
+        case InputKind::Focus:
+            if (Application::focused != events[i].down) SendFocused(Application::focused = events[i].down);
+            break;
         case InputKind::PadConnected:
         case InputKind::PadLost: TellOfDevices(); break;
         default: break;
         }
     }
+    if (standIn) standIn();
     ActionReader::Get().Read();
     if (afterActions) afterActions();
 }
@@ -126,15 +132,14 @@ bool DeviceState::Apply(InputEvent& e)
         tiltPresent = true;
         tilt = e.place.x;
         return true;
-    case InputKind::Focus:
-        if (e.down) return true;
+    case InputKind::LetGo:
         for (int i = 0; i < controls::Count; ++i)
             if (Waits(i, 0)) return false;
         ReleaseAll();
-        ActionReader::Get().Read();
         return true;
     case InputKind::Character:
-    case InputKind::Minimised: return true;
+    case InputKind::Minimised:
+    case InputKind::Focus: return true;
     }
     return true;
 }

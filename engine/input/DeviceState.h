@@ -32,8 +32,8 @@ enum Pad {
 } // namespace controls
 
 enum class InputKind : uint8_t {
-    Key, Character, MouseTo, MouseMove, MouseButton, Wheel, Touch, PadConnected, PadLost, PadValue, Tilt, Minimised,
-    Focus
+    Key, Character, MouseTo, MouseMove, MouseButton, Wheel, Touch, PadConnected, PadLost, PadValue, Tilt, LetGo,
+    Minimised, Focus
 };
 struct InputEvent {
     InputKind kind;
@@ -42,9 +42,9 @@ struct InputEvent {
     bool hidden = false;                // a rebind waits: nobody else sees it
     bool overPanel = false;             // belongs to the bench panel
     TouchPhase phase = TouchPhase::Began;
-    ControlPath control;                // of the pad
+    ControlPath control = {};           // of the pad
     int32_t code = 0;                   // key, button, finger, character, pad layout
-    Vec2 place;                         // position, movement, value
+    Vec2 place = {};                    // position, movement, value
 };
 
 class DeviceState {
@@ -55,11 +55,13 @@ public:
     bool mousePresent = false, touchPresent = false, tiltPresent = false, tiltEnabled = true;
     float tilt = 0;
     std::string_view padLayout;         // empty without a pad
+    std::string clipboard;              // without a window
     std::vector<Finger> fingers;        // in the order of their presses
     std::vector<InputEvent> events;     // of this frame, in their order
 
     // Set by others.
     void (*pump)() = nullptr;           // the window hands over what it heard
+    void (*standIn)() = nullptr;        // plays a device that this machine lacks
     void (*afterActions)() = nullptr;   // pointer events and typed characters
     bool (*overPanel)(Vec2 pixels) = nullptr; // the bench panel lies there
     bool typing = false;                // a text field has the focus: the keyboard's caret keys read as not pressed

@@ -80,5 +80,5 @@ public:
     static float X();                   // g, positive: tilted to the right as the screen stands
 };
 
-void SetClipboard(std::string_view);
+void SetClipboard(std::string_view);    // the system's where there is a window
 std::string Clipboard();

@@ -28,7 +28,7 @@ void SetOverride(InputAction& action, int binding, std::string path)
 {
     if (!ValidBinding(action, binding)) return;
     ChangePath(action, binding, std::move(path));
-    boundControlsChanged.Raise({.action = &action, .map = {}, .asset = {}});
+    boundControlsChanged.Raise({.action = &action});
 }
 void RemoveOverride(InputAction& action, int binding) { SetOverride(action, binding, {}); }
 

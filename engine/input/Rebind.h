@@ -39,9 +39,9 @@ void RemoveOverride(InputAction&, int binding);
 // Bound controls changed. One of the three is set: after an override the action; after a load of all overrides and
 // when a device came or went the asset.
 struct BoundControlsChange {
-    Ref<InputAction> action;
-    Ref<ActionMap> map;
-    Ref<ActionAsset> asset;
+    Ref<InputAction> action = {};
+    Ref<ActionMap> map = {};
+    Ref<ActionAsset> asset = {};
 };
 inline Event<const BoundControlsChange&> boundControlsChanged;
 

@@ -1,0 +1,365 @@
+#include "engine/input/Window.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Log.h"
+#include "engine/input/DeviceFeed.h"
+#include "engine/input/DeviceState.h"
+#include <SDL.h>
+#include <algorithm>
+#include <array>
+
+namespace {
+struct Pad {
+    SDL_GameController* controller;
+    SDL_JoystickID id;
+};
+
+const char* PadLayout(SDL_GameController* controller)
+{
+    switch (SDL_GameControllerGetType(controller)) {
+    case SDL_CONTROLLER_TYPE_PS3:
+    case SDL_CONTROLLER_TYPE_PS4:
+    case SDL_CONTROLLER_TYPE_PS5: return "DualSenseGamepadHID"; // the same signs on the buttons
+    default: return "Gamepad";
+    }
+}
+
+constexpr const char* buttonNames[SDL_CONTROLLER_BUTTON_MAX] = {
+    "buttonSouth",    "buttonEast",      "buttonWest",    "buttonNorth",  "select",  nullptr,     "start",     "leftStickPress",
+    "rightStickPress", "leftShoulder",   "rightShoulder", "dpad/up",      "dpad/down", "dpad/left", "dpad/right"};
+constexpr const char* axisNames[SDL_CONTROLLER_AXIS_MAX] = {"leftStick/x",  "leftStick/y", "rightStick/x",
+                                                            "rightStick/y", "leftTrigger", "rightTrigger"};
+
+// Letters go by what is printed on the key, all others by their place.
+KeyCode KeyOf(const SDL_Keysym& key)
+{
+    if (key.sym >= SDLK_a && key.sym <= SDLK_z) return KeyCode(int(KeyCode::A) + key.sym - SDLK_a);
+    const auto in = [&](int first, int last) { return key.scancode >= first && key.scancode <= last; };
+    if (in(SDL_SCANCODE_A, SDL_SCANCODE_Z)) return KeyCode(int(KeyCode::A) + key.scancode - SDL_SCANCODE_A);
+    if (in(SDL_SCANCODE_1, SDL_SCANCODE_9)) return KeyCode(int(KeyCode::Digit1) + key.scancode - SDL_SCANCODE_1);
+    if (in(SDL_SCANCODE_F1, SDL_SCANCODE_F12)) return KeyCode(int(KeyCode::F1) + key.scancode - SDL_SCANCODE_F1);
+    if (in(SDL_SCANCODE_KP_1, SDL_SCANCODE_KP_9)) return KeyCode(int(KeyCode::Keypad1) + key.scancode - SDL_SCANCODE_KP_1);
+    switch (key.scancode) {
+    case SDL_SCANCODE_0: return KeyCode::Digit0;
+    case SDL_SCANCODE_RETURN: return KeyCode::Enter;
+    case SDL_SCANCODE_ESCAPE: return KeyCode::Escape;
+    case SDL_SCANCODE_BACKSPACE: return KeyCode::Backspace;
+    case SDL_SCANCODE_TAB: return KeyCode::Tab;
+    case SDL_SCANCODE_SPACE: return KeyCode::Space;
+    case SDL_SCANCODE_MINUS: return KeyCode::Minus;
+    case SDL_SCANCODE_EQUALS: return KeyCode::Equals;
+    case SDL_SCANCODE_LEFTBRACKET: return KeyCode::LeftBracket;
+    case SDL_SCANCODE_RIGHTBRACKET: return KeyCode::RightBracket;
+    case SDL_SCANCODE_BACKSLASH:
+    case SDL_SCANCODE_NONUSHASH: return KeyCode::Backslash;
+    case SDL_SCANCODE_SEMICOLON: return KeyCode::Semicolon;
+    case SDL_SCANCODE_APOSTROPHE: return KeyCode::Quote;
+    case SDL_SCANCODE_GRAVE: return KeyCode::Backquote;
+    case SDL_SCANCODE_COMMA: return KeyCode::Comma;
+    case SDL_SCANCODE_PERIOD: return KeyCode::Period;
+    case SDL_SCANCODE_SLASH: return KeyCode::Slash;
+    case SDL_SCANCODE_NONUSBACKSLASH: return KeyCode::Less;
+    case SDL_SCANCODE_CAPSLOCK: return KeyCode::CapsLock;
+    case SDL_SCANCODE_PRINTSCREEN: return KeyCode::PrintScreen;
+    case SDL_SCANCODE_SCROLLLOCK: return KeyCode::ScrollLock;
+    case SDL_SCANCODE_PAUSE: return KeyCode::Pause;
+    case SDL_SCANCODE_INSERT: return KeyCode::Insert;
+    case SDL_SCANCODE_HOME: return KeyCode::Home;
+    case SDL_SCANCODE_PAGEUP: return KeyCode::PageUp;
+    case SDL_SCANCODE_DELETE: return KeyCode::Delete;
+    case SDL_SCANCODE_END: return KeyCode::End;
+    case SDL_SCANCODE_PAGEDOWN: return KeyCode::PageDown;
+    case SDL_SCANCODE_RIGHT: return KeyCode::Right;
+    case SDL_SCANCODE_LEFT: return KeyCode::Left;
+    case SDL_SCANCODE_DOWN: return KeyCode::Down;
+    case SDL_SCANCODE_UP: return KeyCode::Up;
+    case SDL_SCANCODE_NUMLOCKCLEAR: return KeyCode::NumLock;
+    case SDL_SCANCODE_APPLICATION: return KeyCode::Menu;
+    case SDL_SCANCODE_LCTRL: return KeyCode::LeftCtrl;
+    case SDL_SCANCODE_LSHIFT: return KeyCode::LeftShift;
+    case SDL_SCANCODE_LALT: return KeyCode::LeftAlt;
+    case SDL_SCANCODE_LGUI: return KeyCode::LeftSuper;
+    case SDL_SCANCODE_RCTRL: return KeyCode::RightCtrl;
+    case SDL_SCANCODE_RSHIFT: return KeyCode::RightShift;
+    case SDL_SCANCODE_RALT: return KeyCode::RightAlt;
+    case SDL_SCANCODE_RGUI: return KeyCode::RightSuper;
+    case SDL_SCANCODE_KP_0: return KeyCode::Keypad0;
+    case SDL_SCANCODE_KP_PLUS: return KeyCode::KeypadPlus;
+    case SDL_SCANCODE_KP_MINUS: return KeyCode::KeypadMinus;
+    case SDL_SCANCODE_KP_MULTIPLY: return KeyCode::KeypadMultiply;
+    case SDL_SCANCODE_KP_DIVIDE: return KeyCode::KeypadDivide;
+    case SDL_SCANCODE_KP_PERIOD: return KeyCode::KeypadPeriod;
+    case SDL_SCANCODE_KP_ENTER: return KeyCode::KeypadEnter;
+    case SDL_SCANCODE_KP_EQUALS: return KeyCode::KeypadEquals;
+    default: return KeyCode::None;
+    }
+}
+
+Orientation Turned(SDL_Window* window)
+{
+    switch (SDL_GetDisplayOrientation(SDL_GetWindowDisplayIndex(window))) {
+    case SDL_ORIENTATION_LANDSCAPE_FLIPPED: return Orientation::LandscapeRight;
+    case SDL_ORIENTATION_PORTRAIT: return Orientation::Portrait;
+    case SDL_ORIENTATION_PORTRAIT_FLIPPED: return Orientation::PortraitUpsideDown;
+    default: return Orientation::LandscapeLeft;
+    }
+}
+} // namespace
+
+struct Window::Parts {
+    SDL_Window* window = nullptr;
+    SDL_GLContext context = nullptr;
+    SDL_Sensor* accelerometer = nullptr;
+    DeviceFeed feed{DeviceFeed::Origin::Real};
+    std::vector<Pad> pads;
+    SDL_JoystickID padInUse = -1;
+    std::array<SDL_FingerID, 10> fingers; // by our own number
+    std::array<bool, 10> fingerDown{};
+    int swapInterval = -2;
+    bool textInput = false;
+    int width = 0, height = 0;            // pixels
+
+    inline static Parts* current = nullptr;
+
+    ~Parts();
+    void Measure();
+    void Pump();
+    void Hear(const SDL_Event&);
+    void HearWindow(const SDL_WindowEvent&);
+    void HearFinger(const SDL_TouchFingerEvent&);
+    void HearSensor(const SDL_SensorEvent&);
+    void PadCame(int index);
+    void PadLeft(SDL_JoystickID);
+    void UsePad(SDL_JoystickID);
+    Vec2 Pixels(float x, float y) const; // from the window's units, y down
+};
+
+std::unique_ptr<Window> Window::Open(const WindowOptions& options)
+{
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
+    SDL_SetHint(SDL_HINT_JOYSTICK_HIDAPI, "0"); // talks to a pad for up to a second while the frame waits
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+    if (SDL_Init(SDL_INIT_VIDEO) != 0) {
+        Notice("No window: " + std::string(SDL_GetError()));
+        return nullptr;
+    }
+    auto parts = std::make_unique<Parts>();
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0); // the renderer draws into pictures of its own
+    const uint32_t flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI |
+                           (options.fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+    parts->window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                                     options.width, options.height, flags);
+    if (parts->window) parts->context = SDL_GL_CreateContext(parts->window);
+    if (!parts->context) {
+        Notice("No window with OpenGL ES 3: " + std::string(SDL_GetError()));
+        return nullptr;
+    }
+    // Devices may be missing; the game is played with what is there.
+    if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0) Notice("No gamepads: " + std::string(SDL_GetError()));
+    if (SDL_InitSubSystem(SDL_INIT_SENSOR) == 0)
+        for (int i = 0; i < SDL_NumSensors() && !parts->accelerometer; ++i)
+            if (SDL_SensorGetDeviceType(i) == SDL_SENSOR_ACCEL) parts->accelerometer = SDL_SensorOpen(i);
+    SDL_StopTextInput();
+    parts->Measure();
+    Parts::current = parts.get();
+    DeviceState::Get().pump = [] { Parts::current->Pump(); };
+    return std::unique_ptr<Window>(new Window(std::move(parts)));
+}
+
+Window::Window(std::unique_ptr<Parts> p) : parts(std::move(p)) {}
+Window::~Window() = default;
+
+Window::Parts::~Parts()
+{
+    if (current == this) {
+        current = nullptr;
+        DeviceState::Get().pump = nullptr;
+    }
+    for (const Pad& pad : pads) SDL_GameControllerClose(pad.controller);
+    if (accelerometer) SDL_SensorClose(accelerometer);
+    if (context) SDL_GL_DeleteContext(context);
+    if (window) SDL_DestroyWindow(window);
+    SDL_Quit();
+}
+
+int Window::Width() const { return parts->width; }
+int Window::Height() const { return parts->height; }
+bool Window::MakeCurrent() { return SDL_GL_MakeCurrent(parts->window, parts->context) == 0; }
+
+void Window::Present()
+{
+    if (parts->swapInterval != Clock::verticalSync) {
+        parts->swapInterval = Clock::verticalSync;
+        Clock::presentsPaced = SDL_GL_SetSwapInterval(Clock::verticalSync) == 0 && Clock::verticalSync > 0;
+    }
+    SDL_GL_SwapWindow(parts->window);
+}
+
+void Window::Parts::Measure()
+{
+    SDL_GL_GetDrawableSize(window, &width, &height);
+    float density = 0;
+    if (SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(window), nullptr, &density, nullptr) == 0) Screen::SetDensity(density);
+    feed.ScreenChanged(width, height, {}, Turned(window));
+}
+
+Vec2 Window::Parts::Pixels(float x, float y) const
+{
+    int w = 1, h = 1;
+    SDL_GetWindowSize(window, &w, &h);
+    return {x * float(width) / float(std::max(1, w)), float(height) - y * float(height) / float(std::max(1, h))};
+}
+
+void Window::Parts::Pump()
+{
+    const DeviceState& devices = DeviceState::Get();
+    if (const bool wanted = devices.typing || devices.keyboardRests; wanted != textInput) {
+        textInput = wanted;
+        wanted ? SDL_StartTextInput() : SDL_StopTextInput(); // a phone shows its keyboard
+    }
+    SDL_Event event;
+    while (SDL_PollEvent(&event)) Hear(event);
+}
+
+void Window::Parts::Hear(const SDL_Event& event)
+{
+    switch (event.type) {
+    case SDL_QUIT: feed.CloseWindow(); break;
+    case SDL_WINDOWEVENT: HearWindow(event.window); break;
+    case SDL_DISPLAYEVENT: Measure(); break;
+    case SDL_KEYDOWN:
+    case SDL_KEYUP: feed.Key(KeyOf(event.key.keysym), event.type == SDL_KEYDOWN); break;
+    case SDL_TEXTINPUT: feed.Type(event.text.text); break;
+    case SDL_MOUSEMOTION: feed.MouseTo(Pixels(float(event.motion.x), float(event.motion.y))); break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: {
+        constexpr int ours[] = {-1, 0, 2, 1, 3, 4}; // left, middle, right, back, forward
+        if (event.button.button >= std::size(ours)) break;
+        feed.MouseTo(Pixels(float(event.button.x), float(event.button.y)));
+        feed.MouseButton(ours[event.button.button], event.type == SDL_MOUSEBUTTONDOWN);
+        break;
+    }
+    case SDL_MOUSEWHEEL: feed.Wheel(event.wheel.preciseY * (event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1)); break;
+    case SDL_FINGERDOWN:
+    case SDL_FINGERUP:
+    case SDL_FINGERMOTION: HearFinger(event.tfinger); break;
+    case SDL_CONTROLLERDEVICEADDED: PadCame(event.cdevice.which); break;
+    case SDL_CONTROLLERDEVICEREMOVED: PadLeft(event.cdevice.which); break;
+    case SDL_CONTROLLERBUTTONDOWN:
+    case SDL_CONTROLLERBUTTONUP:
+        if (event.cbutton.button >= std::size(buttonNames) || !buttonNames[event.cbutton.button]) break;
+        if (event.type == SDL_CONTROLLERBUTTONDOWN) UsePad(event.cbutton.which);
+        if (event.cbutton.which == padInUse)
+            feed.Pad(buttonNames[event.cbutton.button], event.type == SDL_CONTROLLERBUTTONDOWN);
+        break;
+    case SDL_CONTROLLERAXISMOTION: {
+        if (event.caxis.axis >= std::size(axisNames)) break;
+        const float value = std::max(-1.f, float(event.caxis.value) / 32767.f);
+        if (std::abs(value) > 0.5f) UsePad(event.caxis.which);
+        const bool vertical = event.caxis.axis == SDL_CONTROLLER_AXIS_LEFTY || event.caxis.axis == SDL_CONTROLLER_AXIS_RIGHTY;
+        if (event.caxis.which == padInUse) feed.Pad(axisNames[event.caxis.axis], vertical ? -value : value);
+        break;
+    }
+    case SDL_SENSORUPDATE: HearSensor(event.sensor); break;
+    default: break;
+    }
+}
+
+void Window::Parts::HearWindow(const SDL_WindowEvent& event)
+{
+    switch (event.event) {
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+    case SDL_WINDOWEVENT_DISPLAY_CHANGED: Measure(); break;
+    case SDL_WINDOWEVENT_MINIMIZED:
+    case SDL_WINDOWEVENT_HIDDEN: feed.Minimised(true); break;
+    case SDL_WINDOWEVENT_RESTORED:
+    case SDL_WINDOWEVENT_SHOWN: feed.Minimised(false); break;
+    case SDL_WINDOWEVENT_FOCUS_GAINED: feed.Focus(true); break;
+    case SDL_WINDOWEVENT_FOCUS_LOST: feed.Focus(false); break;
+    default: break;
+    }
+}
+
+void Window::Parts::HearFinger(const SDL_TouchFingerEvent& event)
+{
+    int number = 0;
+    if (event.type == SDL_FINGERDOWN) { // the lowest free number
+        while (number < int(fingers.size()) && fingerDown[number]) ++number;
+        if (number == int(fingers.size())) return;
+        fingers[number] = event.fingerId;
+        fingerDown[number] = true;
+    } else {
+        while (number < int(fingers.size()) && !(fingerDown[number] && fingers[number] == event.fingerId)) ++number;
+        if (number == int(fingers.size())) return;
+        if (event.type == SDL_FINGERUP) fingerDown[number] = false;
+    }
+    const TouchPhase phase = event.type == SDL_FINGERDOWN ? TouchPhase::Began
+                             : event.type == SDL_FINGERUP ? TouchPhase::Ended
+                                                          : TouchPhase::Moved;
+    feed.Touch(number, phase, {event.x * float(width), (1 - event.y) * float(height)});
+}
+
+void Window::Parts::HearSensor(const SDL_SensorEvent& event)
+{
+    if (!accelerometer || event.which != SDL_SensorGetInstanceID(accelerometer)) return;
+    const float x = event.data[0], y = event.data[1]; // m/s², against gravity, as the device is held upright
+    float right = x;
+    switch (Turned(window)) {
+    case Orientation::Portrait: right = x; break;
+    case Orientation::PortraitUpsideDown: right = -x; break;
+    case Orientation::LandscapeLeft: right = -y; break;
+    case Orientation::LandscapeRight: right = y; break;
+    }
+    feed.Tilt(-right / SDL_STANDARD_GRAVITY);
+}
+
+void Window::Parts::PadCame(int index)
+{
+    if (SDL_GameController* controller = SDL_GameControllerOpen(index)) {
+        const SDL_JoystickID id = SDL_JoystickInstanceID(SDL_GameControllerGetJoystick(controller));
+        pads.push_back({controller, id});
+        if (padInUse < 0) UsePad(id);
+    }
+}
+
+void Window::Parts::PadLeft(SDL_JoystickID id)
+{
+    const auto pad = std::find_if(pads.begin(), pads.end(), [&](const Pad& p) { return p.id == id; });
+    if (pad == pads.end()) return;
+    SDL_GameControllerClose(pad->controller);
+    pads.erase(pad);
+    if (id != padInUse) return;
+    padInUse = -1;
+    feed.PadLost();
+    if (!pads.empty()) UsePad(pads.back().id);
+}
+
+void Window::Parts::UsePad(SDL_JoystickID id)
+{
+    if (id == padInUse) return;
+    for (const Pad& pad : pads)
+        if (pad.id == id) {
+            if (padInUse >= 0) feed.PadLost(); // what the other one holds is let go
+            padInUse = id;
+            feed.PadConnected(PadLayout(pad.controller));
+        }
+}
+
+void SetClipboard(std::string_view text)
+{
+    if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetClipboardText(std::string(text).c_str());
+    else DeviceState::Get().clipboard = text;
+}
+
+std::string Clipboard()
+{
+    if (!SDL_WasInit(SDL_INIT_VIDEO)) return DeviceState::Get().clipboard;
+    char* text = SDL_GetClipboardText();
+    std::string copy = text ? text : "";
+    SDL_free(text);
+    return copy;
+}
