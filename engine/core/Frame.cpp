@@ -7,6 +7,8 @@
 #include "engine/core/NumberText.h"
 #include "engine/core/ObjectModel.h"
 
+#include <csignal>
+
 namespace {
 using Function = void (*)();
 std::vector<Function>& Functions(int list) // filled by constructors of namespace-scope objects
@@ -43,8 +45,15 @@ void AtStart(void (*reset)()) { Functions(atStart).push_back(reset); }
 void AtGoodbye(void (*say)()) { Functions(atGoodbye).push_back(say); }
 void AtEnd(void (*finish)()) { Functions(atEnd).push_back(finish); }
 
+namespace {
+volatile std::sig_atomic_t quitRequested = 0;
+}
+void RequestQuit() { quitRequested = 1; }
+bool QuitRequested() { return quitRequested; }
+
 void StartGame()
 {
+    quitRequested = 0;
     Model::CloseAll();
     Clock::Restart();
     Application::quitting = false;
