@@ -72,7 +72,7 @@ private:
     using CallFunction = void (*)(Component*);
     template<auto Method> static void CallThunk(Component* c)
     {
-        (static_cast<typename MethodTraits<Method>::Class*>(c)->*Method)();
+        (static_cast<typename OwnerOf<Method>::Class*>(c)->*Method)();
     }
     void AddCall(CallFunction, float first, float period);
     bool HasCall(CallFunction) const;
