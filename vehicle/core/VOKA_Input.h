@@ -4,9 +4,12 @@
 #include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/input_camera_hud/VOKA_Inputs.h"
 #include <memory>
+#include <string>
 #include <string_view>
 
 class VOKA_InputManager;
+class VOKA_Lights;
+class VOKA_Stability;
 
 // Decides whose inputs a vehicle obeys and turns them into the six values that the controller takes in every step.
 // The record comes from the player (shared), from a script (OverrideInputs), from the one script that holds exclusive
@@ -43,7 +46,7 @@ public:
         int generation = 0;
     };
 
-    Curve steeringCurve{{{0, 1, 0, -0.0135f}, {100, 0.2f, -0.0015f, -0.001f}, {200, 0.15f}}}; // km/h to factor
+    Curve steeringCurve{{{0, 1}, {100, 0.2f}, {200, 0.15f}}}; // km/h to factor
     bool steeringLimiter = true;   // less steering while the front wheels slide
     bool counterSteering = true;   // steers against a slide
     float counterSteerFactor = 0.5f;
@@ -122,6 +125,50 @@ private:
             return {{}, owner, TypeName<T>()};
     }
     ControlHandle Acquire(const Owner& owner, bool bypassInputProcessing);
+    static std::string Describe(const Owner& owner);
+    std::string VehicleName();
+
+    // Where scripts write: the values in force, or those that wait for the end of the replay's lock.
+    std::shared_ptr<VOKA_Inputs>& Record();
+    bool& PlayerOverride();
+    bool& ExternalOverride();
+    void NoteDeferredWrite();
+
+    void ProcessRecord();
+    void CopyRecord();
+    void ApplyAids(VOKA_CarController& car);
+    void CounterSteer(VOKA_CarController& car);
+    void LimitSteering(VOKA_CarController& car);
+    void ApplyCruiseControl(VOKA_CarController& car);
+    void ApplyHillStartAssist(VOKA_CarController& car);
+
+    void Listen(bool on); // to the player's single presses
+    template<class T> T* IfDriving(Ref<T> module);
+    void Inform(std::string_view text);
+    void ToggleAid(bool VOKA_Stability::* aid, const char* name);
+    void ToggleIndicators(bool VOKA_Lights::* which, const char* name);
+    void OnStartEngine();
+    void OnStopEngine();
+    void OnSteeringHelper();
+    void OnTractionHelper();
+    void OnAngularDragHelper();
+    void OnABS();
+    void OnESP();
+    void OnTCS();
+    void OnGearShiftedUp();
+    void OnGearShiftedDown();
+    void OnGearShiftedTo(int gear);
+    void OnGearShiftedToN();
+    void OnGearToggle(VOKA_Gearbox::TransmissionType type);
+    void OnAutomaticGear(VOKA_Gearbox::SemiAutomaticDNRPGear selector);
+    void OnPressedLowBeamLights();
+    void OnPressedHighBeamLights();
+    void OnPressedLeftIndicatorLights();
+    void OnPressedRightIndicatorLights();
+    void OnPressedIndicatorLights();
+    void OnTrailerDetach();
+    void OnRecord();
+    void OnReplay();
 
     bool replayLocked = false;
     bool replayLockDeferredWriteLogged = false;
