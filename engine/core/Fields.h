@@ -22,6 +22,7 @@ enum class FieldKind : uint8_t {
     Text,    // std::string
     Ref,     // Ref<T>
     List,    // std::vector, std::array, C array
+    Flags,   // std::vector<bool>
     Record,  // a struct with FIELDS, a vector, a colour
     Pointer, // std::shared_ptr to a record
     Opaque,  // copied whole, never written as JSON
@@ -198,8 +199,8 @@ template<class T> FieldType Describe()
     else if constexpr (std::is_same_v<T, double>) type.kind = FieldKind::Double;
     else if constexpr (std::is_same_v<T, std::string>) type.kind = FieldKind::Text;
     else if constexpr (Tr::isRef) type.kind = FieldKind::Ref;
-    else if constexpr (std::is_same_v<T, std::vector<bool>>) { /* packed: copied whole */
-    } else if constexpr (Tr::isVector) {
+    else if constexpr (std::is_same_v<T, std::vector<bool>>) type.kind = FieldKind::Flags;
+    else if constexpr (Tr::isVector) {
         type.kind = FieldKind::List;
         type.element = FieldTypeOf<typename Tr::Element>();
         type.count = [](const void* list) { return static_cast<const T*>(list)->size(); };
