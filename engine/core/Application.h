@@ -6,7 +6,7 @@
 struct Application { // all members static
     inline static const std::string productName = "Open City";
     inline static const std::string version = "1.0.0";
-#ifdef NDEBUG
+#ifdef __OPTIMIZE__
     static constexpr bool debugBuild = false;
 #else
     static constexpr bool debugBuild = true;
@@ -14,6 +14,7 @@ struct Application { // all members static
 
     inline static std::string dataFolder;   // saves, preferences, clips, reports; --data moves it
     static std::string ApplicationFolder(); // telemetry: App inside the data folder
+    inline static bool canSave = true;      // false when the data folder can't be written
     inline static bool phone = false;       // --phone: plays as on a phone
     inline static bool offScreen = false;   // no window
     inline static bool paused = false;      // minimised or hidden; written by the window
@@ -23,8 +24,10 @@ struct Application { // all members static
     // Sets the folder, opens log and preferences there. A folder that can't be written is told once; the game goes on.
     static void UseDataFolder(std::string folder); // empty = the usual place of this system
 
+    static void Quit(int exitCode = 0); // asks the loop to end after this frame; any thread, also a signal handler
+    static bool QuitRequested();
+    static int ExitCode();
     static void QuitOnSignals(); // SIGINT and SIGTERM ask the frame loop to end
-    inline static int exitCode = 0;
 
     // Facts
     static std::string Platform();   // Linux, Android ...

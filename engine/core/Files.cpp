@@ -1,11 +1,13 @@
 #include "engine/core/Files.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/NumberText.h"
 #include "engine/core/Ticks.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <condition_variable>
+#include <csignal>
 #include <cstring>
 #include <dirent.h>
 #include <fcntl.h>
@@ -341,6 +343,19 @@ FileResult Files::SetLastWriteTime(const std::string& path, int64_t utcTicks)
     const auto lock = mover.Lock();
     if (utimensat(AT_FDCWD, mover.Newest(FullPath(path)).c_str(), times, 0) != 0) return Failure(path, "dated", errno);
     return {};
+}
+
+void Files::DeleteUnfinished(const std::string& folder)
+{
+    std::error_code ignored;
+    for (const auto& entry : fs::recursive_directory_iterator(folder, ignored)) {
+        const std::string path = entry.path().string();
+        if (!path.ends_with(temporaryEnding)) continue;
+        const size_t dash = path.rfind('-'), dot = path.rfind('.', dash); // NAME.PROCESS-NUMBER.unfinished
+        int process = 0;
+        const bool known = dot != path.npos && ParseNumber(path.substr(dot + 1, dash - dot - 1), process);
+        if (known && kill(process, 0) != 0 && errno == ESRCH) unlink(path.c_str());
+    }
 }
 
 void Files::Settle() { TheMover().Settle(); }

@@ -34,7 +34,8 @@ FileResult Delete(const std::string& path);                                    /
 int64_t LastWriteTime(const std::string& path); // UTC ticks; 0 without the file
 FileResult SetLastWriteTime(const std::string& path, int64_t utcTicks);
 
-void Settle(); // all written files are in place
+void DeleteUnfinished(const std::string& folder); // what killed programs left there
+void Settle();                                    // all written files are in place
 
 std::string Join(std::string_view folder, std::string_view name);
 std::string NameOf(std::string_view path); // with ending

@@ -6,6 +6,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/NumberText.h"
 #include "engine/core/ObjectModel.h"
+#include "engine/core/Preferences.h"
 
 #include <csignal>
 
@@ -141,8 +142,16 @@ template<class F> void TellNode(Node& node, std::string_view callback, F&& call)
 }
 } // namespace
 
-void SendPaused(bool on) { TellAll("Paused", [on](Component& c) { c.Paused(on); }); }
-void SendFocused(bool on) { TellAll("Focused", [on](Component& c) { c.Focused(on); }); }
+void SendPaused(bool on)
+{
+    TellAll("Paused", [on](Component& c) { c.Paused(on); });
+    if (on) Preferences::Flush(); // a phone may end a paused game without another word
+}
+void SendFocused(bool on)
+{
+    TellAll("Focused", [on](Component& c) { c.Focused(on); });
+    if (!on) Preferences::Flush();
+}
 void SendQuitting() { TellAll("Quitting", [](Component& c) { c.Quitting(); }); }
 void SendPausedTo(Node& node, bool on) { TellNode(node, "Paused", [on](Component& c) { c.Paused(on); }); }
 void SendFocusedTo(Node& node, bool on) { TellNode(node, "Focused", [on](Component& c) { c.Focused(on); }); }

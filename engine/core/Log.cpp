@@ -2,8 +2,10 @@
 
 #include "engine/core/Component.h"
 #include "engine/core/Event.h"
+#include "engine/core/Files.h"
 #include "engine/core/Node.h"
 
+#include <cstring>
 #include <fcntl.h>
 #include <mutex>
 #include <string>
@@ -113,14 +115,15 @@ void DeliverLogLines()
     for (const Line& line : lines) RaiseLine(line.text, {}, line.kind);
 }
 
-void OpenLogFile(std::string_view path)
+FileResult OpenLogFile(const std::string& path)
 {
     Output& output = TheOutput();
     std::lock_guard lock(output.guard);
-    const int file = open(std::string(path).c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0644);
-    if (file < 0) return; // whoever chose the folder tells it
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0644);
+    if (file < 0) return {path + " can't be written: " + std::strerror(errno)};
     if (output.file >= 0) close(output.file);
     output.file = file;
     WriteAll(file, output.early);
     output.early.clear();
+    return {};
 }

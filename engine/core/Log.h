@@ -20,5 +20,5 @@ void Notice(std::string_view text);
 // threads follow at the start of the next frame. Listeners may log, unsubscribe or throw. Include Event.h to listen.
 extern Event<std::string_view, std::string_view, LogKind> onLog;
 
-void DeliverLogLines();                  // of other threads; the frame calls it
-void OpenLogFile(std::string_view path); // replaces the file; the lines so far come first
+void DeliverLogLines();                                 // of other threads; the frame calls it
+struct FileResult OpenLogFile(const std::string& path); // replaces the file; the lines so far come first

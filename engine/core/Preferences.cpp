@@ -1,0 +1,194 @@
+#include "engine/core/Preferences.h"
+
+#include "engine/core/Application.h"
+#include "engine/core/Files.h"
+#include "engine/core/Frame.h"
+#include "engine/core/Json.h"
+#include "engine/core/Log.h"
+#include "engine/core/NumberText.h"
+#include "engine/core/Ticks.h"
+
+#include <map>
+#include <set>
+#include <variant>
+
+// Small values share one file. A long text has a file of its own, found by its key alone. When a crash leaves a key in
+// both places, the shared file holds the right one: it is written last when a text shrinks, and not yet when it grows.
+namespace {
+constexpr size_t longestShared = 4096; // bytes
+
+struct Whole {
+    std::string key;
+    int value = 0;
+    FIELDS(void, key, value)
+};
+struct Fraction {
+    std::string key;
+    float value = 0;
+    FIELDS(void, key, value)
+};
+struct Words {
+    std::string key, value;
+    FIELDS(void, key, value)
+};
+struct SharedFile {
+    std::vector<Whole> wholes;
+    std::vector<Fraction> fractions;
+    std::vector<Words> texts;
+    FIELDS(void, wholes, fractions, texts)
+};
+
+std::string folder; // empty: not open, nothing is written
+std::map<std::string, std::variant<int, float, std::string>, std::less<>> values;
+std::set<std::string> longFiles;                // that exist, by path
+std::set<std::string, std::less<>> changedLong; // keys
+bool sharedChanged = false, failureTold = false;
+
+std::string SharedPath() { return Files::Join(folder, "preferences.json"); }
+
+std::string LongPath(std::string_view key)
+{
+    uint64_t hash = 14695981039346656037u;
+    std::string readable;
+    for (const char c : key) {
+        hash = (hash ^ static_cast<unsigned char>(c)) * 1099511628211u;
+        const bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
+        if (readable.size() < 40) readable += plain ? c : '_';
+    }
+    readable += '-';
+    for (int i = 0; i < 16; i++, hash >>= 4) readable += "0123456789abcdef"[hash & 15];
+    return Files::Join(Files::Join(folder, "Preferences"), readable + ".txt");
+}
+
+bool IsLong(const std::string& text) { return text.size() > longestShared; }
+
+template<class T> const T* Find(std::string_view key)
+{
+    const auto found = values.find(key);
+    return found == values.end() ? nullptr : std::get_if<T>(&found->second);
+}
+
+template<class T> void Set(std::string_view key, T value)
+{
+    auto found = values.find(key);
+    if (found != values.end() && found->second == decltype(found->second)(value)) return;
+    if (found == values.end()) found = values.emplace(std::string(key), T{}).first;
+    const auto* before = std::get_if<std::string>(&found->second);
+    const bool wasLong = before && IsLong(*before);
+    found->second = std::move(value);
+    const auto* text = std::get_if<std::string>(&found->second);
+    const bool isLong = text && IsLong(*text);
+    if (isLong) changedLong.emplace(key);
+    if (!isLong || !wasLong) sharedChanged = true;
+}
+
+void KeepDamagedFile(const std::string& why)
+{
+    const std::string kept = SharedPath() + ".damaged-" + LocalTime("yyyyMMdd-HHmmss");
+    Files::Move(SharedPath(), kept);
+    LogWarning(Format("The preferences are damaged and start anew. The damaged file is kept as {0}. ({1})", kept, why));
+}
+
+void Write(const std::string& path, std::string_view text)
+{
+    const FileResult written = Files::WriteText(path, text);
+    if (written || failureTold || !Application::canSave) return;
+    failureTold = true;
+    LogError("Preferences are not saved: " + written.error);
+}
+
+std::string SharedText()
+{
+    SharedFile shared;
+    for (const auto& [key, value] : values) {
+        if (const int* whole = std::get_if<int>(&value))
+            shared.wholes.push_back({key, *whole});
+        else if (const float* fraction = std::get_if<float>(&value))
+            shared.fractions.push_back({key, *fraction});
+        else if (const auto& text = std::get<std::string>(value); !IsLong(text))
+            shared.texts.push_back({key, text});
+    }
+    return ToJson(shared, JsonStyle::Indented);
+}
+
+// After the last Destroyed: rebinds are saved while the scene goes.
+const bool flushedAtEnd = (AtEnd(&Preferences::Flush), true);
+} // namespace
+
+void Preferences::Open(const std::string& newFolder)
+{
+    folder = newFolder;
+    values.clear();
+    changedLong.clear();
+    sharedChanged = failureTold = false;
+    const std::vector<std::string> present = Files::List(Files::Join(folder, "Preferences"), "*.txt");
+    longFiles = {present.begin(), present.end()};
+    if (!Files::Exists(SharedPath())) return;
+    SharedFile shared;
+    const JsonResult read = ReadJsonFile(SharedPath(), shared);
+    if (!read || !read.wrong.empty()) KeepDamagedFile(read.Report());
+    for (Whole& entry : shared.wholes) values.emplace(std::move(entry.key), entry.value);
+    for (Fraction& entry : shared.fractions) values.emplace(std::move(entry.key), entry.value);
+    for (Words& entry : shared.texts) values.emplace(std::move(entry.key), std::move(entry.value));
+    sharedChanged = !read.wrong.empty();
+}
+
+void Preferences::Flush()
+{
+    if (folder.empty()) return;
+    if (!changedLong.empty()) Files::CreateFolders(Files::Join(folder, "Preferences"));
+    for (const std::string& key : changedLong) {
+        const std::string* text = Find<std::string>(key);
+        if (!text || !IsLong(*text)) continue;
+        Write(LongPath(key), *text);
+        longFiles.insert(LongPath(key));
+    }
+    changedLong.clear();
+    if (sharedChanged) Write(SharedPath(), SharedText());
+    sharedChanged = false;
+}
+
+bool Preferences::Has(std::string_view key) { return values.contains(key) || longFiles.contains(LongPath(key)); }
+
+int Preferences::GetInt(std::string_view key, int otherwise)
+{
+    const int* value = Find<int>(key);
+    return value ? *value : otherwise;
+}
+
+float Preferences::GetFloat(std::string_view key, float otherwise)
+{
+    const float* value = Find<float>(key);
+    return value ? *value : otherwise;
+}
+
+std::string Preferences::GetText(std::string_view key, std::string_view otherwise)
+{
+    if (!values.contains(key) && !longFiles.empty() && longFiles.contains(LongPath(key))) {
+        std::string text;
+        if (Files::ReadText(LongPath(key), text)) values.emplace(std::string(key), std::move(text));
+    }
+    const std::string* value = Find<std::string>(key);
+    return value ? *value : std::string(otherwise);
+}
+
+void Preferences::SetInt(std::string_view key, int value) { Set(key, value); }
+void Preferences::SetFloat(std::string_view key, float value) { Set(key, value); }
+void Preferences::SetText(std::string_view key, std::string_view value) { Set(key, std::string(value)); }
+
+void Preferences::Delete(std::string_view key)
+{
+    if (longFiles.erase(LongPath(key)) > 0) Files::Delete(LongPath(key));
+    const auto found = values.find(key);
+    if (found == values.end()) return;
+    values.erase(found);
+    sharedChanged = true;
+}
+
+void Preferences::DeleteAll()
+{
+    for (const std::string& path : longFiles) Files::Delete(path);
+    longFiles.clear();
+    values.clear();
+    sharedChanged = true;
+}
