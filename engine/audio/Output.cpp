@@ -10,6 +10,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
+
+#include <dlfcn.h>
 
 namespace output {
 namespace {
@@ -178,10 +181,22 @@ void Render(float time, std::vector<float>& to)
     }
 }
 
+void Ignore(const char* /*file*/, int /*line*/, const char* /*function*/, int /*error*/, const char* /*format*/, ...)
+{}
+
+// A machine without a card is told in one notice. The libraries below would add ten lines of their own.
+void KeepLibrariesQuiet()
+{
+    setenv("ALSOFT_LOGLEVEL", "0", false);
+    void* setHandler = dlsym(RTLD_DEFAULT, "snd_lib_error_set_handler");
+    if (setHandler) reinterpret_cast<int (*)(decltype(&Ignore))>(setHandler)(Ignore);
+}
+
 } // namespace
 
 bool OpenCard()
 {
+    KeepLibrariesQuiet();
     const ALCint attributes[] = {ALC_REFRESH, mixesPerSecond, ALC_MONO_SOURCES, playerCount, 0};
     return Begin(alcOpenDevice(nullptr), attributes);
 }

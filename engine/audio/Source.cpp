@@ -1,6 +1,7 @@
 #include "engine/audio/Source.h"
 
 #include "engine/audio/Voices.h"
+#include "engine/core/Node.h"
 
 #include <algorithm>
 #include <cmath>
@@ -50,7 +51,7 @@ bool Source::IsPlaying() const
 
 int Source::Position() const
 {
-    return int(position);
+    return int(position + 0.5);
 }
 
 void Source::SetPosition(int sample)

@@ -228,9 +228,10 @@ void Voices::Advance(const Heard& h)
     if (!h.moves) return;
     const double length = source.clip->SampleCount();
     source.position += double(Clock::unscaledDelta) * source.clip->Rate() * h.sound.pitch;
-    if (source.position < length) return;
+    const double rounds = std::floor((source.position + 0.5) / length); // frame times are not exact
+    if (rounds < 1) return;
     if (source.loop) {
-        source.position = std::fmod(source.position, length);
+        source.position = std::max(source.position - rounds * length, 0.0);
         return;
     }
     if (source.player != output::none) output::PlayOut(source.player);
