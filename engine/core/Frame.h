@@ -45,7 +45,7 @@ void SendQuitting();
 void SendPausedTo(class Node&, bool); // to the components of one node alone
 void SendFocusedTo(Node&, bool);
 void SendQuittingTo(Node&);
-void DrawPanels(Panel&);              // the DrawPanel callbacks, in order
+void DrawPanels(Panel&, void (*begin)(Panel&, const Component&) = nullptr); // the DrawPanel callbacks, in order
 
 // In a catch block: logs the exception with class, node and callback; the same fault at most once a second.
 void ReportException(const Component*, std::string_view callback);

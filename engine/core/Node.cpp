@@ -172,6 +172,7 @@ void Node::SetParent(Ref<Node> newParent, Keep keep)
         for (int axis = 0; axis < 3; ++axis) local.scale[axis] = scale[axis] != 0 ? before.scale[axis] / scale[axis] : 0;
         SetPose(before.position, before.rotation);
     } else PoseChanged();
+    TellParentChanged(keep);
 
     const bool intoTemplate = target && target->isTemplate;
     if (intoTemplate != isTemplate) Model::SetTemplate(*this, intoTemplate);
@@ -233,6 +234,12 @@ void Node::SetSiblingIndex(int index)
     const int to = std::clamp(index, 0, int(siblings.size()) - 1);
     if (from < to) std::rotate(siblings.begin() + from, siblings.begin() + from + 1, siblings.begin() + to + 1);
     else std::rotate(siblings.begin() + to, siblings.begin() + from, siblings.begin() + from + 1);
+    TellParentChanged(Keep::Local);
+}
+
+void Node::TellParentChanged(Keep keep)
+{
+    for (size_t i = 0; i < components.size(); ++i) components[i]->ParentChanged(keep);
 }
 
 bool Node::IsBelow(const Node& root) const

@@ -113,6 +113,7 @@ private:
         return world;
     }
     void Refresh() const;
+    void TellParentChanged(Keep);
     void PoseChanged();       // below, everything is stale
     void MarkStale();
     void MarkMoved();
@@ -137,7 +138,7 @@ Ref<Node> NewNode(std::string name, Ref<Node> parent = {}, bool active = true); 
 
 // Nodes whose world pose was written since the watcher last asked (or that are newly watched). Some may have been
 // written back to the same pose. The list is valid until the next call.
-enum PoseWatcher { watcherPhysics, watcherRender, watcherCount };
+enum PoseWatcher { watcherPhysics, watcherRender, watcherInterface, watcherCount };
 const std::vector<Node*>& TakeMoved(PoseWatcher);
 
 // The target lives on until the destroy queue is worked off: after each physics step, before drawing, at the frame's end.

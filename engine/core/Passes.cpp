@@ -63,7 +63,7 @@ void Model::RunPass(uint32_t callback)
         });
 }
 
-void DrawPanels(Panel& panel)
+void DrawPanels(Panel& panel, void (*begin)(Panel&, const Component&))
 {
     Pass& pass = passes[3];
     pass.members.insert(pass.members.end(), pass.joining.begin(), pass.joining.end());
@@ -72,6 +72,7 @@ void DrawPanels(Panel& panel)
     for (Component* c : pass.members)
         if (c->IsActiveAndEnabled()) {
             try {
+                if (begin) begin(panel, *c);
                 c->DrawPanel(panel);
             } catch (...) { ReportException(c, "DrawPanel"); }
         }
