@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Node.h"
 #include "vehicle/core/VOKA_GenericComponent.h"
 #include "vehicle/replay/VOKA_ReplayStartResult.h"
 #include <string>
@@ -14,6 +15,10 @@ public:
     static inline bool IsActive = false;            // a replay runs or is paused
     static inline Ref<VOKA_ReplayDirector> Current; // the one that is switched on
 
+    Ref<Node> CameraRig() // the player's camera sits on it while it shows a replay; made at the first read
+    {
+        return cameraRig ? cameraRig : cameraRig = NewNode("VOKA_ReplayCameraRig");
+    }
     bool IsRewinding() const { return false; }
     bool CanResume() const { return false; }
     VOKA_ReplayStartResult StartReplay() { return VOKA_ReplayStartResult::BufferTooShort; }
@@ -33,4 +38,7 @@ public:
     }
 
     FIELDS(VOKA_GenericComponent)
+
+private:
+    Ref<Node> cameraRig;
 };

@@ -1,0 +1,14 @@
+#pragma once
+#include "engine/core/Routine.h"
+#include "vehicle/core/VOKA_Component.h"
+
+// Mount of the wheel view.
+class VOKA_WheelCamera : public VOKA_Component {
+public:
+    void FixShake(); // the rig has just been put on this mount
+
+    FIELDS(VOKA_Component)
+
+private:
+    Routine RestartInterpolation();
+};
