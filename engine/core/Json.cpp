@@ -10,18 +10,12 @@
 // ---- writing ----
 
 namespace {
-int64_t WholeNumber(const void* value, const FieldType& type)
+int64_t WholeNumber(const void* value, const FieldType& type) // little-endian, like all that we run on
 {
-    switch (type.size) {
-    case 1:
-        return type.isSigned ? *static_cast<const int8_t*>(value) : *static_cast<const uint8_t*>(value);
-    case 2:
-        return type.isSigned ? *static_cast<const int16_t*>(value) : *static_cast<const uint16_t*>(value);
-    case 4:
-        return type.isSigned ? *static_cast<const int32_t*>(value) : *static_cast<const uint32_t*>(value);
-    default:
-        return *static_cast<const int64_t*>(value);
-    }
+    int64_t whole = 0;
+    std::memcpy(&whole, value, type.size);
+    const int unused = 64 - 8 * static_cast<int>(type.size);
+    return type.isSigned ? whole << unused >> unused : whole;
 }
 
 bool StandsInJson(const Field& field)

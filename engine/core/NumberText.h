@@ -15,6 +15,10 @@ std::string Fixed(float x, int decimals); // halves away from zero; never "-0"
 std::string Fixed(double x, int decimals);
 std::string Pattern(float x, std::string_view pattern); // "0", "00", "0.0", "0.##"
 std::string Pattern(double x, std::string_view pattern);
+template<std::integral I> std::string Pattern(I x, std::string_view pattern)
+{
+    return Pattern(static_cast<double>(x), pattern);
+}
 std::string General(float x, int digits); // the shorter of plain and scientific form
 std::string General(double x, int digits);
 std::string Scientific(float x, int decimals); // 3 gives 1.234E-003
