@@ -40,7 +40,7 @@ public:
     void RecomputeInertia();
     static bool HasSolidCollider(Ref<Body> body);
     static Vec3 ClampInertia(Vec3 tensor);
-    void Reload() { autoResetTimer = 0; }
+    void Reload() override { autoResetTimer = 0; }
 
     void Started() override;
     void PhysicsStep() override;

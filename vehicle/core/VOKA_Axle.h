@@ -28,7 +28,7 @@ public:
     float producedBrakeTorqueNM = 0, producedHandbrakeTorqueNM = 0; // both wheels together
 
     void ReceiveOutput(float left, float right); // N·m, from the differential
-    void Reload();
+    void Reload() override;
 
     void PhysicsStep() override;
     void Frame() override;

@@ -25,11 +25,15 @@ public:
     void ReceiveOutput(const VOKA_Output& received) { receivedTorqueAsNM = received.NM; }
     void OverrideInput(float targetInput);
     void DisableOverride() { overrideClutch = false; }
-    void Reload();
+    void Reload() override;
 
     void PhysicsStep() override;
     void Disabled() override;
 
     FIELDS(VOKA_Component, clutchInertia, automaticClutch, forceToPressClutch, pressClutchWhileShiftingGears,
            pressClutchWhileHandbraking, engageRPM, outputEvent)
+
+private:
+    void Input();
+    float Target(VOKA_CarController& car);
 };

@@ -27,10 +27,14 @@ public:
     void ReceiveOutput(const VOKA_Output& received) { receivedTorqueAsNM = received.NM; }
     void OverrideDifferential(float targetOutputLeft, float targetOutputRight);
     void DisableOverride() { overrideDifferential = false; }
-    void Reload();
+    void Reload() override;
 
     void PhysicsStep() override;
     void Disabled() override;
 
     FIELDS(VOKA_Component, differentialType, limitedSlipRatio, finalDriveRatio, connectedAxle)
+
+private:
+    void MeasureSlip(const VOKA_Axle& axle);
+    void HandOn();
 };

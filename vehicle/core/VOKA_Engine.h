@@ -97,12 +97,13 @@ public:
     float GetEffectiveClutchInput(); // 0 engaged .. 1 released
     void UpdateMaximumSpeed();       // writes the final drives for maximumSpeed
     void CheckAndCreateNMCurve();
-    void Reload();
+    void Reload() override;
 
     void Created() override;
     void Started() override;
     void PhysicsStep() override;
     void Frame() override;
+    void Disabled() override;
     void SetDefaults() override; // maximumSpeed from the authored final drives
 
     FIELDS(VOKA_Component, engineRunning, minEngineRPM, maxEngineRPM, engineAccelerationRate, enableDynamicAcceleration,
@@ -114,4 +115,19 @@ public:
            vvtTorqueMultiplier, enableKnockDetection, engineBraking, engineBrakingCoefficient,
            engineBrakingMinRPMFactor, engineBrakingThrottleCutoff, overRevEngineBrakingMultiplier,
            autoCalculateDifferentialRatio, maximumSpeed, outputEvent)
+
+private:
+    // The stages of a step, in this order
+    void Inputs(VOKA_CarController& car);
+    void RevLimiter(VOKA_CarController& car);
+    void LaunchControl(VOKA_CarController& car);
+    void Revs(VOKA_CarController& car);
+    void CoupleToWheels(VOKA_CarController& car, float clutch);
+    void Turbocharger();
+    void Temperature();
+    void Torque(VOKA_CarController& car);
+    float DrivetrainFeedback(VOKA_CarController& car);
+    void Braking(VOKA_CarController& car);
+
+    Routine TurnStarter();
 };

@@ -76,7 +76,7 @@ public:
     bool TryGetShiftThrottle(float currentEngineRPM, float rawPedal, float& throttle);
     void InitGears(int totalGears); // the usual ratios for that many gears
     void ReceiveOutput(const VOKA_Output& received) { receivedTorqueAsNM = received.NM; }
-    void Reload();
+    void Reload() override;
 
     void PhysicsStep() override;
     void Frame() override;
@@ -88,6 +88,10 @@ public:
            shiftThrottleHoldFraction, revMatchFlareRise, revMatchLimiterHeadroom, maxShiftThrottle, outputEvent)
 
 private:
+    void FollowSelector();
+    void ShiftAutomatically(VOKA_CarController& car);
+    int DownshiftGear(VOKA_CarController& car);
+    bool MayShift(SemiAutomaticDNRPGear selector) const;
     Routine ShiftTo(int gear);
 
     RoutineHandle shift;

@@ -14,7 +14,7 @@ public:
 
     bool limitingNow = false; // state
 
-    void Reload() { limitingNow = false; }
+    void Reload() override { limitingNow = false; }
 
     void PhysicsStep() override;
     void SetDefaults() override; // one entry a gear

@@ -20,7 +20,7 @@ public:
     void SetRegenerateTimer(float seconds) { regenerateTimer = seconds; }
     bool NosEmptyFired() const { return _nosEmptyFired; }
     void SetNosEmptyFired(bool fired) { _nosEmptyFired = fired; }
-    void Reload();
+    void Reload() override;
 
     void Frame() override;
 

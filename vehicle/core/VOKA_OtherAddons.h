@@ -54,4 +54,6 @@ public:
     Ref<VOKA_WheelBlur> _wheelBlur;
     Ref<VOKA_FuelTank> _fuelTank;
     Ref<VOKA_BodyTilt> _bodyTilt;
+
+    FIELDS(VOKA_Component)
 };

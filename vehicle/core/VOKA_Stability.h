@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <vector>
 
+class Body;
 class VOKA_Axle;
 class VOKA_Axles;
 class VOKA_WheelCollider;
@@ -102,7 +103,7 @@ public:
     void ResetESPTelemetry();
     float GetESPReferenceSteerAngle(); // degrees
     float GetWheelForceFactor();
-    void Reload();
+    void Reload() override;
 
     void Started() override;
     void PhysicsStep() override;
@@ -119,4 +120,29 @@ public:
            driftThrottleYawFactor, driftRearSidewaysStiffnessMin, driftRearForwardStiffnessMin,
            driftFrontSidewaysStiffnessMin, driftFrictionResponseSpeed, driftFrictionRecoverySpeed,
            driftMaxAngularVelocity, driftCounterSteerRecoveryBoost, driftMomentumMaintenanceForce, driftForceSmoothing)
+
+private:
+    void StepESP(VOKA_CarController& car, Body& body);
+    void MeasureSideslip(const Body& body);
+    float ReferenceYawRate(float speed, float steer);
+    bool CommitMode(bool oversteer, bool forced);
+    void CutESPTraction(float errorDegrees, float threshold, bool oversteer);
+    void BrakeFront(float moment, bool turnsRight);
+    void BrakeRear(float moment, bool turnsRight);
+    void BrakeSide(VOKA_Axle& axle, float torque, bool leftSide, int leftIndex, float& left, float& right);
+    void ReleaseESP();
+    void FadeESPBrakes();
+
+    void StepTCS(VOKA_CarController& car);
+    void StepABS();
+    void HelpSteering(VOKA_CarController& car, Body& body);
+    void HelpWheel(VOKA_CarController& car, Body& body, const VOKA_WheelCollider& wheel, float allForce, float scaling);
+    float FullSteerAngle(const VOKA_CarController& car) const;
+    void HelpTraction(VOKA_CarController& car, Body& body);
+    void HelpAngularDrag(VOKA_CarController& car, Body& body);
+    void LimitDriftAngle(VOKA_CarController& car, Body& body);
+
+    void StepDrift(VOKA_CarController& car, Body& body);
+    void UpdateDriftFriction();
+    void ResetDriftFriction();
 };

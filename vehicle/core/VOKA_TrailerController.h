@@ -1,10 +1,10 @@
 #pragma once
 #include "engine/math/Vec.h"
+#include "engine/physics/Body.h"
 #include "engine/physics/SixAxisJoint.h"
 #include "vehicle/core/VOKA_GenericComponent.h"
 #include <vector>
 
-class Body;
 class Node;
 class PhysicsWheel;
 class VOKA_CarController;
@@ -14,6 +14,8 @@ class VOKA_TrailerAttacher;
 // Root of a trailer: its joint to the towing vehicle, wheels, legs and lamps.
 class VOKA_TrailerController : public VOKA_GenericComponent {
 public:
+    using NeedsAlso = Needs<Body, SixAxisJoint>;
+
     struct TrailerWheel {
         Ref<PhysicsWheel> wheelCollider;
         Ref<Node> wheelModel;
@@ -73,10 +75,8 @@ public:
            TPSHeight, maxAngle, jointRestrictions, _trailerConnectionPoint)
 
 private:
-    void DriveWheels();
     void LimitAngle();
     void AlignWheels();
-    void BindLights();
 
     Ref<Body> _Rigid;
     Ref<SixAxisJoint> _Joint;

@@ -2,6 +2,7 @@
 #include "engine/core/Routine.h"
 #include "engine/physics/PhysicsWheel.h"
 #include "vehicle/core/VOKA_Component.h"
+#include "vehicle/core/VOKA_GroundMaterials.h"
 #include <vector>
 
 class Clip;
@@ -15,6 +16,8 @@ class VOKA_SkidmarksManager;
 // requests; this module runs last, turns them into torques and clears them.
 class VOKA_WheelCollider : public VOKA_Component {
 public:
+    using NeedsAlso = Needs<PhysicsWheel>;
+
     // May rewrite both curves in every step, for example to slow the car down on oil.
     using FrictionModifier = void (*)(VOKA_WheelCollider& wheel, FrictionCurve& forward, FrictionCurve& sideways);
 
@@ -22,7 +25,7 @@ public:
     bool alignWheels = true;      // move the model with the wheel
     float width = 0.25f;          // m, of skid marks
     float camber = 0, caster = 0; // degrees, visible only
-    float offset = 0;             // m to the outside, visible only
+    float offset = 0;             // m towards the middle of the car, visible only
     float grip = 1;               // factor on the ground's stiffness
     bool drawSkid = true;
     float deflatedRadiusMultiplier = 0.8f;      // of a flat tyre
@@ -50,7 +53,7 @@ public:
     float _filteredRpm = 0;
     float wheelRotation = 0; // degrees, of the model
     float _filteredForwardSlip = 0, _filteredSidewaysSlip = 0;
-    int _forwardSlipLastFrame = -1, _sidewaysSlipLastFrame = -1; // frame in which they last advanced
+    uint64_t _forwardSlipLastFrame = ~0ull, _sidewaysSlipLastFrame = ~0ull; // frame in which they last advanced
     bool replaySlipOverride = false;
     float replayForwardSlip = 0, replaySidewaysSlip = 0;
 
@@ -80,13 +83,13 @@ public:
     void AddNegativeFeedback(float intensity); // 0..1
     float NegativeFeedbackIntensity() const;
     void SetNegativeFeedbackIntensity(float intensity);
-    void CutTractionESP(float cut) { cutTractionESP = cut; }
-    void CutTractionTCS(float cut) { cutTractionTCS = cut; }
-    void CutBrakeABS(float cut) { cutBrakeABS = cut; }
+    void CutTractionESP(float cut);
+    void CutTractionTCS(float cut);
+    void CutBrakeABS(float cut);
     void ApplySteering(float steeringAngle); // degrees, at once
 
     // Readings
-    Ref<PhysicsWheel> WheelCollider();
+    Ref<PhysicsWheel> WheelCollider() const;
     float WheelRPM(); // every read advances its filter
     float ForwardSlip();
     float SidewaysSlip();
@@ -109,7 +112,7 @@ public:
     void DetachWheel();
     void OnRepair();
     int PruneDetachedDebris(); // gives the number of lost wheels that still exist
-    void Reload();
+    void Reload() override;
 
     void Created() override;
     void Started() override;
@@ -119,4 +122,52 @@ public:
 
     FIELDS(VOKA_Component, wheelModel, alignWheels, width, camber, caster, offset, grip, drawSkid,
            deflatedRadiusMultiplier, deflatedStiffnessMultiplier, wheelbase, trackWidth)
+
+private:
+    static constexpr float WHEEL_TEMPERATURE_INCREASE_RATE = 25; // degrees per second and unit of slip
+    static constexpr float WHEEL_TEMPERATURE_DECREASE_RATE = 4;  // degrees per second
+    static constexpr float MIN_WHEEL_TEMPERATURE = 20, MAX_WHEEL_TEMPERATURE = 125;
+    static constexpr float WHEEL_MASS_DIVIDER = 25; // body to wheel
+    static constexpr float WHEEL_FORCE_APP_POINT_DISTANCE = 0.1f;
+    static constexpr float WHEEL_SUSPENSION_DISTANCE = 0.2f;
+    static constexpr float WHEEL_SPRING_VALUE = 50000, WHEEL_DAMPER_VALUE = 3500;
+    static constexpr float FORWARD_FRICTION_EXTREMUM_SLIP = 0.4f, SIDEWAYS_FRICTION_EXTREMUM_SLIP = 0.35f;
+    static constexpr float MIN_TORQUE_THRESHOLD = 5;         // N·m, of brakes
+    static constexpr float SPEED_THRESHOLD_CHECK = 0.01f;    // RPM
+    static constexpr float CIRCUMFERENCE_MULTIPLIER = 0.06f; // m/min to km/h
+    static constexpr float RPM_TO_DEGREES_MULTIPLIER = 6;
+    static constexpr float HANDBRAKE_DIVISOR = 5;
+    static constexpr float GEAR_SPEED_TOLERANCE = 1.02f;
+    static constexpr float AUDIO_SOURCE_CREATION_DELAY = 0.02f; // s
+    static constexpr float SKID_VOLUME_THRESHOLD = 0.02f, MIN_AUDIO_VOLUME_TO_STOP = 0.05f;
+    static constexpr float SKID_VOLUME_SLIP_RANGE_FALLBACK = 0.4f;
+    static constexpr float SKID_PITCH_MIN = 0.7f;
+    static constexpr float SKID_AUDIO_MIN_DISTANCE = 8, SKID_AUDIO_MAX_DISTANCE = 50; // m
+    static constexpr float LegacyFeedbackTorqueNm = 500;
+
+    bool TakesRequests() const;
+    bool IsLeft() const;
+    float AdvanceSlip(float& filtered, uint64_t& lastFrame, float replayed, float measured);
+    void ApplyMotorTorque(PhysicsWheel& wheel);
+    bool IsOverTorque(VOKA_CarController& car);
+    void ApplyBrakeTorque(PhysicsWheel& wheel);
+    void ApplyDamageToe(PhysicsWheel& wheel);
+
+    const VOKA_GroundMaterials::GroundMaterialFrictions* Ground() const; // null when there is no such entry
+    void FindGround(const PhysicsWheel& wheel);
+    void FindGroundOnTerrain(const VOKA_GroundMaterials& grounds, Ref<SurfaceMaterial> material);
+    void ApplyFriction(PhysicsWheel& wheel);
+    void LaySkidMark();
+    void UpdateTemperature();
+    void PlaySkidSound();
+    void CreateSkidSource();
+    void SilenceSkidSource();
+
+    void BeginDeflation(float progress);
+    void AnnounceDeflation();
+    Routine DeflateGradually(float duration);
+
+    mutable Ref<PhysicsWheel> _wheelCollider;
+    Ref<VOKA_GroundMaterials> cachedGroundMaterials;
+    Ref<VOKA_SkidmarksManager> cachedSkidmarksManager;
 };

@@ -9,6 +9,7 @@ public:
     bool repairNow = false; // carried out in the next frame
     bool repaired = true;
 
+    void MarkDamaged() { repaired = false; }
     void OnCollision(const Contact& collision) {}
     void ApplyImpact(Vec3 worldPoint, Vec3 worldNormal, float impulse, bool bypassFilter, int otherLayer) {}
 
