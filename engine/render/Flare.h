@@ -8,6 +8,8 @@ class Texture;
 // A glow on the picture where a lamp is, hidden as soon as something stands before the lamp.
 class Flare : public Component {
 public:
+    static constexpr int executionOrder = -40000; // there before the game's components of the same tree wake
+
     float intensity = 1; // 0 and less: nothing is drawn
     float size = 0.6f;   // m, across
     Colour colour;
@@ -15,8 +17,9 @@ public:
     bool attenuateByShape = false; // fades when the spot light on its node is seen from the side
     float maxDistance = 300;       // m
 
-    Flare();
     ~Flare() override;
+    void Enabled() override;
+    void Disabled() override;
 
     FIELDS(Component, intensity, size, colour, picture, attenuateByShape, maxDistance)
 

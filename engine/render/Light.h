@@ -9,6 +9,8 @@ enum class LightMode { Automatic, PerPixel, PerVertex }; // a hint: per-pixel li
 // Only the strongest directional light casts shadows. At intensity 0 a light costs nothing.
 class Light : public Component {
 public:
+    static constexpr int executionOrder = -40000; // there before the game's components of the same tree wake
+
     LightShape shape = LightShape::Point;
     Colour colour;
     float intensity = 1;
@@ -18,8 +20,9 @@ public:
     bool shadows = false;
     LightMode mode = LightMode::Automatic;
 
-    Light();
     ~Light() override;
+    void Enabled() override;
+    void Disabled() override;
 
     FIELDS(Component, shape, colour, intensity, range, spotAngle, innerAngle, shadows, mode)
 

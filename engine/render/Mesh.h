@@ -48,16 +48,19 @@ public:
 
 private:
     friend class GpuStore;
+    enum : uint8_t { changedShape = 1, changedLook = 2, changedIndices = 4, changedAll = 7 };
     struct Part {
         std::vector<uint32_t> indices;
         Topology topology = Topology::Triangles;
     };
+    template<class T> bool Write(std::vector<T>& stream, std::span<const T>, uint8_t bit);
+
     std::vector<Vec3> vertices, normals;
     std::vector<Vec4> tangents;
     std::vector<Colour> colours;
     std::vector<Vec2> uvs;
     std::vector<Part> parts;
     bool sizeIsSet = false;
-    uint8_t changed = 0; // streams that the graphics card does not have yet
+    uint8_t changed = changedAll; // streams that the graphics card does not have yet
     std::unique_ptr<GpuMesh> gpu;
 };

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/Object.h"
-#include "engine/math/Vec.h"
+#include "engine/math/Numbers.h"
 #include <cstdint>
 #include <span>
 #include <string>
@@ -21,6 +21,7 @@ public:
     MeshBuilder& At(Vec3 position, Quat rotation = {}, Vec3 scale = {1, 1, 1}); // following shapes stand there
 
     MeshBuilder& Quad(Vec3 a, Vec3 b, Vec3 c, Vec3 d);             // clockwise seen from the front
+    MeshBuilder& Card(Vec3 a, Vec3 b, Vec3 c, Vec3 d);             // the same with one whole picture, a its lower left
     MeshBuilder& Plane(Vec2 size, int stepsX = 1, int stepsZ = 1); // lies flat, faces up
     MeshBuilder& Box(Vec3 size, Vec3 centre = {});
     MeshBuilder& RoundedBox(Vec3 size, float radius, int steps = 3, Vec3 centre = {});
@@ -31,12 +32,13 @@ public:
     // Pulls an outline in x and y (clockwise seen from -z) along z, from `from` to `to`, with caps.
     MeshBuilder& Extrude(std::span<const Vec2> outline, float from, float to, float smoothAngle = 30);
     // Skin over sections of equal point count, one behind the other along z: car bodies.
-    MeshBuilder& Loft(std::span<const std::vector<Vec3>> sections, bool closedRing, float smoothAngle = 40);
+    MeshBuilder& Loft(std::span<const std::vector<Vec3>> sections, bool closedRing, bool caps = false,
+                      float smoothAngle = 40);
     MeshBuilder& Triangles(std::span<const Vec3> corners, float smoothAngle = 0); // three by three
     MeshBuilder& Add(const Mesh&);                                                // a copy of all its parts
 
     int VertexCount() const { return int(vertices.size()); }
-    Ref<Mesh> Build(std::string name = {}); // with normals, tangents and bounds; empties the builder
+    Ref<Mesh> Build(std::string name = {}); // with normals and bounds; empties the builder
     void Fill(Mesh&);
 
 private:
@@ -45,13 +47,17 @@ private:
         Vec2 uv;
         Colour colour;
     };
-    uint32_t Corner(Vec3 position, Vec3 normal, Vec2 uv);
-    void Face(uint32_t a, uint32_t b, uint32_t c);
+    struct Corner { // of a loose triangle; not a number in uv.x = laid on flat by its position
+        Vec3 position;
+        Vec2 uv{notANumber, 0};
+    };
+    // Joins loose triangles (three corners each) whose faces meet at less than the angle.
+    void Join(std::span<const Corner>, float smoothAngle);
+    static void Cap(std::span<const Vec2> outline, float z, bool front, std::vector<Corner>&);
 
     std::vector<Vertex> vertices;
     std::vector<std::vector<uint32_t>> parts = std::vector<std::vector<uint32_t>>(1);
     int part = 0;
     Vec3 position, scale{1, 1, 1};
     Quat rotation;
-    bool mirrored = false;
 };

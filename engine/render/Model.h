@@ -10,10 +10,15 @@ public:
     // The first call copies the mesh and puts the copy into `mesh`; whoever calls this destroys it in the end.
     Ref<Mesh> OwnMesh();
 
+    ~Model() override;
     Box LocalBounds() const override;
+    void Enabled() override;
+    void Disabled() override;
 
     FIELDS(Renderer, mesh)
 
 private:
+    friend class RenderList;
+    int thingIndex = -1;
     Ref<Mesh> ownMesh;
 };

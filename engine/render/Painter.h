@@ -15,6 +15,8 @@ public:
     virtual Vec3 CameraRight() const = 0;
     virtual Vec3 CameraUp() const = 0;
     virtual Vec3 CameraForward() const = 0;
+    virtual float PixelsPerMetre(float distance) const = 0;
+    virtual Colour SceneLight() const = 0; // what lights smoke and dust, 0 to 1
 
     struct Corner {
         Vec3 position; // world

@@ -1,0 +1,152 @@
+#include "engine/render/Drawer.h"
+
+#include "engine/core/Clock.h"
+#include "engine/core/Node.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Environment.h"
+#include "engine/render/Gl.h"
+#include "engine/render/GpuStore.h"
+#include "engine/render/Light.h"
+#include "engine/render/Model.h"
+
+#include <algorithm>
+
+void Drawer::Draw(Camera& camera, uint32_t framebuffer, int width, int height, Area tile)
+{
+    double start = Clock::Stopwatch();
+    const double uploadsBefore = GpuStore::seconds;
+    now = &BuffersFor(width, height);
+    depthCopied = false;
+    usedTextures.fill(0);
+    usedArray = 0;
+
+    static const SkyLook noEnvironment;
+    const Environment* environment = Environment::Current().Pointer();
+    const SkyLook& look = environment ? *environment : noEnvironment;
+    const float aspect =
+        camera.target ? camera.Aspect() : float(width) * tile.height / (float(height) * tile.width);
+    const CameraView eye = CameraView::Of(camera, aspect);
+
+    sun = RenderList::Sun();
+    RenderList::CollectLamps(lamps, sun, &eye.planes);
+    SetView(eye, look, width, height, tile);
+    FindThings(camera, eye);
+    figures.cullSeconds += Clock::Stopwatch() - start;
+    start = Clock::Stopwatch();
+
+    shadowsDrawn = false;
+    UploadView();
+    if (camera.drawShadows && Render::settings.shadows && sun && sun->shadows) {
+        DrawShadowMap(eye);
+        UploadView();
+    }
+    seeThrough.clear();
+    Paint(eye, look, camera.layers);
+    FindCalls(eye);
+
+    gl.BindFramebuffer(GL_FRAMEBUFFER, now->scene);
+    gl.Viewport(0, 0, width, height);
+    gl.Disable(GL_BLEND);
+    gl.Disable(GL_SCISSOR_TEST);
+    gl.DepthMask(GL_TRUE);
+    gl.ClearColor(camera.background.r, camera.background.g, camera.background.b, 0);
+    gl.Clear(camera.drawSky ? GL_DEPTH_BUFFER_BIT : GL_DEPTH_BUFFER_BIT | GL_COLOR_BUFFER_BIT);
+    gl.Enable(GL_DEPTH_TEST);
+    gl.DepthFunc(GL_LEQUAL);
+    gl.Enable(GL_CULL_FACE);
+    DrawSolid();
+    if (camera.drawSky) DrawSky();
+    DrawDecals(eye);
+    DrawSeeThrough();
+    DrawFlares(eye);
+    DrawLines();
+    Finish(camera, framebuffer, tile);
+    const double uploads = GpuStore::seconds - uploadsBefore;
+    figures.uploadSeconds += uploads;
+    figures.drawSeconds += Clock::Stopwatch() - start - uploads;
+}
+
+void Drawer::FindThings(const Camera& camera, const CameraView& eye)
+{
+    visible.clear();
+    const Vec4* planes = eye.planes.planes;
+    // What is smaller than about a pixel is left out.
+    const float least = eye.orthographic ? 0 : eye.halfHeight * 1.2f / float(std::max(now->height, 1));
+    for (size_t i = 0; i < RenderList::things.size(); ++i) {
+        const Thing& thing = RenderList::things[i];
+        bool outside = false;
+        for (int p = 0; p < 6 && !outside; ++p) {
+            const Vec3 n{planes[p].x, planes[p].y, planes[p].z};
+            const float reach = std::fabs(n.x) * thing.extents.x + std::fabs(n.y) * thing.extents.y +
+                                std::fabs(n.z) * thing.extents.z;
+            outside = Dot(n, thing.centre) + planes[p].w < -reach;
+        }
+        if (outside) continue;
+        const Vec3 off = eye.position - thing.centre;
+        if (LengthSquared(thing.extents) < LengthSquared(off) * least * least) continue;
+        if (!(camera.layers & LayerBit(RenderList::sources[i].model->node->layer))) continue;
+        const Vec3 gap{std::max(std::fabs(off.x) - thing.extents.x, 0.f),
+                       std::max(std::fabs(off.y) - thing.extents.y, 0.f),
+                       std::max(std::fabs(off.z) - thing.extents.z, 0.f)};
+        visible.push_back({int(i), Length(gap), 0, {}});
+    }
+    const int most = Render::settings.maxLights;
+    for (Visible& v : visible)
+        v.lampCount = uint8_t(RenderList::Strongest(lamps, RenderList::things[v.thing], most, v.lamps));
+    figures.renderers += int(RenderList::things.size());
+    figures.drawn += int(visible.size());
+    figures.lights += int(lamps.size());
+}
+
+void Drawer::FindCalls(const CameraView& eye)
+{
+    static const Ref<Material> plain = Material::Create("Lit"); // for models without any material
+    calls.clear();
+    for (size_t v = 0; v < visible.size(); ++v) {
+        const Visible& seen = visible[v];
+        const Model& model = *RenderList::sources[seen.thing].model;
+        const Mesh* mesh = model.mesh.Pointer();
+        if (!mesh) continue;
+        const int slots = model.SlotCount();
+        for (int slot = 0; slot < std::min(mesh->PartCount(), std::max(slots, 1)); ++slot) {
+            const Material* material = slots ? model.Shown(slot).Pointer() : plain.Pointer();
+            if (!material || mesh->Indices(slot).empty()) continue;
+            const ShaderKind kind = ShaderKind(material->shader);
+            if (kind == ShaderKind::Decal) continue;
+            const PropertyBlock& own = model.block;
+            const auto value = [&](int place) {
+                return (own.held >> place & 1 ? own : material->values).values[place].r;
+            };
+            const auto holds = [&](int place) {
+                return bool((own.held >> place & 1 ? own : material->values).textures[place - valueProperties]);
+            };
+            int variant = holds(propertyBaseMap) ? variantTextured : 0;
+            if (material->blend == Blend::Cutout) variant |= variantCutout;
+            if (kind <= ShaderKind::Glass || kind == ShaderKind::WheelDisc || kind == ShaderKind::SkidMark) {
+                if (seen.lampCount) variant |= variantLights;
+                if (shadowsDrawn && model.receivesShadows && seen.distance < shadowReach)
+                    variant |= variantShadows | (Render::settings.softShadows ? variantSoftShadows : 0);
+                if (kind == ShaderKind::Lit && (value(propertySmoothness) > 0.05f || value(propertyMetallic) > 0.05f))
+                    variant |= variantGloss;
+                if (material->keywords & keywordEmission && holds(propertyEmissionMap)) variant |= variantEmissionMap;
+            }
+            const bool clear = material->blend == Blend::Alpha || material->blend == Blend::Additive;
+            // Near things first, in a few steps; within a step by program, material and mesh.
+            const float d = seen.distance;
+            const uint64_t step = d < 8 ? 0 : d < 20 ? 1 : d < 50 ? 2 : d < 120 ? 3 : 4;
+            const auto number = [](const void* pointer) { return uint64_t(uintptr_t(pointer) >> 5 & 0x3fffff); };
+            const uint64_t key = uint64_t(clear) << 63 | step << 59 | uint64_t(kind) << 51 | uint64_t(variant) << 44 |
+                                 number(material) << 22 | number(mesh);
+            calls.push_back({key, uint32_t(v), uint16_t(slot), uint8_t(variant), kind, material});
+        }
+    }
+    std::sort(calls.begin(), calls.end(), [](const Call& a, const Call& b) { return a.key < b.key; });
+    solidCount = calls.size();
+    while (solidCount > 0 && calls[solidCount - 1].key >> 63) --solidCount;
+    for (size_t i = solidCount; i < calls.size(); ++i) {
+        const Thing& thing = RenderList::things[visible[calls[i].visible].thing];
+        seeThrough.push_back({Distance(eye.position, thing.centre), int(i)});
+    }
+    std::sort(seeThrough.begin(), seeThrough.end(),
+              [](const SeeThrough& a, const SeeThrough& b) { return a.distance > b.distance; });
+}

@@ -1,0 +1,55 @@
+#include "engine/render/Environment.h"
+
+#include "engine/render/RenderList.h"
+
+#include <algorithm>
+
+Environment::~Environment()
+{
+    std::erase(RenderList::environments, this);
+}
+void Environment::Enabled()
+{
+    RenderList::environments.push_back(this);
+}
+void Environment::Disabled()
+{
+    std::erase(RenderList::environments, this);
+}
+
+Ref<Environment> Environment::Current()
+{
+    return RenderList::environments.empty() ? nullptr : RenderList::environments.back();
+}
+
+void SkyLook::SetDay()
+{
+    *this = {};
+}
+
+void SkyLook::SetEvening()
+{
+    *this = {};
+    skyTop = {0.22f, 0.30f, 0.55f, 1};
+    skyHorizon = {0.95f, 0.62f, 0.42f, 1};
+    ambientSky = {0.48f, 0.46f, 0.60f, 1};
+    ambientGround = {0.34f, 0.28f, 0.27f, 1};
+    cloudColour = {1, 0.86f, 0.78f, 1};
+    fog = {0.86f, 0.62f, 0.48f, 1};
+    fogDistance = 700;
+}
+
+void SkyLook::SetNight()
+{
+    *this = {};
+    skyTop = {0.035f, 0.05f, 0.12f, 1};
+    skyHorizon = {0.12f, 0.15f, 0.25f, 1};
+    ground = {0.12f, 0.12f, 0.13f, 1};
+    ambientSky = {0.20f, 0.24f, 0.36f, 1};
+    ambientGround = {0.13f, 0.13f, 0.17f, 1};
+    clouds = 0.35f;
+    cloudColour = {0.5f, 0.55f, 0.7f, 1};
+    stars = 1;
+    fog = {0.11f, 0.14f, 0.23f, 1};
+    fogDistance = 500;
+}

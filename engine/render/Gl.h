@@ -1,0 +1,99 @@
+#pragma once
+// OpenGL ES 3, found at run time: the game also starts where no graphics library is installed. Only the .cpp files
+// that draw include this.
+#include <GLES3/gl3.h>
+
+#define GL_FUNCTIONS(X)                                                                                                \
+    X(ActiveTexture)                                                                                                   \
+    X(AttachShader)                                                                                                    \
+    X(BindAttribLocation)                                                                                              \
+    X(BindBuffer)                                                                                                      \
+    X(BindBufferBase)                                                                                                  \
+    X(BindFramebuffer)                                                                                                 \
+    X(BindRenderbuffer)                                                                                                \
+    X(BindTexture)                                                                                                     \
+    X(BindVertexArray)                                                                                                 \
+    X(BlendFunc)                                                                                                       \
+    X(BlendFuncSeparate)                                                                                               \
+    X(BlitFramebuffer)                                                                                                 \
+    X(BufferData)                                                                                                      \
+    X(BufferSubData)                                                                                                   \
+    X(CheckFramebufferStatus)                                                                                          \
+    X(Clear)                                                                                                           \
+    X(ClearColor)                                                                                                      \
+    X(ColorMask)                                                                                                       \
+    X(CompileShader)                                                                                                   \
+    X(CreateProgram)                                                                                                   \
+    X(CreateShader)                                                                                                    \
+    X(CullFace)                                                                                                        \
+    X(DeleteBuffers)                                                                                                   \
+    X(DeleteFramebuffers)                                                                                              \
+    X(DeleteProgram)                                                                                                   \
+    X(DeleteRenderbuffers)                                                                                             \
+    X(DeleteShader)                                                                                                    \
+    X(DeleteTextures)                                                                                                  \
+    X(DeleteVertexArrays)                                                                                              \
+    X(DepthFunc)                                                                                                       \
+    X(DepthMask)                                                                                                       \
+    X(Disable)                                                                                                         \
+    X(DrawArrays)                                                                                                      \
+    X(DrawBuffers)                                                                                                     \
+    X(DrawElements)                                                                                                    \
+    X(Enable)                                                                                                          \
+    X(EnableVertexAttribArray)                                                                                         \
+    X(Finish)                                                                                                          \
+    X(Flush)                                                                                                           \
+    X(FramebufferRenderbuffer)                                                                                         \
+    X(FramebufferTexture2D)                                                                                            \
+    X(FrontFace)                                                                                                       \
+    X(GenBuffers)                                                                                                      \
+    X(GenFramebuffers)                                                                                                 \
+    X(GenRenderbuffers)                                                                                                \
+    X(GenTextures)                                                                                                     \
+    X(GenVertexArrays)                                                                                                 \
+    X(GenerateMipmap)                                                                                                  \
+    X(GetError)                                                                                                        \
+    X(GetIntegerv)                                                                                                     \
+    X(GetProgramInfoLog)                                                                                               \
+    X(GetProgramiv)                                                                                                    \
+    X(GetShaderInfoLog)                                                                                                \
+    X(GetShaderiv)                                                                                                     \
+    X(GetString)                                                                                                       \
+    X(GetUniformBlockIndex)                                                                                            \
+    X(GetUniformLocation)                                                                                              \
+    X(InvalidateFramebuffer)                                                                                           \
+    X(LineWidth)                                                                                                       \
+    X(LinkProgram)                                                                                                     \
+    X(PixelStorei)                                                                                                     \
+    X(PolygonOffset)                                                                                                   \
+    X(ReadBuffer)                                                                                                      \
+    X(ReadPixels)                                                                                                      \
+    X(RenderbufferStorage)                                                                                             \
+    X(Scissor)                                                                                                         \
+    X(ShaderSource)                                                                                                    \
+    X(TexImage2D)                                                                                                      \
+    X(TexParameterf)                                                                                                   \
+    X(TexParameteri)                                                                                                   \
+    X(TexSubImage2D)                                                                                                   \
+    X(Uniform1i)                                                                                                       \
+    X(Uniform4fv)                                                                                                      \
+    X(UniformBlockBinding)                                                                                             \
+    X(UseProgram)                                                                                                      \
+    X(VertexAttrib4f)                                                                                                  \
+    X(VertexAttribPointer)                                                                                             \
+    X(Viewport)
+
+struct Gl { // gl.Clear(...) is glClear(...)
+#define GL_MEMBER(name) decltype(&::gl##name) name = nullptr;
+    GL_FUNCTIONS(GL_MEMBER)
+#undef GL_MEMBER
+
+    bool Load();          // false when the library or one of the functions is missing
+    bool OpenOffScreen(); // makes a context without a surface current
+    void CloseOffScreen();
+
+private:
+    void* display = nullptr;
+    void* context = nullptr;
+};
+extern Gl gl;

@@ -1,0 +1,249 @@
+#include "engine/render/GpuStore.h"
+
+#include "engine/core/Clock.h"
+#include "engine/math/Numbers.h"
+#include "engine/render/Gl.h"
+#include "engine/render/Mesh.h"
+#include "engine/render/Render.h"
+#include "engine/render/Texture.h"
+#include "engine/render/UiMesh.h"
+
+#include <algorithm>
+
+int GpuStore::context = 0;
+uint64_t GpuStore::frame = 0;
+double GpuStore::seconds = 0;
+
+namespace {
+std::vector<GpuMesh*> meshes; // of all contexts
+std::vector<GpuTexture*> textures;
+
+void Free(GpuMesh& mesh)
+{
+    if (mesh.vertexArray && mesh.context == GpuStore::context) {
+        const GLuint buffers[] = {mesh.shape, mesh.look, mesh.indices};
+        gl.DeleteBuffers(3, buffers);
+        gl.DeleteVertexArrays(1, &mesh.vertexArray);
+    }
+    mesh.vertexArray = mesh.shape = mesh.look = mesh.indices = 0;
+}
+
+void Free(GpuTexture& texture)
+{
+    if (texture.name && texture.context == GpuStore::context) {
+        gl.DeleteTextures(1, &texture.name);
+        if (texture.framebuffer) gl.DeleteFramebuffers(1, &texture.framebuffer);
+        if (texture.depth) gl.DeleteRenderbuffers(1, &texture.depth);
+    }
+    texture.name = texture.framebuffer = texture.depth = 0;
+    texture.width = texture.height = 0;
+    texture.settings = -1;
+}
+
+struct Stopwatch {
+    double start = Clock::Stopwatch();
+    ~Stopwatch() { GpuStore::seconds += Clock::Stopwatch() - start; }
+};
+
+struct ShapeVertex { // position and normal, rewritten together when a body is dented
+    Vec3 position;
+    int16_t normal[4];
+};
+struct LookVertex {
+    Vec2 uv;
+    uint32_t colour;
+};
+std::vector<std::byte> scratch;
+template<class T> T* Scratch(size_t count)
+{
+    if (scratch.size() < count * sizeof(T)) scratch.resize(count * sizeof(T));
+    return reinterpret_cast<T*>(scratch.data());
+}
+} // namespace
+
+GpuMesh::GpuMesh()
+{
+    meshes.push_back(this);
+}
+GpuMesh::~GpuMesh()
+{
+    Free(*this);
+    std::erase(meshes, this);
+}
+GpuTexture::GpuTexture()
+{
+    textures.push_back(this);
+}
+GpuTexture::~GpuTexture()
+{
+    Free(*this);
+    std::erase(textures, this);
+}
+
+const GpuMesh& GpuStore::Prepare(Mesh& mesh)
+{
+    if (!mesh.gpu) mesh.gpu = std::make_unique<GpuMesh>();
+    GpuMesh& gpu = *mesh.gpu;
+    gpu.lastUsed = frame;
+    const bool isNew = !gpu.vertexArray || gpu.context != context;
+    if (!isNew && !mesh.changed) return gpu;
+
+    const Stopwatch watch;
+    if (isNew) {
+        gpu.context = context;
+        GLuint buffers[3];
+        gl.GenBuffers(3, buffers);
+        gpu.shape = buffers[0], gpu.look = buffers[1], gpu.indices = buffers[2];
+        gl.GenVertexArrays(1, &gpu.vertexArray);
+        mesh.changed = Mesh::changedAll;
+    }
+    gl.BindVertexArray(gpu.vertexArray);
+    const size_t count = mesh.vertices.size();
+
+    if (mesh.changed & Mesh::changedShape) {
+        ShapeVertex* out = Scratch<ShapeVertex>(count);
+        const bool lit = mesh.normals.size() == count;
+        for (size_t i = 0; i < count; ++i) {
+            const Vec3 n = lit ? mesh.normals[i] : Vec3::Up();
+            const auto pack = [](float x) { return int16_t(Clamp(x, -1.f, 1.f) * 32767.f); };
+            out[i] = {mesh.vertices[i], {pack(n.x), pack(n.y), pack(n.z), 0}};
+        }
+        gl.BindBuffer(GL_ARRAY_BUFFER, gpu.shape);
+        gl.BufferData(GL_ARRAY_BUFFER, GLsizeiptr(count * sizeof(ShapeVertex)), out,
+                      mesh.changesOften ? GL_STREAM_DRAW : GL_STATIC_DRAW);
+        if (isNew) {
+            gl.EnableVertexAttribArray(0);
+            gl.VertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, sizeof(ShapeVertex), nullptr);
+            gl.EnableVertexAttribArray(1);
+            gl.VertexAttribPointer(1, 3, GL_SHORT, GL_TRUE, sizeof(ShapeVertex), reinterpret_cast<void*>(12));
+        }
+    }
+    if (mesh.changed & Mesh::changedLook) {
+        LookVertex* out = Scratch<LookVertex>(count);
+        const bool uvs = mesh.uvs.size() == count, colours = mesh.colours.size() == count;
+        for (size_t i = 0; i < count; ++i)
+            out[i] = {uvs ? mesh.uvs[i] : Vec2{}, colours ? UiMesh::Pack(mesh.colours[i]) : ~0u};
+        gl.BindBuffer(GL_ARRAY_BUFFER, gpu.look);
+        gl.BufferData(GL_ARRAY_BUFFER, GLsizeiptr(count * sizeof(LookVertex)), out, GL_STATIC_DRAW);
+        if (isNew) {
+            gl.EnableVertexAttribArray(2);
+            gl.VertexAttribPointer(2, 2, GL_FLOAT, GL_FALSE, sizeof(LookVertex), nullptr);
+            gl.EnableVertexAttribArray(3);
+            gl.VertexAttribPointer(3, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(LookVertex), reinterpret_cast<void*>(8));
+        }
+    }
+    if (mesh.changed & Mesh::changedIndices) {
+        const bool small = count <= 65536;
+        const size_t size = small ? 2 : 4;
+        gpu.indexType = small ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
+        size_t total = 0;
+        for (const Mesh::Part& part : mesh.parts) total += part.indices.size();
+        std::byte* out = Scratch<std::byte>(total * size);
+        gpu.parts.clear();
+        size_t offset = 0;
+        for (const Mesh::Part& part : mesh.parts) {
+            const GLenum modes[] = {GL_TRIANGLES, GL_LINES, GL_POINTS};
+            gpu.parts.push_back({modes[int(part.topology)], int(part.indices.size()), offset});
+            if (small) std::copy(part.indices.begin(), part.indices.end(), reinterpret_cast<uint16_t*>(out + offset));
+            else std::copy(part.indices.begin(), part.indices.end(), reinterpret_cast<uint32_t*>(out + offset));
+            offset += part.indices.size() * size;
+        }
+        gl.BindBuffer(GL_ELEMENT_ARRAY_BUFFER, gpu.indices);
+        gl.BufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(offset), out, GL_STATIC_DRAW);
+    }
+    mesh.changed = 0;
+    return gpu;
+}
+
+uint32_t GpuStore::Prepare(Texture& texture)
+{
+    if (!texture.gpu) texture.gpu = std::make_unique<GpuTexture>();
+    GpuTexture& gpu = *texture.gpu;
+    gpu.lastUsed = frame;
+    const bool isNew = !gpu.name || gpu.context != context;
+    const bool resized = isNew || gpu.width != texture.width || gpu.height != texture.height;
+    const int detail = texture.mipLevels && std::max(texture.width, texture.height) >= 512
+                           ? Clamp(Render::settings.textureDetail, 0, 3)
+                           : 0;
+    const int settings = int(texture.filter) | int(texture.wrap) << 1 | int(texture.mipLevels) << 2 | detail << 3;
+    if (!resized && texture.changedTo <= texture.changedFrom && gpu.settings == settings) return gpu.name;
+
+    const Stopwatch watch;
+    if (isNew) {
+        gpu.context = context;
+        gpu.framebuffer = gpu.depth = 0;
+        gl.GenTextures(1, &gpu.name);
+    }
+    gl.ActiveTexture(GL_TEXTURE0);
+    gl.BindTexture(GL_TEXTURE_2D, gpu.name);
+    gl.PixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    const bool coverage = texture.format == Texture::Format::Coverage8;
+    const GLenum layout = coverage ? GL_RED : GL_RGBA;
+    const size_t pixelSize = coverage ? 1 : 4;
+    const bool filled = !texture.pixels.empty();
+    if (resized) {
+        gl.TexImage2D(GL_TEXTURE_2D, 0, coverage ? GL_R8 : GL_RGBA8, texture.width, texture.height, 0, layout,
+                      GL_UNSIGNED_BYTE, filled ? texture.pixels.data() : nullptr);
+        gpu.width = texture.width, gpu.height = texture.height;
+        if (coverage) {
+            for (GLenum channel : {GL_TEXTURE_SWIZZLE_R, GL_TEXTURE_SWIZZLE_G, GL_TEXTURE_SWIZZLE_B})
+                gl.TexParameteri(GL_TEXTURE_2D, channel, GL_ONE);
+            gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_A, GL_RED);
+        }
+    } else if (filled && texture.changedTo > texture.changedFrom) {
+        const size_t begin = size_t(texture.changedFrom) * texture.width * pixelSize;
+        gl.TexSubImage2D(GL_TEXTURE_2D, 0, 0, texture.changedFrom, texture.width,
+                         texture.changedTo - texture.changedFrom, layout, GL_UNSIGNED_BYTE,
+                         texture.pixels.data() + begin);
+    }
+    if (texture.mipLevels && (resized || texture.changedTo > texture.changedFrom)) gl.GenerateMipmap(GL_TEXTURE_2D);
+    if (gpu.settings != settings || isNew) {
+        const bool smooth = texture.filter == Texture::Filter::Linear;
+        const GLint edge = texture.wrap == Texture::Wrap::Repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+        gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
+        gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
+                         !texture.mipLevels ? (smooth ? GL_LINEAR : GL_NEAREST)
+                         : smooth           ? GL_LINEAR_MIPMAP_NEAREST
+                                            : GL_NEAREST_MIPMAP_NEAREST);
+        gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, edge);
+        gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, edge);
+        gl.TexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MIN_LOD, float(detail));
+        gpu.settings = settings;
+    }
+    texture.changedFrom = texture.changedTo = 0;
+    return gpu.name;
+}
+
+uint32_t GpuStore::Framebuffer(RenderTarget& target)
+{
+    const uint32_t name = Prepare(target);
+    GpuTexture& gpu = *static_cast<Texture&>(target).gpu;
+    if (!gpu.framebuffer) {
+        gl.GenFramebuffers(1, &gpu.framebuffer);
+        gl.BindFramebuffer(GL_FRAMEBUFFER, gpu.framebuffer);
+        gl.FramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, name, 0);
+    }
+    return gpu.framebuffer;
+}
+
+void GpuStore::FreeUnused()
+{
+    constexpr uint64_t frames = 120; // not drawn for that long; one that comes back is uploaded again
+    for (GpuMesh* mesh : meshes)
+        if (mesh->lastUsed + frames < frame) Free(*mesh);
+    for (GpuTexture* texture : textures)
+        if (texture->lastUsed + frames < frame && !texture->framebuffer) Free(*texture);
+}
+
+void GpuStore::Open()
+{
+    static int contextsMade = 0;
+    context = ++contextsMade;
+}
+
+void GpuStore::Close()
+{
+    for (GpuMesh* mesh : meshes) Free(*mesh);
+    for (GpuTexture* texture : textures) Free(*texture);
+    context = 0;
+}

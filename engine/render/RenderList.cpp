@@ -1,0 +1,158 @@
+#include "engine/render/RenderList.h"
+
+#include "engine/core/Node.h"
+#include "engine/math/Rotation.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Environment.h"
+#include "engine/render/Light.h"
+#include "engine/render/Model.h"
+
+std::vector<Thing> RenderList::things;
+std::vector<ThingPose> RenderList::poses;
+std::vector<ThingSource> RenderList::sources;
+std::vector<Renderer*> RenderList::painters;
+std::vector<Light*> RenderList::lights;
+std::vector<Flare*> RenderList::flares;
+std::vector<Decal*> RenderList::decals;
+std::vector<Camera*> RenderList::cameras;
+std::vector<Environment*> RenderList::environments;
+uint32_t RenderList::boundsWrites = 0;
+
+void RenderList::Add(Model* model)
+{
+    if (model->thingIndex >= 0) return;
+    model->thingIndex = int(things.size());
+    things.emplace_back();
+    poses.emplace_back();
+    sources.push_back({model, 0});
+    model->node->Watch(watcherRender);
+    Place(model->thingIndex);
+}
+
+void RenderList::Remove(Model* model)
+{
+    const int index = model->thingIndex;
+    if (index < 0) return;
+    sources.back().model->thingIndex = index;
+    things[index] = things.back(), things.pop_back();
+    poses[index] = poses.back(), poses.pop_back();
+    sources[index] = sources.back(), sources.pop_back();
+    model->thingIndex = -1;
+    for (const Component* other : model->node->Components())
+        if (const auto* neighbour = dynamic_cast<const Model*>(other); neighbour && neighbour->thingIndex >= 0) return;
+    model->node->Unwatch(watcherRender);
+}
+
+void RenderList::Add(Renderer* painter)
+{
+    Add(painters, painter);
+}
+void RenderList::Remove(Renderer* painter)
+{
+    Remove(painters, painter);
+}
+
+void RenderList::Place(int index)
+{
+    const Model& model = *sources[index].model;
+    const Mesh* mesh = model.mesh.Pointer();
+    sources[index].mesh = model.mesh.Key();
+    const Vec3 position = model.node->Position(), scale = model.node->Scale();
+    const Quat rotation = model.node->Rotation();
+    const Vec3 x = rotation * Vec3{scale.x, 0, 0}, y = rotation * Vec3{0, scale.y, 0}, z = rotation * Vec3{0, 0, scale.z};
+
+    ThingPose& pose = poses[index];
+    pose.toWorld[0] = {x.x, y.x, z.x, position.x};
+    pose.toWorld[1] = {x.y, y.y, z.y, position.y};
+    pose.toWorld[2] = {x.z, y.z, z.z, position.z};
+    pose.mirrored = scale.x * scale.y * scale.z < 0;
+    // Normals stand upright on stretched things too: each axis is divided by its scale, up to a common factor.
+    const float side = pose.mirrored ? -1.f : 1.f;
+    const Vec3 a = Cross(y, z) * side, b = Cross(z, x) * side, c = Cross(x, y) * side;
+    pose.normals[0] = {a.x, b.x, c.x}, pose.normals[1] = {a.y, b.y, c.y}, pose.normals[2] = {a.z, b.z, c.z};
+
+    Thing& thing = things[index];
+    const Box box = mesh ? mesh->bounds : Box{};
+    const Vec3 middle = box.Centre(), half = box.Extents();
+    thing.centre = position + x * middle.x + y * middle.y + z * middle.z;
+    thing.extents = {std::fabs(x.x) * half.x + std::fabs(y.x) * half.y + std::fabs(z.x) * half.z,
+                     std::fabs(x.y) * half.x + std::fabs(y.y) * half.y + std::fabs(z.y) * half.z,
+                     std::fabs(x.z) * half.x + std::fabs(y.z) * half.y + std::fabs(z.z) * half.z};
+}
+
+void RenderList::Refresh()
+{
+    for (const Node* node : TakeMoved(watcherRender))
+        for (const Component* component : node->Components())
+            if (const auto* model = dynamic_cast<const Model*>(component); model && model->thingIndex >= 0)
+                Place(model->thingIndex);
+
+    static uint32_t known = 0;
+    const bool boundsChanged = known != boundsWrites;
+    known = boundsWrites;
+    for (size_t i = 0; i < sources.size(); ++i)
+        if (boundsChanged || sources[i].model->mesh.Key() != sources[i].mesh) Place(int(i));
+}
+
+Light* RenderList::Sun()
+{
+    Light* best = nullptr;
+    float strongest = 0;
+    for (Light* light : lights) {
+        const float strength = light->intensity * (light->colour.r + light->colour.g + light->colour.b);
+        if (light->shape == LightShape::Directional && strength > strongest) best = light, strongest = strength;
+    }
+    return best;
+}
+
+void RenderList::CollectLamps(std::vector<Lamp>& lamps, const Light* sun, const ViewPlanes* view)
+{
+    lamps.clear();
+    for (Light* light : lights) {
+        if (!(light->intensity > 0) || light == sun) continue;
+        const Colour c = light->colour;
+        const Vec3 colour{c.r * c.r * light->intensity, c.g * c.g * light->intensity, c.b * c.b * light->intensity};
+        const float strength = (colour.x + colour.y + colour.z) / 3;
+        const Vec3 position = light->node->Position();
+        if (light->shape == LightShape::Directional) { // as from very far away
+            lamps.push_back({light, position - light->node->Forward() * 1e5f, 0, colour, 0, {}, 1, strength});
+            continue;
+        }
+        const float range = std::max(light->range, 0.01f);
+        if (view && view->Outside(Box::Around(position, Vec3{range, range, range} * 2))) continue;
+        Lamp lamp{light, position, 1 / (range * range), colour, 0, {}, 1, strength};
+        if (light->shape == LightShape::Spot) {
+            const float outer = std::cos(Clamp(light->spotAngle, 1.f, 179.f) * 0.5f * degreesToRadians);
+            const float inner =
+                std::cos(Clamp(light->spotAngle, 1.f, 179.f) * 0.5f * Clamp(light->innerAngle, 0.f, 0.95f) * degreesToRadians);
+            lamp.aim = -light->node->Forward(); // the shader has the way from the place to the lamp
+            lamp.cone = 1 / (inner - outer);
+            lamp.coneOffset = -outer * lamp.cone;
+        }
+        lamps.push_back(lamp);
+    }
+}
+
+int RenderList::Strongest(const std::vector<Lamp>& lamps, const Thing& thing, int most, uint8_t (&chosen)[8])
+{
+    most = Clamp(most, 0, 8);
+    float scores[8];
+    int count = 0;
+    for (size_t i = 0; i < lamps.size() && i < 256 && most > 0; ++i) {
+        const Lamp& lamp = lamps[i];
+        const Vec3 off = lamp.position - thing.centre;
+        const Vec3 gap{std::max(std::fabs(off.x) - thing.extents.x, 0.f), std::max(std::fabs(off.y) - thing.extents.y, 0.f),
+                       std::max(std::fabs(off.z) - thing.extents.z, 0.f)};
+        const float part = LengthSquared(gap) * lamp.perRange2;
+        if (part >= 1) continue;
+        float score = lamp.strength * (1 - part) * (1 - part) / (1 + 12 * part);
+        if (lamp.light->mode == LightMode::PerPixel) score *= 1e4f;
+        if (lamp.light->mode == LightMode::PerVertex) score *= 1e-4f;
+        if (count == most && score <= scores[count - 1]) continue;
+        int place = count < most ? count++ : count - 1;
+        for (; place > 0 && scores[place - 1] < score; --place)
+            scores[place] = scores[place - 1], chosen[place] = chosen[place - 1];
+        scores[place] = score, chosen[place] = uint8_t(i);
+    }
+    return count;
+}

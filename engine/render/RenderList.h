@@ -1,0 +1,83 @@
+#pragma once
+// Everything that is switched on and can be seen, in arrays that a camera walks through.
+#include "engine/math/Box.h"
+#include "engine/math/Vec.h"
+#include "engine/render/Render.h"
+#include <cstdint>
+#include <vector>
+
+class Camera;
+class Decal;
+class Environment;
+class Flare;
+class Light;
+class Mesh;
+class Model;
+class Renderer;
+
+struct Thing { // a model: what culling reads
+    Vec3 centre, extents; // world box
+};
+struct ThingPose { // what drawing reads
+    Vec4 toWorld[3]; // rows
+    Vec3 normals[3]; // rows
+    bool mirrored = false;
+};
+struct ThingSource {
+    Model* model = nullptr;
+    uint64_t mesh = 0; // whose bounds were taken
+};
+
+struct Lamp { // a light beside the sun, as the shaders want it
+    Light* light = nullptr;
+    Vec3 position;
+    float perRange2 = 0;
+    Vec3 colour;
+    float cone = 0;
+    Vec3 aim;
+    float coneOffset = 1;
+    float strength = 0;
+};
+
+class RenderList {
+public:
+    static std::vector<Thing> things;
+    static std::vector<ThingPose> poses;
+    static std::vector<ThingSource> sources;
+    static std::vector<Renderer*> painters;
+    static std::vector<Light*> lights;
+    static std::vector<Flare*> flares;
+    static std::vector<Decal*> decals;
+    static std::vector<Camera*> cameras;
+    static std::vector<Environment*> environments;
+
+    static void Add(Model*);
+    static void Remove(Model*);
+    static void Add(Renderer*);
+    static void Remove(Renderer*);
+    template<class T> static void Add(std::vector<T*>& list, T* entry)
+    {
+        if (entry->listIndex >= 0) return;
+        entry->listIndex = int(list.size());
+        list.push_back(entry);
+    }
+    template<class T> static void Remove(std::vector<T*>& list, T* entry)
+    {
+        if (entry->listIndex < 0) return;
+        list.back()->listIndex = entry->listIndex;
+        list[entry->listIndex] = list.back();
+        list.pop_back();
+        entry->listIndex = -1;
+    }
+
+    static void Refresh();        // takes over moved nodes, exchanged meshes and new bounds
+    static uint32_t boundsWrites; // counts calls of Mesh::UpdateBounds
+
+    static Light* Sun();                                         // the strongest directional light, or null
+    static void CollectLamps(std::vector<Lamp>&, const Light* sun, const ViewPlanes* view = nullptr);
+    // Fills in the indices of the lamps that reach the box most strongly; gives their number.
+    static int Strongest(const std::vector<Lamp>&, const Thing&, int most, uint8_t (&chosen)[8]);
+
+private:
+    static void Place(int index);
+};

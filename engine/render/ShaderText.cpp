@@ -1,0 +1,662 @@
+#include "engine/render/ShaderText.h"
+
+// Light is added up in linear numbers: colours are squared on the way in, and the root is taken on the way out. The
+// alpha channel of solid things holds how much brighter than white they are; the glow around lamps is made from it.
+const char* const viewText = R"(
+layout(std140) uniform View {
+    mat4 viewProjection;
+    vec4 shadowX, shadowY, shadowZ;
+    vec4 camera;
+    vec4 rayRight, rayUp, rayForward;
+    vec4 depth;
+    vec4 screen;
+    vec4 sunDirection;
+    vec4 sun;
+    vec4 ambientSky, ambientGround;
+    vec4 skyTop, skyHorizon, ground;
+    vec4 fog;
+    vec4 haze;
+    vec4 clouds;
+    vec4 extra;
+};
+
+vec3 Tone(vec3 c) // a filmic curve, then the root
+{
+    c = max(c, 0.);
+    return sqrt(clamp(c * (2.51 * c + .03) / (c * (2.43 * c + .59) + .14), 0., 1.));
+}
+
+vec4 Shown(vec3 c) // a solid colour with its glow
+{
+    c *= haze.y;
+    float glow = clamp(max(c.r, max(c.g, c.b)) - 1.15, 0., 1.);
+    return vec4(Tone(c + glow * .25), glow);
+}
+
+vec3 FogColour(vec3 way) // brighter towards the sun
+{
+    float s = max(dot(way, sunDirection.xyz), 0.);
+    s *= s;
+    s *= s;
+    return fog.rgb + sun.rgb * (s * s * .12);
+}
+
+vec4 FogAt(vec3 place) // colour, and how much of it
+{
+    vec3 way = place - camera.xyz;
+    float distance = length(way);
+    float thickness = .5 * (exp2(-max(camera.y, 0.) * haze.x) + exp2(-max(place.y, 0.) * haze.x));
+    float d = distance * fog.w * thickness;
+    return vec4(FogColour(way / max(distance, .01)), 1. - exp2(-1.44 * d * sqrt(d)));
+}
+
+vec3 SkyColour(vec3 way) // without clouds
+{
+    float up = max(way.y, 0.);
+    vec3 c = mix(skyHorizon.rgb, skyTop.rgb, clamp(up * 1.35 / (up + .35), 0., 1.));
+    return mix(c, FogColour(way), exp2(-up * 22.));
+}
+
+uniform vec4 object[11]; // of one draw; surfaces: 0-2 rows to the world, 3-5 rows for normals with smoothness, metal and
+                         // number of lamps, 6 colour, 7 emission, 8 rim colour or other special values with cut-off,
+                         // 9 tiling, 10 see-through
+
+float DepthInMetres(float z)
+{
+    z = z * 2. - 1.;
+    return rayForward.w > .5 ? mix(depth.x, depth.y, z * .5 + .5) : depth.w / (z - depth.z);
+}
+)";
+
+namespace {
+const char* const surfaceVertex = R"(
+in vec3 position;
+in vec3 normal;
+in vec2 uv;
+in vec4 colour;
+out vec3 vPlace;
+out vec3 vNormal;
+out vec4 vColour;
+out vec4 vFog;
+#if TEXTURED || EMISSION_MAP
+out vec2 vUv;
+#endif
+#if SHADOWS
+out vec3 vShadow;
+#endif
+
+void main()
+{
+    vec4 p = vec4(position, 1);
+    vPlace = vec3(dot(object[0], p), dot(object[1], p), dot(object[2], p));
+    vNormal = vec3(dot(object[3].xyz, normal), dot(object[4].xyz, normal), dot(object[5].xyz, normal));
+    vColour = object[6] * vec4(colour.rgb * colour.rgb, colour.a);
+    vFog = FogAt(vPlace);
+#if TEXTURED || EMISSION_MAP
+    vUv = uv * object[9].xy + object[9].zw;
+#endif
+#if SHADOWS
+    vec4 q = vec4(vPlace + normalize(vNormal) * sunDirection.w, 1);
+    vShadow = vec3(dot(shadowX, q), dot(shadowY, q), dot(shadowZ, q));
+#endif
+    gl_Position = viewProjection * vec4(vPlace, 1);
+}
+)";
+
+#define LAMPS                                                                                                          \
+    "uniform vec4 lights[24]; // three each: place with 1 / range2, colour with cone factor, direction with offset\n"  \
+    "vec3 Lamps(vec3 place, vec3 n, vec3 mirrored, float polish, inout vec3 shine)\n"                                  \
+    "{\n"                                                                                                              \
+    "    vec3 sum = vec3(0);\n"                                                                                        \
+    "    int count = int(object[5].w) * 3;\n"                                                                          \
+    "    for (int i = 0; i < count; i += 3) {\n"                                                                       \
+    "        vec4 lamp = lights[i], colour = lights[i + 1], aim = lights[i + 2];\n"                                    \
+    "        vec3 way = lamp.xyz - place;\n"                                                                           \
+    "        float d = dot(way, way);\n"                                                                               \
+    "        way *= inversesqrt(d);\n"                                                                                 \
+    "        float part = d * lamp.w;\n"                                                                               \
+    "        float fall = max(1. - part, 0.);\n"                                                                       \
+    "        float cone = clamp(dot(way, aim.xyz) * colour.w + aim.w, 0., 1.);\n"                                      \
+    "        fall *= fall * cone * cone / (1. + 12. * part);\n"                                                        \
+    "        sum += colour.rgb * (fall * max(dot(n, way) * .8 + .2, 0.));\n"                                           \
+    "        if (polish > 0.) {\n"                                                                                     \
+    "            float s = max(dot(mirrored, way), 0.);\n"                                                             \
+    "            shine += colour.rgb * (fall * exp2((s - 1.) * 90. * polish) * polish * 1.5);\n"                       \
+    "        }\n"                                                                                                      \
+    "    }\n"                                                                                                          \
+    "    return sum;\n"                                                                                                \
+    "}\n"
+
+const char* const surfaceFragment = R"(
+in vec3 vPlace;
+in vec3 vNormal;
+in vec4 vColour;
+in vec4 vFog;
+#if TEXTURED || EMISSION_MAP
+in vec2 vUv;
+#endif
+#if SHADOWS
+in vec3 vShadow;
+uniform sampler2DShadow shadowMap;
+#endif
+uniform sampler2D baseMap, noiseMap, emissionMap;
+out vec4 outColour;
+)" LAMPS R"(
+#if SHADOWS
+float Lit()
+{
+    float edge = max(abs(vShadow.x - .5), abs(vShadow.y - .5));
+#if SOFT_SHADOWS
+    vec2 a = vec2(sun.w * .9, sun.w * .35), b = vec2(-a.y, a.x);
+    float open = .25 * (texture(shadowMap, vShadow + vec3(a, 0)) + texture(shadowMap, vShadow - vec3(a, 0)) +
+                        texture(shadowMap, vShadow + vec3(b, 0)) + texture(shadowMap, vShadow - vec3(b, 0)));
+#else
+    float open = texture(shadowMap, vShadow);
+#endif
+    return max(open, clamp(edge * 20. - 9., 0., 1.)); // fades out before the map ends
+}
+#endif
+
+// What shines on paint and glass: the sky, its clouds and a row of houses; it slides by as the car drives.
+vec3 Mirrored(vec3 way)
+{
+    vec3 c = SkyColour(way);
+#if PAINT || GLASS
+    vec2 slide = vPlace.xz * .004;
+    vec2 flat_ = way.xz / (max(way.y, 0.) + .25);
+    float cloud = texture(noiseMap, flat_ * .11).r;
+    c = mix(c, clouds.rgb, smoothstep(1. - clouds.w, 1.3 - clouds.w, cloud) * .8 * clamp(way.y * 4., 0., 1.));
+    float roof = texture(noiseMap, normalize(way.xz + vec2(.0001)) * .6 + slide).g * .34 - .03;
+    vec3 walls = ambientGround.rgb * .55 + skyHorizon.rgb * .08;
+    c = mix(c, walls, clamp((roof - way.y) * 22., 0., 1.));
+    return mix(c, ground.rgb * (ambientSky.rgb + sun.rgb * .5) * .7, clamp(.3 - way.y * 9., 0., 1.));
+#else
+    return mix(c, ground.rgb * ambientSky.rgb, clamp(.5 - way.y * 5., 0., 1.));
+#endif
+}
+
+void main()
+{
+    vec4 base = vColour;
+#if TEXTURED
+    vec4 picture = texture(baseMap, vUv);
+    base *= vec4(picture.rgb * picture.rgb, picture.a);
+#endif
+#if CUTOUT
+    if (base.a < object[8].w) discard;
+#endif
+#if WHEEL_DISC
+    base.a *= object[8].x;
+#endif
+    vec3 n = normalize(gl_FrontFacing ? vNormal : -vNormal);
+    float sunlit = max(dot(n, sunDirection.xyz), 0.);
+#if SHADOWS
+    sunlit *= Lit();
+#endif
+    vec3 light = mix(ambientGround.rgb, ambientSky.rgb, n.y * .5 + .5) + sun.rgb * sunlit;
+    vec3 shine = vec3(0), mirrored = n;
+    float polish = 0.;
+#if GLOSS || PAINT || GLASS
+    polish = object[3].w;
+    float metal = object[4].w;
+    vec3 view = normalize(camera.xyz - vPlace);
+    float facing = clamp(dot(n, view), 0., 1.);
+    mirrored = n * (2. * dot(n, view)) - view;
+    float rim = 1. - facing, rim5 = rim * rim;
+    rim5 *= rim5 * rim;
+#endif
+#if LIGHTS
+    light += Lamps(vPlace, n, mirrored, polish, shine);
+#endif
+#if GLOSS || PAINT || GLASS
+    vec3 tint = mix(vec3(mix(.045, 1., rim5)), mix(base.rgb, vec3(1), rim5), metal);
+#if PAINT
+    // Flakes below a clear coat: the colour deepens where one looks straight at it and takes the rim colour aside.
+    base.rgb = base.rgb * (.72 + .4 * facing) + object[8].rgb * (rim * rim * .6);
+    tint += .035;
+#endif
+    vec3 seen = Mirrored(mirrored) * haze.z;
+    float sharp = exp2(polish * 9.);
+    float spot = exp2((dot(mirrored, sunDirection.xyz) - 1.) * sharp * 1.44) * (sharp * .02 + .1);
+    shine += seen * polish + sun.rgb * (spot * polish * min(sunlit * 8., 1.));
+    shine *= tint;
+    light *= 1. - metal * .85;
+#endif
+    vec3 c = base.rgb * light + shine;
+#if EMISSION_MAP
+    vec3 lamp = texture(emissionMap, vUv).rgb;
+    c += lamp * lamp * object[7].rgb;
+#else
+    c += object[7].rgb;
+#endif
+    c = mix(c, vFog.rgb, vFog.a);
+#if GLASS
+    float a = clamp(base.a + rim5 + max(shine.r, max(shine.g, shine.b)) * .5, 0., 1.);
+    outColour = vec4(Tone(c * haze.y) * a, a);
+#elif WHEEL_DISC || SKID_MARK
+    base.a = clamp(base.a, 0., 1.);
+    outColour = vec4(Tone(c * haze.y) * base.a, base.a);
+#else
+    outColour = Shown(c);
+    if (object[10].x > .5) outColour = vec4(outColour.rgb * base.a, base.a); // see-through
+#endif
+}
+)";
+
+const char* const unlitFragment = R"(
+in vec3 vPlace;
+in vec3 vNormal;
+in vec4 vColour;
+in vec4 vFog;
+#if TEXTURED || EMISSION_MAP
+in vec2 vUv;
+#endif
+uniform sampler2D baseMap;
+out vec4 outColour;
+void main()
+{
+    vec4 c = vec4(sqrt(vColour.rgb), vColour.a);
+#if TEXTURED
+    c *= texture(baseMap, vUv);
+#endif
+#if CUTOUT
+    if (c.a < object[8].w) discard;
+#endif
+    float glow = clamp(max(c.r, max(c.g, c.b)) - 1., 0., 1.);
+    c.rgb = mix(c.rgb, Tone(vFog.rgb * haze.y), vFog.a);
+    outColour = object[10].x > .5 ? vec4(c.rgb * c.a, c.a) : vec4(c.rgb, glow);
+}
+)";
+
+const char* const coneFragment = R"(
+in vec3 vPlace;
+in vec3 vNormal;
+in vec4 vColour;
+in vec4 vFog;
+uniform sampler2D depthMap;
+// object 8: intensity, edge softness, soft fade
+out vec4 outColour;
+void main()
+{
+    vec3 view = normalize(camera.xyz - vPlace);
+    float a = vColour.a * object[8].x;
+    if (object[8].y > 0.) a *= pow(max(abs(dot(normalize(vNormal), view)), .001), object[8].y * .5);
+    if (extra.y > .5 && object[8].y > 0.) { // the beam fades where it meets a wall
+        float there = DepthInMetres(texture(depthMap, gl_FragCoord.xy * screen.zw).r);
+        float here = dot(vPlace - camera.xyz, normalize(rayForward.xyz));
+        a *= clamp((there - here) * object[8].z, 0., 1.);
+    }
+    a *= 1. - vFog.a;
+    outColour = vec4(sqrt(vColour.rgb) * a, a * .3);
+}
+)";
+
+const char* const decalVertex = R"(
+in vec3 position;
+// object 0-2 rows from the world into the box (-0.5 to 0.5), 3-5 back, 6 colour with fade
+void main()
+{
+    vec4 p = vec4(position, 1);
+    gl_Position = viewProjection * vec4(dot(object[3], p), dot(object[4], p), dot(object[7], p), 1);
+}
+)";
+const char* const decalFragment = R"(
+uniform sampler2D baseMap, depthMap;
+out vec4 outColour;
+)" LAMPS R"(
+void main()
+{
+    vec2 at = gl_FragCoord.xy * screen.zw;
+    float far = DepthInMetres(texture(depthMap, at).r);
+    vec2 ray = at * 2. - 1.;
+    vec3 offset = rayRight.xyz * ray.x + rayUp.xyz * ray.y;
+    vec3 place = camera.xyz + (rayForward.w > .5 ? offset + rayForward.xyz * far : (offset + rayForward.xyz) * far);
+    vec4 p = vec4(place, 1);
+    vec3 inside = vec3(dot(object[0], p), dot(object[1], p), dot(object[2], p));
+    vec3 n = normalize(cross(dFdx(place), dFdy(place)));
+    if (dot(n, camera.xyz - place) < 0.) n = -n;
+    vec3 edge = abs(inside);
+    if (max(edge.x, max(edge.y, edge.z)) > .5) discard;
+    vec4 c = texture(baseMap, inside.xy + .5);
+    c.a *= object[6].a;
+    vec3 back = normalize(object[2].xyz);
+    c.a *= clamp(-dot(n, back) * 4., 0., 1.); // not on walls that it only grazes
+    if (object[8].x > .5) { // light thrown onto the ground
+        outColour = vec4(c.rgb * sqrt(object[6].rgb) * c.a, 0);
+        return;
+    }
+    vec3 shine = vec3(0);
+    vec3 light = mix(ambientGround.rgb, ambientSky.rgb, n.y * .5 + .5) + sun.rgb * max(dot(n, sunDirection.xyz), 0.);
+    light += Lamps(place, n, n, 0., shine);
+    vec4 f = FogAt(place);
+    c.rgb = Tone(mix(c.rgb * c.rgb * object[6].rgb * light, f.rgb, f.a) * haze.y);
+    outColour = vec4(c.rgb * c.a, c.a);
+}
+)";
+
+const char* const depthVertex = R"(
+in vec3 position;
+in vec2 uv;
+out vec2 vUv;
+void main()
+{
+    vec4 p = vec4(position, 1);
+    vec4 q = vec4(dot(object[0], p), dot(object[1], p), dot(object[2], p), 1);
+    vUv = uv * object[9].xy + object[9].zw;
+    gl_Position = vec4(vec3(dot(shadowX, q), dot(shadowY, q), dot(shadowZ, q)) * 2. - 1., 1);
+}
+)";
+const char* const depthFragment = R"(
+void main() {}
+)";
+const char* const depthCutoutFragment = R"(
+in vec2 vUv;
+uniform sampler2D baseMap;
+void main()
+{
+    if (texture(baseMap, vUv).a * object[6].a < object[8].w) discard;
+}
+)";
+
+const char* const skyVertex = R"(
+in vec3 position;
+out vec3 vWay;
+void main()
+{
+    vWay = rayForward.xyz + rayRight.xyz * position.x + rayUp.xyz * position.y;
+    gl_Position = vec4(position.xy, 1, 1);
+}
+)";
+const char* const skyFragment = R"(
+in vec3 vWay;
+uniform sampler2D noiseMap;
+out vec4 outColour;
+
+float Hash(vec3 p)
+{
+    p = fract(p * .1031);
+    p += dot(p, p.zyx + 31.32);
+    return fract((p.x + p.y) * p.z);
+}
+
+void main()
+{
+    vec3 way = normalize(vWay);
+    vec3 c = SkyColour(way);
+    float s = max(dot(way, sunDirection.xyz), 0.);
+    float disc = 0.;
+    if (haze.w > 0.) {
+        float off = (1. - s) / haze.w; // half the squared angle
+        disc = smoothstep(.00022, .00012, off);
+        c += sun.rgb * (.045 / (1. + off * 60.) + .10 / (1. + off * 900.));
+    }
+    float cover = 0.;
+    if (clouds.w > 0.) {
+        float up = max(way.y, 0.) + .09;
+        vec2 at = way.xz / up * .055 + camera.w * .0006 + camera.xz * .00002;
+        vec2 n = texture(noiseMap, at).rb;
+        float thick = n.x + (n.y - .5) * .22;
+        cover = smoothstep(1. - clouds.w, 1.28 - clouds.w, thick) * smoothstep(.0, .16, way.y);
+        float side = texture(noiseMap, at + normalize(sunDirection.xz + .0001) * .02).r;
+        float lit = clamp(.62 + (thick - side) * 2.2 - cover * .12, 0., 1.);
+        vec3 cloud = mix(clouds.rgb * (ambientSky.rgb * .55 + .04), clouds.rgb * (ambientSky.rgb * .5 + sun.rgb * .62), lit);
+        cloud += sun.rgb * (.25 / (1. + (1. - s) * 60.)) * (1. - cover * .6);
+        c = mix(c, cloud, cover * .92);
+    }
+    if (extra.x > 0.) {
+        vec3 p = way * 140., cell = floor(p);
+        float h = Hash(cell);
+        float d = length(fract(p) - .5);
+        c += extra.x * step(.985, h) * max(1. - d * 3.5, 0.) * (1. - cover) * clamp(way.y * 5., 0., 1.) * (h - .98) * 60.;
+    }
+    c += sun.rgb * disc * (1. - cover) * 9.;
+    outColour = Shown(c);
+}
+)";
+
+const char* const streamVertex = R"(
+in vec3 position;
+in vec2 uv;
+in vec4 colour;
+out vec2 vUv;
+out vec4 vColour;
+out vec4 vFog;
+void main()
+{
+    vUv = uv;
+    vColour = colour;
+    vFog = FogAt(position);
+    vFog.rgb = Tone(vFog.rgb * haze.y);
+    gl_Position = viewProjection * vec4(position, 1);
+}
+)";
+const char* const streamFragment = R"(
+in vec2 vUv;
+in vec4 vColour;
+in vec4 vFog;
+uniform sampler2D baseMap;
+// object 0: 1 = additive
+out vec4 outColour;
+void main()
+{
+    vec4 c = texture(baseMap, vUv) * vColour;
+    if (object[0].x > .5) {
+        c.a *= 1. - vFog.a;
+        outColour = vec4(c.rgb * c.a, c.a * .5);
+    } else outColour = vec4(mix(c.rgb, vFog.rgb, vFog.a) * c.a, c.a);
+}
+)";
+
+const char* const flareVertex = R"(
+in vec3 position; // of the lamp
+in vec3 normal;   // size, then direction of its corner from the middle
+in vec2 uv;
+in vec4 colour;
+uniform sampler2D depthMap;
+out vec2 vUv;
+out vec4 vColour;
+void main()
+{
+    vec4 p = viewProjection * vec4(position, 1);
+    vec2 middle = p.xy / p.w * .5 + .5;
+    float seen = 0.;
+    vec2 step_ = screen.zw * 3.;
+    for (int i = 0; i < 5; ++i) { // part of the lamp that nothing hides
+        vec2 at = middle + step_ * (i == 0 ? vec2(0) : i == 1 ? vec2(1, 0) : i == 2 ? vec2(-1, 0) : i == 3 ? vec2(0, 1) : vec2(0, -1));
+        float there = DepthInMetres(textureLod(depthMap, at, 0.).r);
+        seen += there > p.w - .35 ? .2 : 0.;
+    }
+    vUv = uv;
+    vColour = colour * seen * (1. - FogAt(position).a * .7);
+    vec3 right = normalize(rayRight.xyz), up = normalize(rayUp.xyz);
+    vec3 corner = position + (right * normal.y + up * normal.z) * normal.x;
+    gl_Position = viewProjection * vec4(corner, 1);
+    if (seen <= 0.) gl_Position = vec4(0, 0, 2, 1);
+}
+)";
+const char* const flareFragment = R"(
+in vec2 vUv;
+in vec4 vColour;
+uniform sampler2D baseMap;
+out vec4 outColour;
+void main()
+{
+    vec4 c = texture(baseMap, vUv);
+    outColour = vec4(c.rgb * vColour.rgb * (c.a * vColour.a), 0);
+}
+)";
+
+const char* const interfaceVertex = R"(
+in vec2 position;
+in vec2 uv;
+in vec4 colour;
+// object 0: factor and offset from pixels to -1 .. 1
+out vec2 vUv;
+out vec4 vColour;
+void main()
+{
+    vUv = uv;
+    vColour = colour;
+    gl_Position = vec4(position * object[0].xy + object[0].zw, 0, 1);
+}
+)";
+const char* const interfaceFragment = R"(
+in vec2 vUv;
+in vec4 vColour;
+uniform sampler2D baseMap;
+out vec4 outColour;
+void main()
+{
+    outColour = texture(baseMap, vUv) * vColour;
+}
+)";
+
+const char* const linesVertex = R"(
+in vec3 position;
+in vec4 colour;
+out vec4 vColour;
+void main()
+{
+    vColour = colour;
+    gl_Position = viewProjection * vec4(position, 1);
+    gl_PointSize = 4.;
+}
+)";
+const char* const linesFragment = R"(
+in vec4 vColour;
+out vec4 outColour;
+void main()
+{
+    outColour = vec4(vColour.rgb, 0);
+}
+)";
+
+const char* const wholeVertex = R"(
+in vec3 position;
+out vec2 vUv;
+void main()
+{
+    vUv = position.xy * .5 + .5;
+    gl_Position = vec4(position.xy, 0, 1);
+}
+)";
+const char* const glowDownFragment = R"(
+in vec2 vUv;
+uniform sampler2D baseMap;
+// object 0: one pixel of the source
+out vec4 outColour;
+void main()
+{
+    vec3 sum = vec3(0);
+    for (int i = 0; i < 4; ++i) {
+        vec4 c = texture(baseMap, vUv + object[0].xy * vec2(float(i & 1) * 2. - 1., float(i >> 1) * 2. - 1.));
+        sum += c.rgb * c.a;
+    }
+    outColour = vec4(sum * .25, 1);
+}
+)";
+const char* const glowBlurFragment = R"(
+in vec2 vUv;
+uniform sampler2D baseMap;
+// object 0: step
+out vec4 outColour;
+void main()
+{
+    vec3 sum = texture(baseMap, vUv).rgb * .2;
+    vec2 s = object[0].xy;
+    sum += (texture(baseMap, vUv + s * 1.5).rgb + texture(baseMap, vUv - s * 1.5).rgb) * .19;
+    sum += (texture(baseMap, vUv + s * 3.5).rgb + texture(baseMap, vUv - s * 3.5).rgb) * .13;
+    sum += (texture(baseMap, vUv + s * 6.).rgb + texture(baseMap, vUv - s * 6.).rgb) * .08;
+    outColour = vec4(sum, 1);
+}
+)";
+
+const char* const occlusionFragment = R"(
+in vec2 vUv;
+uniform sampler2D depthMap;
+out vec4 outColour;
+void main()
+{
+    float here = DepthInMetres(texture(depthMap, vUv).r);
+    vec2 reach = vec2(screen.y * screen.z, 1) * clamp(.5 / here, .004, .09); // about half a metre
+    float hidden = 0.;
+    float turn = fract(sin(dot(floor(gl_FragCoord.xy), vec2(12.99, 78.23))) * 43758.5) * .7;
+    for (int i = 0; i < 8; ++i) {
+        float angle = float(i) * 2.4 + turn, r = sqrt((float(i) + .5) / 8.);
+        vec2 off = vec2(cos(angle), sin(angle)) * reach * r;
+        float one = here - DepthInMetres(texture(depthMap, vUv + off).r);
+        float other = here - DepthInMetres(texture(depthMap, vUv - off).r);
+        float d = one + other; // a plane gives 0, a corner more
+        hidden += clamp(d * 3., 0., 1.) * clamp(2. - max(abs(one), abs(other)), 0., 1.);
+    }
+    outColour = vec4(vec3(1. - hidden / 8. * .75), 1);
+}
+)";
+
+// Edges (TEXTURED), glow and colours (GLOSS), ambient occlusion (SHADOWS).
+const char* const finishFragment = R"(
+in vec2 vUv;
+uniform sampler2D baseMap, emissionMap, noiseMap;
+// object 0: one pixel, glow, vignette; 1: tint, contrast; 2: saturation
+out vec4 outColour;
+void main()
+{
+    vec3 c = texture(baseMap, vUv).rgb;
+#if TEXTURED
+    vec2 p = object[0].xy;
+    const vec3 luma = vec3(.3, .59, .11);
+    float m = dot(c, luma);
+    float a = dot(texture(baseMap, vUv + vec2(-.5, -.5) * p).rgb, luma), b = dot(texture(baseMap, vUv + vec2(.5, -.5) * p).rgb, luma);
+    float d = dot(texture(baseMap, vUv + vec2(-.5, .5) * p).rgb, luma), e = dot(texture(baseMap, vUv + vec2(.5, .5) * p).rgb, luma);
+    float least = min(m, min(min(a, b), min(d, e))), most = max(m, max(max(a, b), max(d, e)));
+    // A loop of one round: the driver skips it for groups of pixels without an edge.
+    for (int once = int(most - least > max(.035, most * .09)); once > 0; --once) {
+        vec2 along = vec2((d + e) - (a + b), (a + d) - (b + e));
+        along *= 1. / (min(abs(along.x), abs(along.y)) + max((a + b + d + e) * .03, .008));
+        along = clamp(along, -6., 6.) * p;
+        vec3 near = .5 * (texture(baseMap, vUv + along * -.1667).rgb + texture(baseMap, vUv + along * .1667).rgb);
+        vec3 wide = near * .5 + .25 * (texture(baseMap, vUv - along * .5).rgb + texture(baseMap, vUv + along * .5).rgb);
+        float w = dot(wide, luma);
+        c = w < least || w > most ? near : wide;
+    }
+#endif
+#if SHADOWS
+    c *= texture(noiseMap, vUv).r;
+#endif
+#if GLOSS
+    c += texture(emissionMap, vUv).rgb * object[0].z;
+    vec2 off = vUv - .5;
+    c *= 1. - dot(off, off) * object[0].w * 2.;
+    c = mix(vec3(dot(c, vec3(.3, .59, .11))), c, object[2].x);
+    c = ((c - .5) * object[1].w + .5) * object[1].rgb;
+#endif
+    outColour = vec4(c, 1);
+}
+)";
+} // namespace
+
+ShaderText TextOf(ShaderKind kind)
+{
+    switch (kind) {
+    case ShaderKind::Lit:
+    case ShaderKind::CarPaint:
+    case ShaderKind::Glass:
+    case ShaderKind::WheelDisc:
+    case ShaderKind::SkidMark: return {surfaceVertex, surfaceFragment};
+    case ShaderKind::Unlit:
+    case ShaderKind::Particle: return {surfaceVertex, unlitFragment};
+    case ShaderKind::LightCone: return {surfaceVertex, coneFragment};
+    case ShaderKind::Decal: return {decalVertex, decalFragment};
+    case ShaderKind::Depth: return {depthVertex, depthFragment};
+    case ShaderKind::DepthCutout: return {depthVertex, depthCutoutFragment};
+    case ShaderKind::Sky: return {skyVertex, skyFragment};
+    case ShaderKind::Stream: return {streamVertex, streamFragment};
+    case ShaderKind::Flare: return {flareVertex, flareFragment};
+    case ShaderKind::Interface: return {interfaceVertex, interfaceFragment};
+    case ShaderKind::Lines: return {linesVertex, linesFragment};
+    case ShaderKind::GlowDown: return {wholeVertex, glowDownFragment};
+    case ShaderKind::GlowBlur: return {wholeVertex, glowBlurFragment};
+    case ShaderKind::Occlusion: return {wholeVertex, occlusionFragment};
+    default: return {wholeVertex, finishFragment};
+    }
+}

@@ -1,0 +1,170 @@
+#include "engine/render/Shaders.h"
+
+#include "engine/core/Log.h"
+#include "engine/render/Gl.h"
+#include "engine/render/GpuStore.h"
+#include "engine/render/Material.h"
+#include "engine/render/ShaderText.h"
+
+#include <array>
+#include <string>
+
+namespace {
+constexpr uint32_t Bits(std::initializer_list<int> places)
+{
+    uint32_t bits = 0;
+    for (int place : places) bits |= 1u << place;
+    return bits;
+}
+constexpr uint32_t surface = Bits({propertyBaseColour, propertyBaseMap, propertyTiling, propertySmoothness,
+                                   propertyMetallic, propertyCutoff, propertyEmissionColour, propertyEmissionMap});
+
+struct Shader {
+    std::string_view name;
+    uint32_t reads;
+};
+constexpr Shader shaders[] = { // in the order of ShaderKind
+    {"Lit", surface},
+    {"Car Paint", surface | Bits({propertyRimColour})},
+    {"Glass", surface},
+    {"Unlit", Bits({propertyBaseColour, propertyBaseMap, propertyTiling, propertyCutoff})},
+    {"Particle", Bits({propertyBaseColour, propertyBaseMap, propertyTiling})},
+    {"Wheel Disc", Bits({propertyBaseColour, propertyBaseMap, propertyBlurIntensity})},
+    {"Skid Mark", Bits({propertyBaseColour, propertyBaseMap, propertyTiling})},
+    {"Decal", Bits({propertyBaseColour, propertyDecalMap, propertyIntensity})},
+    {"Halvane Games/VOKA/Light Cone",
+     Bits({propertyTintColour, propertyIntensity, propertyEdgeSoftness, propertyInvFade})},
+};
+
+std::array<std::array<Program, 128>, size_t(ShaderKind::Count)> programs;
+
+GLuint Compile(GLenum stage, const std::string& text)
+{
+    const GLuint shader = gl.CreateShader(stage);
+    const char* source = text.c_str();
+    gl.ShaderSource(shader, 1, &source, nullptr);
+    gl.CompileShader(shader);
+    GLint fine = 0;
+    gl.GetShaderiv(shader, GL_COMPILE_STATUS, &fine);
+    if (!fine) {
+        char message[2000] = "";
+        gl.GetShaderInfoLog(shader, sizeof message, nullptr, message);
+        LogError("A shader can't be compiled: " + std::string(message));
+    }
+    return shader;
+}
+
+Program Build(ShaderKind kind, int variant)
+{
+    std::string head = "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2DShadow;\n";
+    const auto define = [&](const char* name, bool on) { head += std::string("#define ") + name + (on ? " 1\n" : " 0\n"); };
+    define("TEXTURED", variant & variantTextured);
+    define("LIGHTS", variant & variantLights);
+    define("SHADOWS", variant & variantShadows);
+    define("GLOSS", variant & variantGloss);
+    define("CUTOUT", variant & variantCutout);
+    define("EMISSION_MAP", variant & variantEmissionMap);
+    define("SOFT_SHADOWS", variant & variantSoftShadows);
+    define("PAINT", kind == ShaderKind::CarPaint);
+    define("GLASS", kind == ShaderKind::Glass);
+    define("WHEEL_DISC", kind == ShaderKind::WheelDisc);
+    define("SKID_MARK", kind == ShaderKind::SkidMark);
+    const ShaderText text = TextOf(kind);
+
+    Program program;
+    program.context = GpuStore::context;
+    program.name = gl.CreateProgram();
+    const GLuint vertex = Compile(GL_VERTEX_SHADER, head + viewText + text.vertex);
+    const GLuint fragment = Compile(GL_FRAGMENT_SHADER, head + viewText + text.fragment);
+    gl.AttachShader(program.name, vertex);
+    gl.AttachShader(program.name, fragment);
+    const char* attributes[] = {"position", "normal", "uv", "colour"};
+    for (GLuint i = 0; i < 4; ++i) gl.BindAttribLocation(program.name, i, attributes[i]);
+    gl.LinkProgram(program.name);
+    gl.DeleteShader(vertex);
+    gl.DeleteShader(fragment);
+    GLint fine = 0;
+    gl.GetProgramiv(program.name, GL_LINK_STATUS, &fine);
+    if (!fine) {
+        char message[2000] = "";
+        gl.GetProgramInfoLog(program.name, sizeof message, nullptr, message);
+        LogError("A shader can't be linked: " + std::string(message));
+    }
+    gl.UseProgram(program.name);
+    const GLuint view = gl.GetUniformBlockIndex(program.name, "View");
+    if (view != GL_INVALID_INDEX) gl.UniformBlockBinding(program.name, view, 0);
+    program.object = gl.GetUniformLocation(program.name, "object");
+    program.lights = gl.GetUniformLocation(program.name, "lights");
+    const char* samplers[] = {"baseMap", "shadowMap", "depthMap", "noiseMap", "emissionMap"};
+    for (int i = 0; i < 5; ++i)
+        if (const int place = gl.GetUniformLocation(program.name, samplers[i]); place >= 0) gl.Uniform1i(place, i);
+    return program;
+}
+} // namespace
+
+int Shaders::Find(std::string_view name)
+{
+    for (int i = 0; i < int(std::size(shaders)); ++i)
+        if (shaders[i].name == name) return i;
+    return -1;
+}
+
+std::string_view Shaders::Name(int shader)
+{
+    return shaders[shader].name;
+}
+
+uint32_t Shaders::Reads(int shader)
+{
+    return shaders[shader].reads;
+}
+
+void Shaders::Reset(int shader, Material& material)
+{
+    material.Set("_BaseColor", Colour{1, 1, 1, 1});
+    material.Set("_EmissionColor", Colour{0, 0, 0, 1});
+    material.Set("_Tiling", Colour{1, 1, 0, 0});
+    material.Set("_Cutoff", 0.5f);
+    material.Set("_Intensity", 1.f);
+    material.Set("_InvFade", 1.f);
+    switch (ShaderKind(shader)) {
+    case ShaderKind::CarPaint:
+        material.Set("_Smoothness", 0.9f);
+        material.Set("_RimColor", Colour{0, 0, 0, 1});
+        break;
+    case ShaderKind::Glass:
+        material.blend = Blend::Alpha;
+        material.Set("_BaseColor", Colour{0.05f, 0.06f, 0.07f, 0.75f});
+        material.Set("_Smoothness", 1.f);
+        break;
+    case ShaderKind::SkidMark:
+        material.blend = Blend::Alpha;
+        material.Set("_BaseColor", Colour{0.06f, 0.06f, 0.06f, 0.85f});
+        break;
+    case ShaderKind::Particle:
+    case ShaderKind::WheelDisc:
+    case ShaderKind::Decal: material.blend = Blend::Alpha; break;
+    case ShaderKind::LightCone:
+        material.blend = Blend::Additive;
+        material.twoSided = true;
+        break;
+    default: break;
+    }
+}
+
+const Program& Shaders::Use(ShaderKind kind, int variant)
+{
+    Program& program = programs[size_t(kind)][variant];
+    if (program.context != GpuStore::context) program = Build(kind, variant);
+    gl.UseProgram(program.name);
+    return program;
+}
+
+void Shaders::Forget()
+{
+    for (auto& variants : programs)
+        for (Program& program : variants) {
+            if (program.name && program.context == GpuStore::context) gl.DeleteProgram(program.name);
+            program = {};
+        }
+}

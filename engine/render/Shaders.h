@@ -1,0 +1,78 @@
+#pragma once
+// The programs that run on the graphics card, and what each shader of a material reads.
+#include <cstdint>
+#include <string_view>
+
+class Material;
+
+enum PropertyPlace { // in PropertyBlock
+    propertyBaseColour,
+    propertyEmissionColour,
+    propertyRimColour,
+    propertyTintColour,
+    propertyIntensity,
+    propertyEdgeSoftness,
+    propertyInvFade,
+    propertyBlurIntensity,
+    propertySmoothness,
+    propertyMetallic,
+    propertyTiling,
+    propertyCutoff,
+    propertyBaseMap = 16,
+    propertyEmissionMap,
+    propertyDecalMap,
+};
+enum KeywordPlace { keywordEmission = 1, keywordSoftFade = 2 };
+int KeywordBit(std::string_view name); // 0 for an unknown one
+
+enum class ShaderKind : uint8_t {
+    Lit,
+    CarPaint,
+    Glass,
+    Unlit,
+    Particle,
+    WheelDisc,
+    SkidMark,
+    Decal,
+    LightCone,
+    // from here on not for materials
+    Depth,
+    DepthCutout,
+    Sky,
+    Stream,
+    Flare,
+    Interface,
+    Lines,
+    GlowDown,
+    GlowBlur,
+    Occlusion,
+    Finish,
+    Count
+};
+
+// Each bit makes another program of the same kind: what a surface does not have costs nothing.
+enum ShaderVariant : uint8_t {
+    variantTextured = 1,
+    variantLights = 2,
+    variantShadows = 4,
+    variantGloss = 8,
+    variantCutout = 16,
+    variantEmissionMap = 32,
+    variantSoftShadows = 64,
+};
+
+struct Program {
+    uint32_t name = 0;
+    int object = -1; // location of the values of one draw
+    int lights = -1;
+    int context = 0;
+};
+
+namespace Shaders {
+int Find(std::string_view name); // -1 when there is none
+std::string_view Name(int shader);
+uint32_t Reads(int shader);         // bits by PropertyPlace
+void Reset(int shader, Material&);  // its default values
+const Program& Use(ShaderKind, int variant = 0); // makes it current; built on first use
+void Forget();                      // the context was closed
+} // namespace Shaders
