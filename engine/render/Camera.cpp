@@ -8,18 +8,9 @@
 
 #include <algorithm>
 
-Camera::~Camera()
-{
-    std::erase(RenderList::cameras, this);
-}
-void Camera::Enabled()
-{
-    RenderList::cameras.push_back(this);
-}
-void Camera::Disabled()
-{
-    std::erase(RenderList::cameras, this);
-}
+Camera::~Camera() { std::erase(RenderList::cameras, this); }
+void Camera::Enabled() { RenderList::cameras.push_back(this); }
+void Camera::Disabled() { std::erase(RenderList::cameras, this); }
 
 Ref<Camera> Camera::Main()
 {
@@ -106,7 +97,4 @@ Vec3 Camera::ScreenToWorld(Vec3 pixel) const
     return view.position + view.forward * pixel.z + (view.right * x + view.up * y) * spread;
 }
 
-ViewPlanes Camera::Planes() const
-{
-    return CameraView::Of(*this, Aspect()).planes;
-}
+ViewPlanes Camera::Planes() const { return CameraView::Of(*this, Aspect()).planes; }

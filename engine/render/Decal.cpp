@@ -2,15 +2,6 @@
 
 #include "engine/render/RenderList.h"
 
-Decal::~Decal()
-{
-    RenderList::Remove(RenderList::decals, this);
-}
-void Decal::Enabled()
-{
-    RenderList::Add(RenderList::decals, this);
-}
-void Decal::Disabled()
-{
-    RenderList::Remove(RenderList::decals, this);
-}
+Decal::~Decal() { RenderList::Remove(RenderList::decals, this); }
+void Decal::Enabled() { RenderList::Add(RenderList::decals, this); }
+void Decal::Disabled() { RenderList::Remove(RenderList::decals, this); }

@@ -23,8 +23,7 @@ void Drawer::Draw(Camera& camera, uint32_t framebuffer, int width, int height, A
     static const SkyLook noEnvironment;
     const Environment* environment = Environment::Current().Pointer();
     const SkyLook& look = environment ? *environment : noEnvironment;
-    const float aspect =
-        camera.target ? camera.Aspect() : float(width) * tile.height / (float(height) * tile.width);
+    const float aspect = camera.target ? camera.Aspect() : float(width) * tile.height / (float(height) * tile.width);
     const CameraView eye = CameraView::Of(camera, aspect);
 
     sun = RenderList::Sun();
@@ -77,8 +76,8 @@ void Drawer::FindThings(const Camera& camera, const CameraView& eye)
         bool outside = false;
         for (int p = 0; p < 6 && !outside; ++p) {
             const Vec3 n{planes[p].x, planes[p].y, planes[p].z};
-            const float reach = std::fabs(n.x) * thing.extents.x + std::fabs(n.y) * thing.extents.y +
-                                std::fabs(n.z) * thing.extents.z;
+            const float reach =
+                std::fabs(n.x) * thing.extents.x + std::fabs(n.y) * thing.extents.y + std::fabs(n.z) * thing.extents.z;
             outside = Dot(n, thing.centre) + planes[p].w < -reach;
         }
         if (outside) continue;

@@ -40,7 +40,7 @@ private:
         uint8_t lampCount;
         uint8_t lamps[8];
     };
-    struct Call { // one part of a mesh with its material
+    struct Call {     // one part of a mesh with its material
         uint64_t key; // order of drawing
         uint32_t visible;
         uint16_t slot;

@@ -18,10 +18,7 @@ Vec4 Linear(Colour c, float w) // colours are mixed squared, see ShaderText.cpp
     const auto square = [](float x) { return x > 0 ? x * x : 0; };
     return {square(c.r), square(c.g), square(c.b), w};
 }
-Vec4 Row(Vec3 v, float w = 0)
-{
-    return {v.x, v.y, v.z, w};
-}
+Vec4 Row(Vec3 v, float w = 0) { return {v.x, v.y, v.z, w}; }
 // What the light adds to a white wall that faces it, against the ambient light.
 constexpr float sunFactor = 1.35f, lampFactor = 2.2f;
 } // namespace
@@ -79,7 +76,8 @@ void Drawer::DrawShadowMap(const CameraView& eye)
         if (!shadowTexture) gl.GenTextures(1, &shadowTexture), gl.GenFramebuffers(1, &shadowMap);
         gl.ActiveTexture(GL_TEXTURE1);
         gl.BindTexture(GL_TEXTURE_2D, shadowTexture);
-        gl.TexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH_COMPONENT16, size, size, 0, GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT, nullptr);
+        gl.TexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH_COMPONENT16, size, size, 0, GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT,
+                      nullptr);
         gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
         gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
         gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
@@ -187,10 +185,13 @@ void Drawer::UseArray(uint32_t array)
 
 void Drawer::SetBlend(Blend blend)
 {
-    // Colours come multiplied by their alpha. The picture's own alpha is glow: things in front hide it, lights add to it.
+    // Colours come multiplied by their alpha. The picture's own alpha is glow: things in front hide it, lights add to
+    // it.
     gl.Enable(GL_BLEND);
-    if (blend == Blend::Additive) gl.BlendFunc(GL_ONE, GL_ONE);
-    else gl.BlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
+    if (blend == Blend::Additive)
+        gl.BlendFunc(GL_ONE, GL_ONE);
+    else
+        gl.BlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
 }
 
 void Drawer::SetLamps(const Program& program, const uint8_t* chosen, int count)
@@ -232,13 +233,16 @@ void Drawer::DrawCall(const Call& call)
     object[6] = Linear(base, base.a);
     if (call.material->keywords & keywordEmission) object[7] = Linear(colour(propertyEmissionColour), 0);
     const float cutoff = colour(propertyCutoff).r;
-    if (call.kind == ShaderKind::CarPaint) object[8] = Linear(colour(propertyRimColour), cutoff);
-    else if (call.kind == ShaderKind::WheelDisc) object[8] = {colour(propertyBlurIntensity).r, 0, 0, cutoff};
+    if (call.kind == ShaderKind::CarPaint)
+        object[8] = Linear(colour(propertyRimColour), cutoff);
+    else if (call.kind == ShaderKind::WheelDisc)
+        object[8] = {colour(propertyBlurIntensity).r, 0, 0, cutoff};
     else if (call.kind == ShaderKind::LightCone) {
         const Colour tint = colour(propertyTintColour);
         object[6] = Linear(tint, tint.a);
         object[8] = {colour(propertyIntensity).r, colour(propertyEdgeSoftness).r, colour(propertyInvFade).r, 0};
-    } else object[8].w = cutoff;
+    } else
+        object[8].w = cutoff;
     const Colour tiling = colour(propertyTiling);
     object[9] = {tiling.r, tiling.g, tiling.b, tiling.a};
     object[10].x = call.material->blend == Blend::Alpha || call.material->blend == Blend::Additive;
@@ -285,13 +289,15 @@ void Drawer::DrawDecals(const CameraView& eye)
         Texture* picture = material->values.textures[propertyDecalMap - valueProperties].Pointer();
         const Node& node = *decal->node;
         const Vec3 scale = decal->scaleWithNode ? node.Scale() : Vec3::One();
-        const Vec3 size = Scaled(decal->size, scale), middle = node.Position() + node.Rotation() * Scaled(decal->pivot, scale);
+        const Vec3 size = Scaled(decal->size, scale),
+                   middle = node.Position() + node.Rotation() * Scaled(decal->pivot, scale);
         const float distance = Distance(middle, eye.position);
         if (!picture || distance > decal->drawDistance || size.x * size.y * size.z == 0) continue;
         const Vec3 axes[] = {node.Right(), node.Up(), node.Forward()};
         Thing place{middle, {}};
         for (int a = 0; a < 3; ++a)
-            place.extents += Vec3{std::fabs(axes[a].x), std::fabs(axes[a].y), std::fabs(axes[a].z)} * (std::fabs(size[a]) / 2);
+            place.extents +=
+                Vec3{std::fabs(axes[a].x), std::fabs(axes[a].y), std::fabs(axes[a].z)} * (std::fabs(size[a]) / 2);
         if (eye.planes.Outside(Box::Around(middle, place.extents * 2))) continue;
 
         NeedDepthCopy();

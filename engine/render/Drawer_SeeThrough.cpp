@@ -121,7 +121,8 @@ void Drawer::DrawSeeThrough()
             UseTexture(0, batch.texture);
             const Vec4 object{batch.blend == Blend::Additive ? 1.f : 0.f, 0, 0, 0};
             gl.Uniform4fv(program.object, 1, &object.x);
-            gl.DrawElements(GL_TRIANGLES, GLsizei(batch.count), GL_UNSIGNED_INT, reinterpret_cast<void*>(batch.first * 4));
+            gl.DrawElements(GL_TRIANGLES, GLsizei(batch.count), GL_UNSIGNED_INT,
+                            reinterpret_cast<void*>(batch.first * 4));
             figures.calls++;
             figures.triangles += int(batch.count / 3);
         }

@@ -4,28 +4,16 @@
 
 #include <algorithm>
 
-Environment::~Environment()
-{
-    std::erase(RenderList::environments, this);
-}
-void Environment::Enabled()
-{
-    RenderList::environments.push_back(this);
-}
-void Environment::Disabled()
-{
-    std::erase(RenderList::environments, this);
-}
+Environment::~Environment() { std::erase(RenderList::environments, this); }
+void Environment::Enabled() { RenderList::environments.push_back(this); }
+void Environment::Disabled() { std::erase(RenderList::environments, this); }
 
 Ref<Environment> Environment::Current()
 {
     return RenderList::environments.empty() ? nullptr : RenderList::environments.back();
 }
 
-void SkyLook::SetDay()
-{
-    *this = {};
-}
+void SkyLook::SetDay() { *this = {}; }
 
 void SkyLook::SetEvening()
 {

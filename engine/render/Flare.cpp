@@ -2,15 +2,6 @@
 
 #include "engine/render/RenderList.h"
 
-Flare::~Flare()
-{
-    RenderList::Remove(RenderList::flares, this);
-}
-void Flare::Enabled()
-{
-    RenderList::Add(RenderList::flares, this);
-}
-void Flare::Disabled()
-{
-    RenderList::Remove(RenderList::flares, this);
-}
+Flare::~Flare() { RenderList::Remove(RenderList::flares, this); }
+void Flare::Enabled() { RenderList::Add(RenderList::flares, this); }
+void Flare::Disabled() { RenderList::Remove(RenderList::flares, this); }

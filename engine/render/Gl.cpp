@@ -7,10 +7,7 @@
 Gl gl;
 
 namespace {
-void* Library(const char* name)
-{
-    return dlopen(name, RTLD_NOW | RTLD_LOCAL);
-}
+void* Library(const char* name) { return dlopen(name, RTLD_NOW | RTLD_LOCAL); }
 template<class F> bool Find(void* library, const char* name, F& function)
 {
     function = library ? reinterpret_cast<F>(dlsym(library, name)) : nullptr;
@@ -22,8 +19,9 @@ struct Egl {
 #define EGL_MEMBER(name) decltype(&::egl##name) name = nullptr;
 #define EGL_FUNCTIONS(X)                                                                                               \
     X(BindAPI)                                                                                                         \
-    X(ChooseConfig) X(CreateContext) X(CreatePbufferSurface) X(DestroyContext) X(GetDisplay) X(GetProcAddress)         \
-        X(Initialize) X(MakeCurrent) X(QueryString) X(Terminate)
+    X(ChooseConfig)                                                                                                    \
+    X(CreateContext) X(CreatePbufferSurface) X(DestroyContext) X(GetDisplay) X(GetProcAddress) X(Initialize)           \
+        X(MakeCurrent) X(QueryString) X(Terminate)
     EGL_FUNCTIONS(EGL_MEMBER)
     bool complete = true;
     Egl()

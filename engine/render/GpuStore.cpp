@@ -61,19 +61,13 @@ template<class T> T* Scratch(size_t count)
 }
 } // namespace
 
-GpuMesh::GpuMesh()
-{
-    meshes.push_back(this);
-}
+GpuMesh::GpuMesh() { meshes.push_back(this); }
 GpuMesh::~GpuMesh()
 {
     Free(*this);
     std::erase(meshes, this);
 }
-GpuTexture::GpuTexture()
-{
-    textures.push_back(this);
-}
+GpuTexture::GpuTexture() { textures.push_back(this); }
 GpuTexture::~GpuTexture()
 {
     Free(*this);
@@ -144,8 +138,10 @@ const GpuMesh& GpuStore::Prepare(Mesh& mesh)
         for (const Mesh::Part& part : mesh.parts) {
             const GLenum modes[] = {GL_TRIANGLES, GL_LINES, GL_POINTS};
             gpu.parts.push_back({modes[int(part.topology)], int(part.indices.size()), offset});
-            if (small) std::copy(part.indices.begin(), part.indices.end(), reinterpret_cast<uint16_t*>(out + offset));
-            else std::copy(part.indices.begin(), part.indices.end(), reinterpret_cast<uint32_t*>(out + offset));
+            if (small)
+                std::copy(part.indices.begin(), part.indices.end(), reinterpret_cast<uint16_t*>(out + offset));
+            else
+                std::copy(part.indices.begin(), part.indices.end(), reinterpret_cast<uint32_t*>(out + offset));
             offset += part.indices.size() * size;
         }
         gl.BindBuffer(GL_ELEMENT_ARRAY_BUFFER, gpu.indices);

@@ -36,9 +36,9 @@ struct GpuTexture {
 
 class GpuStore {
 public:
-    static int context;        // 0 = there is none; counts up with each new one
+    static int context; // 0 = there is none; counts up with each new one
     static uint64_t frame;
-    static double seconds;     // spent on uploads since the frame began
+    static double seconds; // spent on uploads since the frame began
 
     static const GpuMesh& Prepare(Mesh&); // uploads what has changed
     static uint32_t Prepare(Texture&);    // the texture's name

@@ -55,10 +55,7 @@ void PropertyBlock::Set(PropertyId id, Colour value)
     held |= 1u << id.Index();
 }
 
-void PropertyBlock::Set(PropertyId id, float value)
-{
-    Set(id, Colour{value, value, value, value});
-}
+void PropertyBlock::Set(PropertyId id, float value) { Set(id, Colour{value, value, value, value}); }
 
 void PropertyBlock::Set(PropertyId id, Ref<Texture> texture)
 {
@@ -67,10 +64,7 @@ void PropertyBlock::Set(PropertyId id, Ref<Texture> texture)
     held |= 1u << id.Index();
 }
 
-bool PropertyBlock::Holds(PropertyId id) const
-{
-    return id.Index() >= 0 && held >> id.Index() & 1;
-}
+bool PropertyBlock::Holds(PropertyId id) const { return id.Index() >= 0 && held >> id.Index() & 1; }
 
 Colour PropertyBlock::GetColour(PropertyId id) const
 {
@@ -87,10 +81,7 @@ Ref<Texture> PropertyBlock::GetTexture(PropertyId id) const
     return Holds(id) && id.Index() >= valueProperties ? textures[id.Index() - valueProperties] : Ref<Texture>();
 }
 
-void PropertyBlock::Clear()
-{
-    *this = {};
-}
+void PropertyBlock::Clear() { *this = {}; }
 
 Ref<Material> Material::Create(std::string_view shaderName)
 {
@@ -114,15 +105,9 @@ Ref<Material> Material::Copy(Ref<Material> source)
     return copy;
 }
 
-std::string_view Material::Shader() const
-{
-    return Shaders::Name(shader);
-}
+std::string_view Material::Shader() const { return Shaders::Name(shader); }
 
-bool Material::Has(PropertyId id) const
-{
-    return id.Index() >= 0 && Shaders::Reads(shader) >> id.Index() & 1;
-}
+bool Material::Has(PropertyId id) const { return id.Index() >= 0 && Shaders::Reads(shader) >> id.Index() & 1; }
 
 void Material::Set(PropertyId id, Colour value)
 {
@@ -143,7 +128,4 @@ void Material::SetKeyword(std::string_view name, bool on)
     keywords = uint8_t(on ? keywords | bit : keywords & ~bit);
 }
 
-bool Material::KeywordOn(std::string_view name) const
-{
-    return keywords & KeywordBit(name);
-}
+bool Material::KeywordOn(std::string_view name) const { return keywords & KeywordBit(name); }

@@ -2,20 +2,11 @@
 
 #include "engine/render/RenderList.h"
 
-Model::~Model()
-{
-    RenderList::Remove(this);
-}
+Model::~Model() { RenderList::Remove(this); }
 
-void Model::Enabled()
-{
-    RenderList::Add(this);
-}
+void Model::Enabled() { RenderList::Add(this); }
 
-void Model::Disabled()
-{
-    RenderList::Remove(this);
-}
+void Model::Disabled() { RenderList::Remove(this); }
 
 Ref<Mesh> Model::OwnMesh()
 {
@@ -24,7 +15,4 @@ Ref<Mesh> Model::OwnMesh()
     return ownMesh;
 }
 
-Box Model::LocalBounds() const
-{
-    return mesh ? mesh->bounds : Box{};
-}
+Box Model::LocalBounds() const { return mesh ? mesh->bounds : Box{}; }

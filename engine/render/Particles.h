@@ -46,7 +46,6 @@ public:
     Blend blend = Blend::Alpha;
     Ref<Texture> picture; // none = a soft dot
 
-    Particles();
     ~Particles() override;
 
     void Play();          // starts the round anew, keeps what lives; with the emitters below
@@ -73,11 +72,13 @@ private:
         float age, life, size, angle, spin;
         Colour colour;
     };
+    void Start(); // this emitter alone
     void Step(float dt);
     void Born();
 
     std::vector<Particle> alive;
-    bool playing = false, emitting = false;
-    float roundTime = 0, owed = 0;
-    int listIndex = -1;
+    Box bounds; // of the live ones, world
+    bool playing = false, emitting = false, roundBegins = false;
+    float roundTime = 0, owed = 0; // s, particles
+    int busyIndex = -1;
 };

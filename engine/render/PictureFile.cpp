@@ -49,8 +49,7 @@ std::vector<uint8_t> PictureFile::EncodePng(int width, int height, std::span<con
         bytes.insert(bytes.end(), from, from + size);
     };
     std::vector<uint8_t> topDown(pixels.size());
-    for (int y = 0; y < height; ++y)
-        std::memcpy(&topDown[row * y], pixels.data() + row * (height - 1 - y), row);
+    for (int y = 0; y < height; ++y) std::memcpy(&topDown[row * y], pixels.data() + row * (height - 1 - y), row);
     if (!stbi_write_png_to_func(take, &file, width, height, 4, topDown.data(), int(row))) file.clear();
     return file;
 }

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+class RenderTarget;
 class Surface;
 class Texture;
 class UiMesh;
@@ -66,11 +67,12 @@ public:
 };
 // Draws the frame under way once more at `factor` times the screen's size and writes it as PNG.
 CaptureResult Capture(std::string path, int factor = 1);
-// The screen's last picture: RGBA, rows from the bottom up; empty without graphics.
-std::vector<uint8_t> Read();
+extern int largestTile; // pixels; larger pictures are drawn in pieces
+// The last picture of a target, or of the screen: RGBA, rows from the bottom up; empty without graphics.
+std::vector<uint8_t> Read(Ref<RenderTarget> target = {});
 
 struct FrameFigures { // of the last frame
-    int renderers = 0, drawn = 0, calls = 0, triangles = 0, lights = 0;
+    int cameras = 0, renderers = 0, drawn = 0, calls = 0, triangles = 0, lights = 0;
     double cullSeconds = 0, uploadSeconds = 0, drawSeconds = 0;
 };
 const FrameFigures& Figures();

@@ -43,14 +43,8 @@ void RenderList::Remove(Model* model)
     model->node->Unwatch(watcherRender);
 }
 
-void RenderList::Add(Renderer* painter)
-{
-    Add(painters, painter);
-}
-void RenderList::Remove(Renderer* painter)
-{
-    Remove(painters, painter);
-}
+void RenderList::Add(Renderer* painter) { Add(painters, painter); }
+void RenderList::Remove(Renderer* painter) { Remove(painters, painter); }
 
 void RenderList::Place(int index)
 {
@@ -59,7 +53,8 @@ void RenderList::Place(int index)
     sources[index].mesh = model.mesh.Key();
     const Vec3 position = model.node->Position(), scale = model.node->Scale();
     const Quat rotation = model.node->Rotation();
-    const Vec3 x = rotation * Vec3{scale.x, 0, 0}, y = rotation * Vec3{0, scale.y, 0}, z = rotation * Vec3{0, 0, scale.z};
+    const Vec3 x = rotation * Vec3{scale.x, 0, 0}, y = rotation * Vec3{0, scale.y, 0},
+               z = rotation * Vec3{0, 0, scale.z};
 
     ThingPose& pose = poses[index];
     pose.toWorld[0] = {x.x, y.x, z.x, position.x};
@@ -123,8 +118,8 @@ void RenderList::CollectLamps(std::vector<Lamp>& lamps, const Light* sun, const 
         Lamp lamp{light, position, 1 / (range * range), colour, 0, {}, 1, strength};
         if (light->shape == LightShape::Spot) {
             const float outer = std::cos(Clamp(light->spotAngle, 1.f, 179.f) * 0.5f * degreesToRadians);
-            const float inner =
-                std::cos(Clamp(light->spotAngle, 1.f, 179.f) * 0.5f * Clamp(light->innerAngle, 0.f, 0.95f) * degreesToRadians);
+            const float inner = std::cos(Clamp(light->spotAngle, 1.f, 179.f) * 0.5f *
+                                         Clamp(light->innerAngle, 0.f, 0.95f) * degreesToRadians);
             lamp.aim = -light->node->Forward(); // the shader has the way from the place to the lamp
             lamp.cone = 1 / (inner - outer);
             lamp.coneOffset = -outer * lamp.cone;
@@ -141,7 +136,8 @@ int RenderList::Strongest(const std::vector<Lamp>& lamps, const Thing& thing, in
     for (size_t i = 0; i < lamps.size() && i < 256 && most > 0; ++i) {
         const Lamp& lamp = lamps[i];
         const Vec3 off = lamp.position - thing.centre;
-        const Vec3 gap{std::max(std::fabs(off.x) - thing.extents.x, 0.f), std::max(std::fabs(off.y) - thing.extents.y, 0.f),
+        const Vec3 gap{std::max(std::fabs(off.x) - thing.extents.x, 0.f),
+                       std::max(std::fabs(off.y) - thing.extents.y, 0.f),
                        std::max(std::fabs(off.z) - thing.extents.z, 0.f)};
         const float part = LengthSquared(gap) * lamp.perRange2;
         if (part >= 1) continue;

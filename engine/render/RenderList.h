@@ -15,10 +15,10 @@ class Mesh;
 class Model;
 class Renderer;
 
-struct Thing { // a model: what culling reads
+struct Thing {            // a model: what culling reads
     Vec3 centre, extents; // world box
 };
-struct ThingPose { // what drawing reads
+struct ThingPose {   // what drawing reads
     Vec4 toWorld[3]; // rows
     Vec3 normals[3]; // rows
     bool mirrored = false;
@@ -73,7 +73,7 @@ public:
     static void Refresh();        // takes over moved nodes, exchanged meshes and new bounds
     static uint32_t boundsWrites; // counts calls of Mesh::UpdateBounds
 
-    static Light* Sun();                                         // the strongest directional light, or null
+    static Light* Sun(); // the strongest directional light, or null
     static void CollectLamps(std::vector<Lamp>&, const Light* sun, const ViewPlanes* view = nullptr);
     // Fills in the indices of the lamps that reach the box most strongly; gives their number.
     static int Strongest(const std::vector<Lamp>&, const Thing&, int most, uint8_t (&chosen)[8]);

@@ -9,15 +9,9 @@ Renderer::~Renderer()
     for (Ref<Material> material : own) Destroy(material);
 }
 
-void Renderer::Enabled()
-{
-    RenderList::Add(this);
-}
+void Renderer::Enabled() { RenderList::Add(this); }
 
-void Renderer::Disabled()
-{
-    RenderList::Remove(this);
-}
+void Renderer::Disabled() { RenderList::Remove(this); }
 
 Ref<Material> Renderer::Shared(int slot) const
 {

@@ -642,21 +642,36 @@ ShaderText TextOf(ShaderKind kind)
     case ShaderKind::CarPaint:
     case ShaderKind::Glass:
     case ShaderKind::WheelDisc:
-    case ShaderKind::SkidMark: return {surfaceVertex, surfaceFragment};
+    case ShaderKind::SkidMark:
+        return {surfaceVertex, surfaceFragment};
     case ShaderKind::Unlit:
-    case ShaderKind::Particle: return {surfaceVertex, unlitFragment};
-    case ShaderKind::LightCone: return {surfaceVertex, coneFragment};
-    case ShaderKind::Decal: return {decalVertex, decalFragment};
-    case ShaderKind::Depth: return {depthVertex, depthFragment};
-    case ShaderKind::DepthCutout: return {depthVertex, depthCutoutFragment};
-    case ShaderKind::Sky: return {skyVertex, skyFragment};
-    case ShaderKind::Stream: return {streamVertex, streamFragment};
-    case ShaderKind::Flare: return {flareVertex, flareFragment};
-    case ShaderKind::Interface: return {interfaceVertex, interfaceFragment};
-    case ShaderKind::Lines: return {linesVertex, linesFragment};
-    case ShaderKind::GlowDown: return {wholeVertex, glowDownFragment};
-    case ShaderKind::GlowBlur: return {wholeVertex, glowBlurFragment};
-    case ShaderKind::Occlusion: return {wholeVertex, occlusionFragment};
-    default: return {wholeVertex, finishFragment};
+    case ShaderKind::Particle:
+        return {surfaceVertex, unlitFragment};
+    case ShaderKind::LightCone:
+        return {surfaceVertex, coneFragment};
+    case ShaderKind::Decal:
+        return {decalVertex, decalFragment};
+    case ShaderKind::Depth:
+        return {depthVertex, depthFragment};
+    case ShaderKind::DepthCutout:
+        return {depthVertex, depthCutoutFragment};
+    case ShaderKind::Sky:
+        return {skyVertex, skyFragment};
+    case ShaderKind::Stream:
+        return {streamVertex, streamFragment};
+    case ShaderKind::Flare:
+        return {flareVertex, flareFragment};
+    case ShaderKind::Interface:
+        return {interfaceVertex, interfaceFragment};
+    case ShaderKind::Lines:
+        return {linesVertex, linesFragment};
+    case ShaderKind::GlowDown:
+        return {wholeVertex, glowDownFragment};
+    case ShaderKind::GlowBlur:
+        return {wholeVertex, glowBlurFragment};
+    case ShaderKind::Occlusion:
+        return {wholeVertex, occlusionFragment};
+    default:
+        return {wholeVertex, finishFragment};
     }
 }

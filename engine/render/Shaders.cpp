@@ -23,7 +23,8 @@ struct Shader {
     std::string_view name;
     uint32_t reads;
 };
-constexpr Shader shaders[] = { // in the order of ShaderKind
+constexpr Shader shaders[] = {
+    // in the order of ShaderKind
     {"Lit", surface},
     {"Car Paint", surface | Bits({propertyRimColour})},
     {"Glass", surface},
@@ -56,8 +57,11 @@ GLuint Compile(GLenum stage, const std::string& text)
 
 Program Build(ShaderKind kind, int variant)
 {
-    std::string head = "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2DShadow;\n";
-    const auto define = [&](const char* name, bool on) { head += std::string("#define ") + name + (on ? " 1\n" : " 0\n"); };
+    std::string head =
+        "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2DShadow;\n";
+    const auto define = [&](const char* name, bool on) {
+        head += std::string("#define ") + name + (on ? " 1\n" : " 0\n");
+    };
     define("TEXTURED", variant & variantTextured);
     define("LIGHTS", variant & variantLights);
     define("SHADOWS", variant & variantShadows);
@@ -109,15 +113,9 @@ int Shaders::Find(std::string_view name)
     return -1;
 }
 
-std::string_view Shaders::Name(int shader)
-{
-    return shaders[shader].name;
-}
+std::string_view Shaders::Name(int shader) { return shaders[shader].name; }
 
-uint32_t Shaders::Reads(int shader)
-{
-    return shaders[shader].reads;
-}
+uint32_t Shaders::Reads(int shader) { return shaders[shader].reads; }
 
 void Shaders::Reset(int shader, Material& material)
 {
@@ -143,12 +141,15 @@ void Shaders::Reset(int shader, Material& material)
         break;
     case ShaderKind::Particle:
     case ShaderKind::WheelDisc:
-    case ShaderKind::Decal: material.blend = Blend::Alpha; break;
+    case ShaderKind::Decal:
+        material.blend = Blend::Alpha;
+        break;
     case ShaderKind::LightCone:
         material.blend = Blend::Additive;
         material.twoSided = true;
         break;
-    default: break;
+    default:
+        break;
     }
 }
 

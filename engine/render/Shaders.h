@@ -71,8 +71,8 @@ struct Program {
 namespace Shaders {
 int Find(std::string_view name); // -1 when there is none
 std::string_view Name(int shader);
-uint32_t Reads(int shader);         // bits by PropertyPlace
-void Reset(int shader, Material&);  // its default values
+uint32_t Reads(int shader);                      // bits by PropertyPlace
+void Reset(int shader, Material&);               // its default values
 const Program& Use(ShaderKind, int variant = 0); // makes it current; built on first use
-void Forget();                      // the context was closed
+void Forget();                                   // the context was closed
 } // namespace Shaders

@@ -12,10 +12,13 @@ public:
     Colour colour;
     TextAlign align = TextAlign::Centre;
     bool bold = false;
-    bool onTop = false; // drawn over whatever stands before it
 
     Box LocalBounds() const override;
     void Paint(Painter&) override;
 
-    FIELDS(Renderer, text, height, colour, align, bold, onTop)
+    FIELDS(Renderer, text, height, colour, align, bold)
+
+private:
+    mutable std::string measured; // the text that `width` belongs to
+    mutable float width = 0;      // of its widest line, in heights
 };

@@ -40,10 +40,7 @@ Ref<Texture> Texture::White()
     return white;
 }
 
-bool Texture::SetPixels(std::span<const uint8_t> list)
-{
-    return SetPixels(width, height, list, format);
-}
+bool Texture::SetPixels(std::span<const uint8_t> list) { return SetPixels(width, height, list, format); }
 
 bool Texture::SetPixels(int newWidth, int newHeight, std::span<const uint8_t> list, Format newFormat)
 {
@@ -64,8 +61,10 @@ bool Texture::SetRows(int firstRow, std::span<const uint8_t> rows)
     if (pixels.empty()) return false;
     std::copy(rows.begin(), rows.end(), pixels.begin() + ptrdiff_t(row * firstRow));
     const int end = firstRow + int(rows.size() / row);
-    if (changedTo <= changedFrom) changedFrom = firstRow, changedTo = end;
-    else changedFrom = std::min(changedFrom, firstRow), changedTo = std::max(changedTo, end);
+    if (changedTo <= changedFrom)
+        changedFrom = firstRow, changedTo = end;
+    else
+        changedFrom = std::min(changedFrom, firstRow), changedTo = std::max(changedTo, end);
     return true;
 }
 

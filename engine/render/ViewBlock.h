@@ -5,17 +5,17 @@
 // What every shader knows of the camera and the scene; the block "View" in ShaderText.cpp lists the same members.
 struct ViewBlock {
     Matrix viewProjection;
-    Vec4 shadowX, shadowY, shadowZ; // rows: world point to place and depth in the shadow map, each 0 to 1
-    Vec4 camera;                    // position; w = seconds
+    Vec4 shadowX, shadowY, shadowZ;   // rows: world point to place and depth in the shadow map, each 0 to 1
+    Vec4 camera;                      // position; w = seconds
     Vec4 rayRight, rayUp, rayForward; // from the middle of the picture to its edges; w of the last = orthographic
-    Vec4 depth;                     // near, far, projection's two depth factors
-    Vec4 screen;                    // width, height, 1 / width, 1 / height
-    Vec4 sunDirection;              // towards it; w = strength of its shadow
-    Vec4 sun;                       // colour; w = one step of the shadow map
+    Vec4 depth;                       // near, far, projection's two depth factors
+    Vec4 screen;                      // width, height, 1 / width, 1 / height
+    Vec4 sunDirection;                // towards it; w = strength of its shadow
+    Vec4 sun;                         // colour; w = one step of the shadow map
     Vec4 ambientSky, ambientGround;
     Vec4 skyTop, skyHorizon, ground;
-    Vec4 fog;                       // colour; w = 1 / distance
-    Vec4 haze;                      // 1 / height, exposure, strength of reflections, size of the sun
-    Vec4 clouds;                    // colour; w = cover
-    Vec4 extra;                     // stars, soft fade on, shadow distance, 0
+    Vec4 fog;    // colour; w = 1 / distance
+    Vec4 haze;   // 1 / height, exposure, strength of reflections, size of the sun
+    Vec4 clouds; // colour; w = cover
+    Vec4 extra;  // stars, soft fade on, shadow distance, 0
 };

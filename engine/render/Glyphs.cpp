@@ -1,0 +1,205 @@
+#include "engine/render/Glyphs.h"
+
+#include "engine/core/Files.h"
+#include "engine/core/Log.h"
+#include "engine/math/Numbers.h"
+#include "engine/render/Texture.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+#include <string>
+#include <unordered_map>
+
+namespace {
+constexpr int pictureSize = 2048;
+
+struct Store {
+    FT_Library library = nullptr;
+    FT_Face faces[2] = {}; // regular, bold
+    int sizes[2] = {};     // set last
+    std::unordered_map<uint64_t, Glyph> glyphs;
+    std::vector<uint8_t> pixels;
+    int shelfX = 0, shelfY = 0, shelfHeight = 0; // glyphs stand on shelves, left to right
+    int generation = 1;
+    Ref<Texture> picture;
+
+    Store()
+    {
+        FT_Init_FreeType(&library);
+        const std::string own = GAME_SOURCE_FOLDER "/engine/render/fonts/",
+                          system = "/usr/share/fonts/truetype/dejavu/";
+        const std::string files[2][2] = {{own + "Roboto-Regular.ttf", system + "DejaVuSans.ttf"},
+                                         {own + "Roboto-Bold.ttf", system + "DejaVuSans-Bold.ttf"}};
+        for (int f = 0; f < 2; ++f)
+            for (const std::string& file : files[f])
+                if (!faces[f] && library && FT_New_Face(library, file.c_str(), 0, &faces[f])) faces[f] = nullptr;
+        if (!faces[0]) Notice("The game's font is missing: texts show boxes.");
+        if (!faces[1]) faces[1] = faces[0];
+        Begin();
+    }
+
+    void Begin() // an empty picture with the white spot
+    {
+        glyphs.clear();
+        pixels.assign(size_t(pictureSize) * pictureSize, 0);
+        for (int y = 0; y < 4; ++y) std::fill_n(&pixels[size_t(y) * pictureSize], 4, 255);
+        shelfX = 6, shelfY = 0, shelfHeight = 6;
+        if (picture) picture->SetPixels(pictureSize, pictureSize, pixels, Texture::Format::Coverage8);
+    }
+
+    FT_Face Face(int pixelSize, bool bold)
+    {
+        const FT_Face face = faces[bold];
+        if (face && sizes[bold] != pixelSize) {
+            FT_Set_Pixel_Sizes(face, 0, FT_UInt(pixelSize));
+            sizes[bold] = pixelSize;
+            if (faces[0] == faces[1]) sizes[!bold] = pixelSize;
+        }
+        return face;
+    }
+
+    // Finds room; false when the picture is full.
+    bool Place(int width, int height, int& x, int& y)
+    {
+        if (shelfX + width + 1 > pictureSize) shelfY += shelfHeight + 1, shelfX = 0, shelfHeight = 0;
+        if (shelfY + height + 1 > pictureSize) return false;
+        x = shelfX, y = shelfY;
+        shelfX += width + 1;
+        shelfHeight = std::max(shelfHeight, height);
+        return true;
+    }
+
+    // `coverage` has its first row on top, as the font library gives it.
+    void Put(Glyph& glyph, int width, int height, const uint8_t* coverage, int pitch)
+    {
+        int x = 0, y = 0;
+        if (!Place(width, height, x, y)) {
+            generation++;
+            Begin();
+            if (!Place(width, height, x, y)) return;
+        }
+        for (int row = 0; row < height; ++row)
+            std::copy_n(coverage + ptrdiff_t(row) * pitch, width,
+                        &pixels[size_t(y + height - 1 - row) * pictureSize + x]);
+        glyph.uv = {float(x) / pictureSize, float(y) / pictureSize, float(width) / pictureSize,
+                    float(height) / pictureSize};
+        if (picture)
+            picture->SetRows(y, std::span(pixels).subspan(size_t(y) * pictureSize, size_t(height) * pictureSize));
+    }
+
+    Glyph Make(char32_t character, int pixelSize, bool bold)
+    {
+        Glyph glyph;
+        const FT_Face face = Face(pixelSize, bold);
+        const FT_UInt index = face ? FT_Get_Char_Index(face, character) : 0;
+        if (index && !FT_Load_Glyph(face, index, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT)) {
+            const FT_GlyphSlot slot = face->glyph;
+            const FT_Bitmap& bitmap = slot->bitmap;
+            const int width = int(bitmap.width), height = int(bitmap.rows);
+            glyph.advance = float(slot->advance.x) / 64.f;
+            glyph.place = {float(slot->bitmap_left), float(slot->bitmap_top - height), float(width), float(height)};
+            if (width > 0 && height > 0) Put(glyph, width, height, bitmap.buffer, bitmap.pitch);
+            return glyph;
+        }
+        if (character < 32) return glyph; // control characters have no picture and no width
+        static bool told = false;
+        if (!told) Notice("The font has no character " + std::to_string(uint32_t(character)) + "; it shows as a box.");
+        told = true;
+        glyph.missing = true;
+        const int width = std::max(pixelSize / 2, 3), height = std::max(pixelSize * 7 / 10, 4);
+        std::vector<uint8_t> box(size_t(width) * height, 0);
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x)
+                if (x == 0 || y == 0 || x == width - 1 || y == height - 1) box[size_t(y) * width + x] = 255;
+        glyph.advance = float(width + 2);
+        glyph.place = {1, 0, float(width), float(height)};
+        Put(glyph, width, height, box.data(), width);
+        return glyph;
+    }
+};
+Store& TheStore()
+{
+    static Store store;
+    return store;
+}
+int Size(int pixelSize) { return Clamp(pixelSize, 4, 400); }
+} // namespace
+
+const Glyph& Glyphs::Get(char32_t character, int pixelSize, bool bold)
+{
+    Store& store = TheStore();
+    pixelSize = Size(pixelSize);
+    const uint64_t key = uint64_t(character) << 16 | uint64_t(pixelSize) << 1 | uint64_t(bold);
+    if (const auto found = store.glyphs.find(key); found != store.glyphs.end()) return found->second;
+    const Glyph made = store.Make(character, pixelSize, bold); // may empty the table
+    return store.glyphs[key] = made;
+}
+
+float Glyphs::Kerning(char32_t left, char32_t right, int pixelSize, bool bold)
+{
+    const FT_Face face = TheStore().Face(Size(pixelSize), bold);
+    if (!face || !FT_HAS_KERNING(face)) return 0;
+    FT_Vector by{};
+    FT_Get_Kerning(face, FT_Get_Char_Index(face, left), FT_Get_Char_Index(face, right), FT_KERNING_DEFAULT, &by);
+    return float(by.x) / 64.f;
+}
+
+float Glyphs::Ascent(int pixelSize)
+{
+    const FT_Face face = TheStore().faces[0];
+    return face ? float(face->ascender) * float(Size(pixelSize)) / float(face->units_per_EM) : float(pixelSize) * 0.93f;
+}
+float Glyphs::Descent(int pixelSize)
+{
+    const FT_Face face = TheStore().faces[0];
+    return face ? float(-face->descender) * float(Size(pixelSize)) / float(face->units_per_EM)
+                : float(pixelSize) * 0.24f;
+}
+float Glyphs::LineHeight(int pixelSize) { return Ascent(pixelSize) + Descent(pixelSize); }
+
+float Glyphs::Width(std::string_view utf8, int pixelSize, bool bold)
+{
+    float widest = 0, width = 0;
+    while (const char32_t c = Next(utf8)) {
+        if (c == '\n')
+            width = 0;
+        else
+            width += Get(c, pixelSize, bold).advance;
+        widest = std::max(widest, width);
+    }
+    return widest;
+}
+
+char32_t Glyphs::Next(std::string_view& utf8)
+{
+    if (utf8.empty()) return 0;
+    const auto byte = [&](size_t i) { return i < utf8.size() ? uint8_t(utf8[i]) : uint8_t(0); };
+    const uint8_t first = byte(0);
+    size_t length = first < 0x80 ? 1 : first >> 5 == 6 ? 2 : first >> 4 == 14 ? 3 : first >> 3 == 30 ? 4 : 0;
+    char32_t c = length == 1 ? first : length == 2 ? first & 0x1f : length == 3 ? first & 0x0f : first & 0x07;
+    for (size_t i = 1; i < length; ++i) {
+        if (byte(i) >> 6 != 2)
+            length = 0;
+        else
+            c = c << 6 | (byte(i) & 0x3f);
+    }
+    if (length == 0 || c == 0) length = 1, c = 0xfffd; // not a character: one byte is skipped
+    utf8.remove_prefix(length);
+    return c;
+}
+
+Ref<Texture> Glyphs::Picture()
+{
+    Store& store = TheStore();
+    if (!store.picture) {
+        store.picture = Texture::Create(4, 4);
+        store.picture->name = "Glyphs";
+        store.picture->SetPixels(pictureSize, pictureSize, store.pixels, Texture::Format::Coverage8);
+    }
+    return store.picture;
+}
+
+Vec2 Glyphs::WhiteUv() { return {2.f / pictureSize, 2.f / pictureSize}; }
+
+int Glyphs::Generation() { return TheStore().generation; }

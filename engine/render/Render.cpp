@@ -1,0 +1,334 @@
+#include "engine/render/Render.h"
+
+#include "engine/core/Allocations.h"
+#include "engine/core/Application.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Files.h"
+#include "engine/core/Frame.h"
+#include "engine/core/Jobs.h"
+#include "engine/core/Log.h"
+#include "engine/core/Node.h"
+#include "engine/math/FloatMode.h"
+#include "engine/render/Camera.h"
+#include "engine/render/DebugLines.h"
+#include "engine/render/Drawer.h"
+#include "engine/render/Gl.h"
+#include "engine/render/GpuStore.h"
+#include "engine/render/ParticleSystem.h"
+#include "engine/render/PictureFile.h"
+#include "engine/render/Surface.h"
+#include "engine/render/Texture.h"
+
+#include <algorithm>
+
+RenderSettings Render::settings;
+
+struct Render::CaptureResult::Shared {
+    State state = State::Waiting;
+    std::string path;
+    int factor = 1;
+    bool drawn = false;
+    Task<std::vector<uint8_t>> encoding;
+};
+
+namespace {
+RenderMode mode = RenderMode::None;
+Surface* surface = nullptr;
+int screenWidth = 1280, screenHeight = 720;
+std::unique_ptr<Drawer> drawer;
+Ref<RenderTarget> screen; // off screen: the picture that a window would show
+std::string device = "none", driver = "none";
+int keywords = 0;
+int quality = 2;
+int largestPicture = 4096;
+void (*paintOverlay)() = nullptr;
+float overlayScale = 1;
+Render::FrameFigures figures;
+std::vector<std::shared_ptr<Render::CaptureResult::Shared>> captures;
+
+bool OpenGraphics(const char* way)
+{
+    GpuStore::Open();
+    drawer = std::make_unique<Drawer>();
+    const auto text = [](GLenum name) {
+        const GLubyte* t = gl.GetString(name);
+        return std::string(t ? reinterpret_cast<const char*>(t) : "unknown");
+    };
+    device = text(GL_RENDERER);
+    driver = text(GL_VERSION);
+    gl.GetIntegerv(GL_MAX_TEXTURE_SIZE, &largestPicture);
+    largestPicture = std::min(largestPicture, 8192);
+    Application::graphicsCard = device;
+    if (!drawer->Open()) {
+        drawer.reset();
+        GpuStore::Close();
+        return false;
+    }
+    UseExactFloats(); // drivers may switch the smallest numbers off
+    Notice(std::string("Drawing ") + way + " with " + device + ".");
+    return true;
+}
+
+bool GiveUp(std::string_view reason)
+{
+    mode = RenderMode::None;
+    surface = nullptr;
+    device = driver = "none";
+    Notice(std::string(reason) + " The game runs without pictures.");
+    return false;
+}
+
+// All cameras of the screen and the interface, into a part of a picture that is `scale` times the screen.
+void DrawScreen(uint32_t framebuffer, int width, int height, float scale, Area tile)
+{
+    std::vector<Camera*> cameras; // a callback while painting may not change the list
+    for (Camera* camera : RenderList::cameras)
+        if (!camera->target) cameras.push_back(camera);
+    std::stable_sort(cameras.begin(), cameras.end(), [](Camera* a, Camera* b) { return a->order < b->order; });
+    if (cameras.empty()) {
+        gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+        gl.ClearColor(0, 0, 0, 1);
+        gl.Clear(GL_COLOR_BUFFER_BIT);
+    }
+    for (Camera* camera : cameras) drawer->Draw(*camera, framebuffer, width, height, tile);
+    if (!paintOverlay) return;
+    overlayScale = scale;
+    drawer->BeginOverlay(framebuffer, width, height, scale,
+                         {tile.x / tile.width * float(width), tile.y / tile.height * float(height)});
+    try {
+        paintOverlay();
+    } catch (...) {
+        ReportException(nullptr, "Interface");
+    }
+    overlayScale = 1;
+}
+
+std::vector<uint8_t> ReadPixels(uint32_t framebuffer, int width, int height)
+{
+    std::vector<uint8_t> pixels(size_t(width) * height * 4);
+    gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+    gl.PixelStorei(GL_PACK_ALIGNMENT, 1);
+    gl.ReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
+    return pixels;
+}
+
+PixelPicture DrawAgain(int factor)
+{
+    PixelPicture whole{Render::Width() * factor, Render::Height() * factor, {}};
+    whole.pixels.resize(size_t(whole.width) * whole.height * 4);
+    const int most = std::min(largestPicture, Render::largestTile);
+    const int columns = (whole.width + most - 1) / most, rows = (whole.height + most - 1) / most;
+    for (int row = 0; row < rows; ++row)
+        for (int column = 0; column < columns; ++column) {
+            const int x = whole.width * column / columns, right = whole.width * (column + 1) / columns;
+            const int y = whole.height * row / rows, top = whole.height * (row + 1) / rows;
+            const int w = right - x, h = top - y;
+            const float fullWidth = float(whole.width), fullHeight = float(whole.height);
+            Ref<RenderTarget> target = RenderTarget::Create(w, h);
+            const uint32_t framebuffer = GpuStore::Framebuffer(*target);
+            DrawScreen(framebuffer, w, h, float(factor),
+                       {float(x) / fullWidth, float(y) / fullHeight, float(w) / fullWidth, float(h) / fullHeight});
+            const std::vector<uint8_t> pixels = ReadPixels(framebuffer, w, h);
+            for (int line = 0; line < h; ++line)
+                std::copy_n(&pixels[size_t(line) * w * 4], size_t(w) * 4,
+                            &whole.pixels[(size_t(y + line) * whole.width + x) * 4]);
+            DestroyNow(target);
+        }
+    return whole;
+}
+
+void Fail(Render::CaptureResult::Shared& capture, const std::string& reason)
+{
+    capture.state = Render::CaptureResult::State::Failed;
+    LogError("The picture " + capture.path + " was not written: " + reason);
+}
+
+// Draws what was asked for in this frame; writes what a worker has made into a file since.
+void WorkOnCaptures(bool wait)
+{
+    for (size_t i = 0; i < captures.size(); ++i) {
+        const std::shared_ptr<Render::CaptureResult::Shared> capture = captures[i];
+        if (!capture->drawn) {
+            capture->drawn = true;
+            if (mode == RenderMode::None || wait) {
+                Fail(*capture, wait ? "the game has ended." : "there are no graphics.");
+                continue;
+            }
+            capture->encoding =
+                Task<std::vector<uint8_t>>::Start([picture = DrawAgain(capture->factor)](std::stop_token) {
+                    return PictureFile::EncodePng(picture.width, picture.height, picture.pixels);
+                });
+        }
+        while (wait && !capture->encoding.Done()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        if (!capture->encoding.Done()) continue;
+        const std::vector<uint8_t> file = capture->encoding.Take();
+        FileResult written = Files::CreateFolders(Files::FolderOf(capture->path));
+        if (written) written = Files::WriteBytes(capture->path, file);
+        if (!written)
+            Fail(*capture, written.error);
+        else
+            capture->state = Render::CaptureResult::State::Written;
+    }
+    std::erase_if(captures, [](const auto& c) { return c->state != Render::CaptureResult::State::Waiting; });
+}
+
+void DrawFrame()
+{
+    const Allocations::Pause pause; // what drawing allocates is not the game's
+    ParticleSystem::Step(Clock::deltaTime);
+    figures = {};
+    figures.cameras = int(RenderList::cameras.size());
+    GpuStore::frame++;
+    GpuStore::seconds = 0;
+    const double start = Clock::Stopwatch();
+    RenderList::Refresh();
+    const double refreshed = Clock::Stopwatch() - start;
+    if (mode != RenderMode::None && (!surface || surface->MakeCurrent())) {
+        drawer->figures = {};
+        std::vector<Camera*> withTarget;
+        for (Camera* camera : RenderList::cameras)
+            if (camera->target) withTarget.push_back(camera);
+        std::stable_sort(withTarget.begin(), withTarget.end(),
+                         [](Camera* a, Camera* b) { return a->order < b->order; });
+        for (Camera* camera : withTarget)
+            drawer->Draw(*camera, GpuStore::Framebuffer(*camera->target), camera->target->Width(),
+                         camera->target->Height());
+        DrawScreen(surface ? 0 : GpuStore::Framebuffer(*screen), Render::Width(), Render::Height(), 1, {0, 0, 1, 1});
+        const int cameras = figures.cameras;
+        figures = drawer->figures;
+        figures.cameras = cameras;
+        figures.cullSeconds += refreshed;
+    }
+    WorkOnCaptures(false);
+    if (mode == RenderMode::Window)
+        surface->Present();
+    else if (mode == RenderMode::OffScreen)
+        gl.Flush();
+    DebugLines::FrameDrawn();
+    if (mode != RenderMode::None) UseExactFloats();
+}
+[[maybe_unused]] const bool drawn = (AtPhase(Phase::Draw, DrawFrame), AtEnd([] { WorkOnCaptures(true); }), true);
+} // namespace
+
+int Render::largestTile = 8192;
+
+bool Render::StartOn(Surface& window)
+{
+    Stop();
+    surface = &window;
+    if (!gl.Load()) return GiveUp("There is no graphics library.");
+    if (!window.MakeCurrent() || !OpenGraphics("in a window")) return GiveUp("The window has no OpenGL ES 3.");
+    mode = RenderMode::Window;
+    return true;
+}
+
+bool Render::StartOffScreen(int width, int height)
+{
+    Stop();
+    Resize(width, height);
+    if (!gl.Load()) return GiveUp("There is no graphics library.");
+    if (!gl.OpenOffScreen() || !OpenGraphics("off screen")) {
+        gl.CloseOffScreen();
+        return GiveUp("There is no OpenGL ES 3.");
+    }
+    mode = RenderMode::OffScreen;
+    Resize(width, height);
+    return true;
+}
+
+void Render::StartWithout(int width, int height)
+{
+    Stop();
+    Resize(width, height);
+}
+
+void Render::Stop()
+{
+    WorkOnCaptures(true);
+    if (mode != RenderMode::None && (!surface || surface->MakeCurrent())) {
+        drawer->Close();
+        GpuStore::Close();
+        if (!surface) gl.CloseOffScreen();
+    }
+    drawer.reset();
+    if (screen) DestroyNow(screen);
+    mode = RenderMode::None;
+    surface = nullptr;
+}
+
+RenderMode Render::Mode() { return mode; }
+int Render::Width() { return surface ? std::max(surface->Width(), 1) : screenWidth; }
+int Render::Height() { return surface ? std::max(surface->Height(), 1) : screenHeight; }
+
+void Render::Resize(int width, int height)
+{
+    screenWidth = Clamp(width, 1, 8192), screenHeight = Clamp(height, 1, 8192);
+    if (mode != RenderMode::OffScreen) return;
+    if (screen) DestroyNow(screen);
+    screen = RenderTarget::Create(screenWidth, screenHeight);
+}
+
+std::string Render::Device() { return device; }
+std::string Render::Driver() { return driver; }
+bool Render::DepthTexture() { return mode != RenderMode::None; }
+bool Render::DecalsSupported() { return mode != RenderMode::None; }
+
+int Render::QualityLevel() { return quality; }
+
+void Render::SetQualityLevel(int level)
+{
+    quality = Clamp(level, 0, 3);
+    constexpr float distances[] = {35, 50, 70, 110};
+    constexpr int details[] = {2, 1, 0, 0};
+    settings.shadowDistance = distances[quality];
+    settings.textureDetail = details[quality];
+}
+
+const char* Render::QualityName(int level)
+{
+    constexpr const char* names[] = {"Low", "Medium", "High", "Ultra"};
+    return names[Clamp(level, 0, 3)];
+}
+
+void Render::SetKeyword(std::string_view name, bool on)
+{
+    const int bit = KeywordBit(name);
+    keywords = on ? keywords | bit : keywords & ~bit;
+}
+bool Render::KeywordOn(std::string_view name) { return keywords & KeywordBit(name); }
+
+void Render::FreeUnused()
+{
+    if (mode != RenderMode::None) GpuStore::FreeUnused();
+}
+
+void Render::SetOverlay(void (*paint)()) { paintOverlay = paint; }
+void Render::DrawOverlay(const UiMesh& mesh, Ref<Texture> texture, Area clip)
+{
+    if (mode == RenderMode::None || mesh.Empty()) return;
+    if (!texture) texture = Texture::White();
+    drawer->DrawOverlay(mesh, GpuStore::Prepare(*texture), clip);
+}
+float Render::OverlayScale() { return overlayScale; }
+
+Render::CaptureResult::State Render::CaptureResult::Get() const { return shared ? shared->state : State::Failed; }
+
+Render::CaptureResult Render::Capture(std::string path, int factor)
+{
+    CaptureResult result{std::make_shared<CaptureResult::Shared>()};
+    result.shared->path = std::move(path);
+    result.shared->factor = Clamp(factor, 1, 8);
+    captures.push_back(result.shared);
+    return result;
+}
+
+std::vector<uint8_t> Render::Read(Ref<RenderTarget> target)
+{
+    if (mode == RenderMode::None) return {};
+    if (target) return ReadPixels(GpuStore::Framebuffer(*target), target->Width(), target->Height());
+    if (surface) return DrawAgain(1).pixels; // a shown picture is gone
+    return ReadPixels(GpuStore::Framebuffer(*screen), Width(), Height());
+}
+
+const Render::FrameFigures& Render::Figures() { return figures; }

@@ -1,0 +1,58 @@
+#include "engine/render/Text3D.h"
+
+#include "engine/core/Node.h"
+#include "engine/render/Glyphs.h"
+#include "engine/render/Painter.h"
+#include "engine/render/Texture.h"
+
+#include <algorithm>
+
+namespace {
+int Lines(std::string_view text) { return 1 + int(std::count(text.begin(), text.end(), '\n')); }
+} // namespace
+
+Box Text3D::LocalBounds() const
+{
+    if (text.empty()) return Box::Around({}, {});
+    if (measured != text) {
+        measured = text;
+        width = Glyphs::Width(text, 32, bold) / Glyphs::LineHeight(32);
+    }
+    const float w = width * height, h = float(Lines(text)) * height;
+    const float middle = align == TextAlign::Left ? w / 2 : align == TextAlign::Right ? -w / 2 : 0;
+    return Box::Around({middle, 0, 0}, {w, h, 0});
+}
+
+void Text3D::Paint(Painter& painter)
+{
+    if (text.empty()) return;
+    const Vec3 origin = node->Position();
+    const float seen = height * node->Scale().y * painter.PixelsPerMetre(Distance(origin, painter.CameraPosition()));
+    int pixels = 16; // few sizes, so that a text that comes nearer does not fill the picture of glyphs
+    while (pixels < 96 && float(pixels) < seen) pixels = pixels * 3 / 2;
+    const float scale = height / Glyphs::LineHeight(pixels);
+    const uint32_t packed = UiMesh::Pack(colour);
+
+    painter.Begin(Glyphs::Picture(), Blend::Alpha);
+    std::string_view rest = text;
+    float y = float(Lines(text)) * height / 2 - Glyphs::Ascent(pixels) * scale;
+    while (!rest.empty()) {
+        const std::string_view line = rest.substr(0, rest.find('\n'));
+        rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+        const float w = align == TextAlign::Left ? 0 : Glyphs::Width(line, pixels, bold) * scale;
+        float x = align == TextAlign::Left ? 0 : align == TextAlign::Right ? -w : -w / 2;
+        for (std::string_view left = line; const char32_t c = Glyphs::Next(left);) {
+            const Glyph glyph = Glyphs::Get(c, pixels, bold);
+            const Area p = glyph.place, uv = glyph.uv;
+            if (p.width > 0) {
+                const auto corner = [&](float u, float v) {
+                    const Vec3 at{x + (p.x + p.width * u) * scale, y + (p.y + p.height * v) * scale, 0};
+                    return Painter::Corner{node->PointToWorld(at), {uv.x + uv.width * u, uv.y + uv.height * v}, packed};
+                };
+                painter.Quad({corner(0, 0), corner(0, 1), corner(1, 1), corner(1, 0)});
+            }
+            x += glyph.advance * scale;
+        }
+        y -= height;
+    }
+}
