@@ -175,7 +175,7 @@ Routine::Frame Routine::InlineWait::await_suspend(Frame parent)
     return child.frame;
 }
 
-void Wait::await_suspend(Routine::Frame frame) const
+void FrameWait::await_suspend(Routine::Frame frame) const
 {
     RoutineTask* task = frame.promise().task;
     switch (kind) {

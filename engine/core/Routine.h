@@ -90,7 +90,7 @@ inline RoutineHandle::EndWait RoutineHandle::operator co_await() const { return 
 
 enum class WaitKind : uint8_t { Frames, Seconds, RealSeconds, Step, FrameEnd };
 
-struct Wait {
+struct FrameWait {
     WaitKind kind;
     double amount;
     bool await_ready() const { return false; }
@@ -105,9 +105,9 @@ struct StepWait {
     bool await_resume() const; // true: a step came; false: the real time was up first
 };
 
-inline Wait NextFrame() { return {WaitKind::Frames, 1}; }
-inline Wait Frames(int n) { return {WaitKind::Frames, double(n < 1 ? 1 : n)}; }
-inline Wait FrameEnd() { return {WaitKind::FrameEnd, 0}; }
-inline Wait Seconds(float s) { return {WaitKind::Seconds, s}; }
-inline Wait RealSeconds(float s) { return {WaitKind::RealSeconds, s}; }
+inline FrameWait NextFrame() { return {WaitKind::Frames, 1}; }
+inline FrameWait Frames(int n) { return {WaitKind::Frames, double(n < 1 ? 1 : n)}; }
+inline FrameWait FrameEnd() { return {WaitKind::FrameEnd, 0}; }
+inline FrameWait Seconds(float s) { return {WaitKind::Seconds, s}; }
+inline FrameWait RealSeconds(float s) { return {WaitKind::RealSeconds, s}; }
 inline StepWait NextPhysicsStep(float realCap = std::numeric_limits<float>::infinity()) { return {realCap}; }
