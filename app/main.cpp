@@ -1,0 +1,72 @@
+#include "app/Options.h"
+#include "content/Content.h"
+#include "engine/audio/Audio.h"
+#include "engine/core/Application.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Frame.h"
+#include "engine/core/Jobs.h"
+#include "engine/core/Log.h"
+#include "engine/core/Scene.h"
+#include "engine/input/Window.h"
+#include "engine/render/Render.h"
+
+#include <cstdio>
+
+namespace {
+constexpr float offScreenSeconds = 12; // when nobody says how long
+
+std::unique_ptr<Window> OpenPicture(const Options& options)
+{
+    if (!options.offScreen) {
+        auto window = Window::Open({.title = Application::productName, .width = options.width, .height = options.height});
+        if (window && Render::StartOn(*window)) return window;
+        std::puts("There is no display: the game runs off screen.");
+    }
+    Application::offScreen = true;
+    Render::StartOffScreen(options.width, options.height);
+    return nullptr;
+}
+
+int Play(const Options& options)
+{
+    const std::unique_ptr<Window> window = OpenPicture(options);
+    Audio::Open(window ? AudioDevice::Card : AudioDevice::None);
+    if (!window && !options.real) Clock::UseTestClock(options.frame > 0 ? options.frame : 1 / 60.f);
+
+    const std::string scene = options.scene.empty() ? FirstScene() : options.scene;
+    if (!FindScene(scene)) {
+        std::fprintf(stderr, "There is no scene \"%s\". There are:\n", scene.c_str());
+        for (const Scene* known : OfferedScenes()) std::fprintf(stderr, "  %s\n", known->name.c_str());
+        return 2;
+    }
+    LoadSceneNow(scene);
+
+    const float seconds = options.seconds > 0 ? options.seconds : window ? 0 : offScreenSeconds;
+    while (!Application::QuitRequested() && (seconds <= 0 || Clock::time < seconds)) OneFrame();
+
+    if (!options.picture.empty()) {
+        Render::CaptureResult capture = Render::Capture(options.picture);
+        while (!capture.Done()) OneFrame();
+        if (capture.Get() == Render::CaptureResult::State::Written) std::printf("Picture: %s\n", options.picture.c_str());
+    }
+    EndGame();
+    Render::Stop();
+    Audio::Close();
+    return Application::ExitCode();
+}
+} // namespace
+
+int main(int count, char** words)
+{
+    const Options options = Options::Read(count, words);
+    if (options.help) return std::fputs(Options::Help(), stdout), 0;
+    if (!options.error.empty()) return std::fprintf(stderr, "%s\n\n%s", options.error.c_str(), Options::Help()), 2;
+
+    Application::phone = options.phone;
+    if (options.cores > 0) SetProcessorCount(options.cores);
+    Application::UseDataFolder(options.data);
+    Application::QuitOnSignals();
+    OfferContent();
+    StartGame();
+    return Play(options);
+}

@@ -1,0 +1,5 @@
+#include "content/Content.h"
+
+void OfferContent() { OfferSettings(); }
+
+std::string FirstScene() { return "Town"; }

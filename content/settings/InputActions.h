@@ -1,0 +1,3 @@
+#pragma once
+
+void OfferInputActions(); // "VOKA_InputActions": the player's controls and their default keys

@@ -1,0 +1,18 @@
+#include "content/Content.h"
+#include "content/settings/InputActions.h"
+#include "engine/core/Node.h"
+
+static void NameLayers()
+{
+    NameLayer(8, "VOKA_Vehicle");
+    NameLayer(9, "VOKA_WheelCollider");
+    NameLayer(10, "VOKA_DetachablePart");
+    NameLayer(11, "VOKA_Prop");
+    NameLayer(12, "VOKA_Obstacle");
+}
+
+void OfferSettings()
+{
+    NameLayers();
+    OfferInputActions();
+}
