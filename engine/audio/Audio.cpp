@@ -33,12 +33,6 @@ void Audio::Close()
     device = AudioDevice::None;
 }
 
-AudioDevice Audio::Device()
-{
-    return device;
-}
+AudioDevice Audio::Device() { return device; }
 
-int Audio::VoicesInUse()
-{
-    return Voices::InUse();
-}
+int Audio::VoicesInUse() { return Voices::InUse(); }

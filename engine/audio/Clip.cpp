@@ -6,10 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
-Clip::~Clip()
-{
-    output::Forget(*this);
-}
+Clip::~Clip() { output::Forget(*this); }
 
 void Clip::SetSamples(std::span<const float> from, int newChannels, int newRate)
 {

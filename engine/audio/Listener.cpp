@@ -10,17 +10,8 @@ std::vector<Ref<Listener>> listeners; // in the order of switching on
 AtStartFunction reset{[] { listeners.clear(); }};
 } // namespace
 
-Ref<Listener> Listener::Current()
-{
-    return listeners.empty() ? Ref<Listener>() : listeners.back();
-}
+Ref<Listener> Listener::Current() { return listeners.empty() ? Ref<Listener>() : listeners.back(); }
 
-void Listener::Enabled()
-{
-    listeners.push_back(this);
-}
+void Listener::Enabled() { listeners.push_back(this); }
 
-void Listener::Disabled()
-{
-    std::erase(listeners, Ref<Listener>(this));
-}
+void Listener::Disabled() { std::erase(listeners, Ref<Listener>(this)); }

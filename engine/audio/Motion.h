@@ -6,7 +6,7 @@ struct Motion {
     static constexpr float fastest = 200; // m/s; beyond that it has jumped
 
     Vec3 place;
-    Vec3 velocity;      // m/s
+    Vec3 velocity; // m/s
     bool seen = false;
     bool known = false; // false in the first frame and after a jump
 

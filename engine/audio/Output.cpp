@@ -17,9 +17,9 @@
 namespace output {
 namespace {
 
-constexpr int playerCount = 128;           // voices, and as many that fade out or play out
-constexpr float fadeTime = 0.01f;          // s, one mixing step: the library spreads a change of gain over it
-constexpr float cardDelay = 0.06f;         // s, until a card has surely mixed what was last set
+constexpr int playerCount = 128;   // voices, and as many that fade out or play out
+constexpr float fadeTime = 0.01f;  // s, one mixing step: the library spreads a change of gain over it
+constexpr float cardDelay = 0.06f; // s, until a card has surely mixed what was last set
 constexpr int mixesPerSecond = 100;
 
 enum class State { Free, Playing, FadingOut, PlayingOut };
@@ -37,8 +37,8 @@ struct Library {
     ALCdevice* device = nullptr;
     ALCcontext* context = nullptr;
     bool toMemory = false;
-    int rate = 0;       // samples per second
-    double owed = 0;    // samples, a fraction of one, to be rendered with the next frame
+    int rate = 0;    // samples per second
+    double owed = 0; // samples, a fraction of one, to be rendered with the next frame
     std::array<Player, playerCount> players;
     ALuint filter = 0;
 
@@ -53,10 +53,7 @@ struct Library {
 
 unsigned openings = 0; // so far: buffers of an earlier one are gone
 
-template<class F> void Find(F& function, const char* name)
-{
-    function = reinterpret_cast<F>(alGetProcAddress(name));
-}
+template<class F> void Find(F& function, const char* name) { function = reinterpret_cast<F>(alGetProcAddress(name)); }
 
 bool Begin(ALCdevice* device, const ALCint* attributes)
 {
@@ -181,8 +178,7 @@ void Render(float time, std::vector<float>& to)
     }
 }
 
-void Ignore(const char* /*file*/, int /*line*/, const char* /*function*/, int /*error*/, const char* /*format*/, ...)
-{}
+void Ignore(const char* /*file*/, int /*line*/, const char* /*function*/, int /*error*/, const char* /*format*/, ...) {}
 
 // A machine without a card is told in one notice. The libraries below would add ten lines of their own.
 void KeepLibrariesQuiet()
@@ -207,8 +203,17 @@ bool OpenMemory(int rate)
         reinterpret_cast<LPALCLOOPBACKOPENDEVICESOFT>(alcGetProcAddress(nullptr, "alcLoopbackOpenDeviceSOFT"));
     library.render = reinterpret_cast<LPALCRENDERSAMPLESSOFT>(alcGetProcAddress(nullptr, "alcRenderSamplesSOFT"));
     if (!open || !library.render) return false;
-    const ALCint attributes[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT,
-                                 ALC_FREQUENCY, rate, ALC_MONO_SOURCES, playerCount, ALC_HRTF_SOFT, ALC_FALSE, 0};
+    const ALCint attributes[] = {ALC_FORMAT_CHANNELS_SOFT,
+                                 ALC_STEREO_SOFT,
+                                 ALC_FORMAT_TYPE_SOFT,
+                                 ALC_FLOAT_SOFT,
+                                 ALC_FREQUENCY,
+                                 rate,
+                                 ALC_MONO_SOURCES,
+                                 playerCount,
+                                 ALC_HRTF_SOFT,
+                                 ALC_FALSE,
+                                 0};
     library.toMemory = true;
     library.rate = rate;
     return Begin(open(nullptr), attributes);
@@ -228,10 +233,7 @@ void Close()
     library = {};
 }
 
-bool IsOpen()
-{
-    return library.context;
-}
+bool IsOpen() { return library.context; }
 
 void BeginFrame()
 {

@@ -10,12 +10,12 @@ namespace output {
 
 struct Sound {
     float gain = 0;
-    float pitch = 1;         // above 0
+    float pitch = 1; // above 0
     bool loop = false;
-    Vec3 direction;          // from the listener, in its own axes; any length
-    float spatialBlend = 0;  // 0 heard alike on both sides, 1 from its direction
-    float highGain = 1;      // of what lies above 5000 Hz
-    float lowGain = 1;       // of what lies below 250 Hz
+    Vec3 direction;         // from the listener, in its own axes; any length
+    float spatialBlend = 0; // 0 heard alike on both sides, 1 from its direction
+    float highGain = 1;     // of what lies above 5000 Hz
+    float lowGain = 1;      // of what lies below 250 Hz
 };
 
 constexpr int none = -1; // no player
@@ -35,6 +35,6 @@ void Set(int player, const Sound& sound);
 void FadeOut(int player); // gives the player back, after 10 ms of fading
 void PlayOut(int player); // gives it back at the end of its clip
 
-void Forget(Clip& clip);  // before it dies or changes
+void Forget(Clip& clip); // before it dies or changes
 
 } // namespace output

@@ -6,10 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
-Source::~Source()
-{
-    Voices::Remove(*this);
-}
+Source::~Source() { Voices::Remove(*this); }
 
 void Source::SetClip(Ref<Clip> newClip)
 {
@@ -44,15 +41,9 @@ void Source::Stop()
     Voices::Remove(*this);
 }
 
-bool Source::IsPlaying() const
-{
-    return playing && clip && IsActiveAndEnabled();
-}
+bool Source::IsPlaying() const { return playing && clip && IsActiveAndEnabled(); }
 
-int Source::Position() const
-{
-    return int(position + 0.5);
-}
+int Source::Position() const { return int(position + 0.5); }
 
 void Source::SetPosition(int sample)
 {
@@ -66,7 +57,4 @@ void Source::Enabled()
     if (playOnAwake && !playing) Play();
 }
 
-void Source::Disabled()
-{
-    Stop();
-}
+void Source::Disabled() { Stop(); }

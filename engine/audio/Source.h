@@ -12,9 +12,9 @@ public:
     static constexpr int executionOrder = -40000; // plays before the game's components of the same tree wake
 
     bool loop = false;
-    bool playOnAwake = true;   // starts whenever the source is switched on
-    float minDistance = 1;     // m, full volume up to here
-    float maxDistance = 500;   // m, fades out over another quarter from here
+    bool playOnAwake = true; // starts whenever the source is switched on
+    float minDistance = 1;   // m, full volume up to here
+    float maxDistance = 500; // m, fades out over another quarter from here
     float dopplerLevel = 1;
     float spatialBlend = 0;    // 0 alike everywhere, 1 in the world
     int priority = 128;        // 0 most important, 256 least
@@ -29,12 +29,12 @@ public:
     float Volume() const { return volume; }
     void SetVolume(float newVolume); // ignores what is not finite
     float Pitch() const { return pitch; }
-    void SetPitch(float newPitch);   // 0 holds the sound still
+    void SetPitch(float newPitch); // 0 holds the sound still
 
-    void Play();                     // from the start, also while playing
+    void Play(); // from the start, also while playing
     void Stop();
     bool IsPlaying() const;
-    int Position() const;            // sample
+    int Position() const; // sample
     void SetPosition(int sample);
 
     void Enabled() override;
@@ -53,6 +53,6 @@ private:
     bool playing = false;
     double position = 0; // samples
     Motion motion;
-    int slot = -1;       // among the playing sources
-    int player = -1;     // of the device
+    int slot = -1;   // among the playing sources
+    int player = -1; // of the device
 };

@@ -18,14 +18,11 @@ namespace {
 constexpr float speedOfSound = 343.3f; // m/s
 constexpr float highBand = 5000;       // Hz, where the device's filters take their gains
 constexpr float lowBand = 250;
-constexpr float fadeOutRange = 0.25f;  // of the maximum distance, over which a source falls silent beyond it
-constexpr int longestChain = 8;        // of mixers
+constexpr float fadeOutRange = 0.25f; // of the maximum distance, over which a source falls silent beyond it
+constexpr int longestChain = 8;       // of mixers
 
 // What a filter of the second order leaves of a band at a distance from its cut-off.
-float BandGain(float ratio)
-{
-    return 1 / std::sqrt(1 + ratio * ratio * ratio * ratio);
-}
+float BandGain(float ratio) { return 1 / std::sqrt(1 + ratio * ratio * ratio * ratio); }
 
 float HighGain(const Node& node)
 {
@@ -117,10 +114,7 @@ void Voices::Remove(Source& source)
     source.slot = -1;
 }
 
-void Voices::Rejoin(Source& source)
-{
-    Lose(source);
-}
+void Voices::Rejoin(Source& source) { Lose(source); }
 
 void Voices::Silence()
 {
@@ -179,7 +173,8 @@ Voices::Heard Voices::Hear(Source& source, const Ears& ears)
             sound.pitch *= Doppler(source.dopplerLevel * blend, Dot(listenerMotion.velocity, line),
                                    Dot(source.motion.velocity, line));
         }
-    } else sound.gain = 0;
+    } else
+        sound.gain = 0;
 
     result.moves = source.IsPlaying() && sound.pitch > 0 && (!Audio::paused || source.ignorePause);
     return result;
@@ -190,8 +185,10 @@ void Voices::Share()
     holding.clear();
     waiting.clear();
     for (Heard& h : heard) {
-        if (!h.Audible()) Lose(*h.source);
-        else (h.source->player == output::none ? waiting : holding).push_back(&h);
+        if (!h.Audible())
+            Lose(*h.source);
+        else
+            (h.source->player == output::none ? waiting : holding).push_back(&h);
     }
 
     const size_t wanted = std::min(waiting.size(), size_t(most));
@@ -200,20 +197,19 @@ void Voices::Share()
     std::ranges::sort(holding, [](const Heard* a, const Heard* b) { return a->Before(*b); });
     size_t free = most - holding.size();
     for (size_t i = 0; i < wanted; i++) {
-        if (free > 0) free--;
+        if (free > 0)
+            free--;
         else if (!holding.empty() && waiting[i]->Displaces(*holding.back())) {
             Lose(*holding.back()->source);
             holding.pop_back();
-        } else break;
+        } else
+            break;
         Take(*waiting[i]);
     }
     for (const Heard* h : holding) output::Set(h->source->player, h->sound);
 }
 
-void Voices::Take(Heard& h)
-{
-    h.source->player = output::Start(*h.source->clip, int(h.source->position), h.sound);
-}
+void Voices::Take(Heard& h) { h.source->player = output::Start(*h.source->clip, int(h.source->position), h.sound); }
 
 void Voices::Lose(Source& source)
 {

@@ -9,7 +9,7 @@ public:
     static constexpr int most = 64;
     static constexpr float audible = 0.001f; // gain
 
-    static void Add(Source& source);    // it plays from now on
+    static void Add(Source& source); // it plays from now on
     static void Remove(Source& source);
     static void Rejoin(Source& source); // its position was set: it is heard from there
     static void Silence();              // all lose their voices, and play on

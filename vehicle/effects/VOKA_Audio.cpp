@@ -144,10 +144,7 @@ Ref<Source> VOKA_Audio::NewSource(const Sound& sound, Ref<Clip> clip, float volu
     return source;
 }
 
-int VOKA_Audio::EffectivePriority(int basePriority) const
-{
-    return Clamp(basePriority + priorityBias, 0, 256);
-}
+int VOKA_Audio::EffectivePriority(int basePriority) const { return Clamp(basePriority + priorityBias, 0, 256); }
 
 void VOKA_Audio::FollowPlayerVehicle()
 {
@@ -163,9 +160,8 @@ void VOKA_Audio::SetPlayerPriorityBias(bool isPlayer)
     if (bias == priorityBias || !car) return;
     const int change = bias - priorityBias;
     priorityBias = bias;
-    car->node->EachInTree<Source>(Which::All, [change](Source& source) {
-        source.priority = Clamp(source.priority + change, 0, 256);
-    });
+    car->node->EachInTree<Source>(
+        Which::All, [change](Source& source) { source.priority = Clamp(source.priority + change, 0, 256); });
 }
 
 Ref<Mixer> VOKA_Audio::ResolveOutputMixer()
@@ -184,7 +180,8 @@ bool VOKA_Audio::SetOutputBus(Ref<MixerGroup> hostGroup)
 {
     const Ref<Mixer> mixer = ResolveOutputMixer();
     if (!mixer) {
-        LogWarning("VOKA_Audio.SetOutputBus: no VOKA audio mixer group is assigned in VOKA_Settings, nothing to route.");
+        LogWarning(
+            "VOKA_Audio.SetOutputBus: no VOKA audio mixer group is assigned in VOKA_Settings, nothing to route.");
         return false;
     }
     const Ref<MixerGroup> before = mixer->Output();

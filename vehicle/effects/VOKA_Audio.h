@@ -45,11 +45,11 @@ public:
     Ref<MixerGroup> audioMixer; // of every source made here
     EngineBlendMode engineBlendMode = EngineBlendMode::Legacy;
     EngineLoadSource engineLoadSource = EngineLoadSource::Throttle;
-    float engineLoadBlend = 1;              // 0..1, share of the torque in TorqueRatio, the rest is throttle
-    float effectVolumeSmoothing = 0;        // 1/s; 0 sets volumes at once
-    float pitchRandomness = 0;              // of gear, limiter and crash sounds, 0.08 = 8 %
+    float engineLoadBlend = 1;       // 0..1, share of the torque in TorqueRatio, the rest is throttle
+    float effectVolumeSmoothing = 0; // 1/s; 0 sets volumes at once
+    float pitchRandomness = 0;       // of gear, limiter and crash sounds, 0.08 = 8 %
     bool normalizeCrashByMass = false;
-    float crashMaxVolumeReference = 20000;  // N·s, or m/s when normalized by mass, of the loudest crash
+    float crashMaxVolumeReference = 20000; // N·s, or m/s when normalized by mass, of the loudest crash
     std::vector<std::shared_ptr<EngineSound>> engineSounds = std::vector<std::shared_ptr<EngineSound>>(4); // or null
     EngineStart engineStart;
     GearboxSound gearboxSound;
@@ -67,40 +67,40 @@ public:
     std::shared_ptr<FlatSound> wheelFlatSound; // or null
 
     // State
-    int priorityBias = 0;                          // -playerPriorityBonus on the player's vehicle
-    std::vector<Ref<Source>> crashAudioSources;    // oldest first
-    std::vector<Ref<Source>> allAudioSources;      // below the module
-    std::vector<bool> audioStatesBeforeDisabling;  // whether their nodes were on when the module went off
+    int priorityBias = 0;                         // -playerPriorityBonus on the player's vehicle
+    std::vector<Ref<Source>> crashAudioSources;   // oldest first
+    std::vector<Ref<Source>> allAudioSources;     // below the module
+    std::vector<bool> audioStatesBeforeDisabling; // whether their nodes were on when the module went off
 
-    bool useProportionalBlend = false;             // EqualPower is in effect
-    std::vector<int> sortedLayerIndexes;           // layers by the speed of their recording
-    std::vector<float> sortedRefs;                 // those speeds, RPM
-    int heldPairLo = 0;                            // lower layer of the pair that sounds
+    bool useProportionalBlend = false;                        // EqualPower is in effect
+    std::vector<int> sortedLayerIndexes;                      // layers by the speed of their recording
+    std::vector<float> sortedRefs;                            // those speeds, RPM
+    int heldPairLo = 0;                                       // lower layer of the pair that sounds
     std::vector<int> savedTimeSamplesOn, savedTimeSamplesOff; // where silenced layers go on
-    float latchedTorqueLoad = 0;                   // 0..1, of the last physics step
+    float latchedTorqueLoad = 0;                              // 0..1, of the last physics step
     bool hasPoweredAxles = true;
 
     std::array<EngineAudioEvent, EventQueueSize> pendingEvents{};
     std::array<float, EventQueueSize> pendingEventData{};
     int pendingEventCount = 0;
     bool lastCutFuel = false;
-    float lastLimiterFireTime = -10;               // s, physics time
+    float lastLimiterFireTime = -10; // s, physics time
     VOKA_Gearbox::GearState lastGearState{};
     int lastGearForAudio = 0;
-    bool audioEventLatchesSeeded = false;          // the three values above are real
+    bool audioEventLatchesSeeded = false; // the three values above are real
     std::array<Ref<Source>, OneShotPoolSize> oneShotPool;
-    int oneShotPoolIndex = 0;                      // whose turn it is
+    int oneShotPoolIndex = 0; // whose turn it is
 
     // Engine layers
     void ReloadBlendMode();
     void ApplyDefaultEngineLayers();
     void DisableEngineSounds();
     bool ProportionalBlendActive() const { return useProportionalBlend; }
-    float CurrentEngineLoad();                                 // 0..1
-    float EngineOverrun01() const { return engineOverrun01; }  // 0..1, strength of the engine's braking
+    float CurrentEngineLoad();                                // 0..1
+    float EngineOverrun01() const { return engineOverrun01; } // 0..1, strength of the engine's braking
     static int PickPair(float rpm, const std::vector<float>& refs, int& held);
     static std::pair<float, float> PairWeights(float rpm, float refLo, float refHi);
-    static std::pair<float, float> LoadWeights(float load);    // under load, coasting
+    static std::pair<float, float> LoadWeights(float load); // under load, coasting
     static float EvaluateLayerGain(const EngineSound* es, float rpm, bool isHighest);
     static float EvaluateLayerPitch(const EngineSound* es, float rpm);
     static float EvaluateProportionalPitch(const EngineSound* es, float rpm, bool off = false);

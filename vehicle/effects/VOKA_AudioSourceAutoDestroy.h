@@ -8,7 +8,7 @@ class VOKA_AudioSourceAutoDestroy : public Component {
 public:
     // State
     Ref<Source> source;
-    bool hasPlayed = false; // it has been seen playing
+    bool hasPlayed = false;   // it has been seen playing
     double spawnRealtime = 0; // s
     bool quitting = false;
     float fadeOutSecondsLeft = -1; // below 0: no fade

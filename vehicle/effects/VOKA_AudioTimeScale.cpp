@@ -50,7 +50,8 @@ void VOKA_AudioTimeScale::FollowPitchAndVolume()
         mixerApplied = true;
         lastPitch = lastVolumeDb = notANumber;
     }
-    const float pitch = authoredPitch * Clamp(std::sqrt(timeScale), settings.timeScalePitchMin, settings.timeScalePitchMax);
+    const float pitch =
+        authoredPitch * Clamp(std::sqrt(timeScale), settings.timeScalePitchMin, settings.timeScalePitchMax);
     const float slowMotion = timeScale < 1 ? settings.slowMotionVolumeDb * (1 - Clamp01(timeScale)) : 0;
     const float volumeDb = rewindMute ? MUTE_DB : authoredVolumeDb + slowMotion;
     if (!Nearly(pitch, lastPitch)) mixer->Set(PITCH_PARAM, lastPitch = pitch);

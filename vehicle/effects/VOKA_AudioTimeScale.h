@@ -27,10 +27,10 @@ private:
     void FollowPitchAndVolume();
     void ClearMixer(Ref<::Mixer> mixer);
 
-    bool pausedAudio = false;          // by this component
-    bool mixerApplied = false;         // both parameters are overridden
+    bool pausedAudio = false;  // by this component
+    bool mixerApplied = false; // both parameters are overridden
     float authoredPitch = 1;
     float authoredVolumeDb = 0;
-    float lastPitch = notANumber;      // as written; not a number: nothing yet
+    float lastPitch = notANumber; // as written; not a number: nothing yet
     float lastVolumeDb = notANumber;
 };

@@ -62,7 +62,8 @@ void VOKA_Audio::EngineEffects()
     if (engineStart.audioClips) {
         Ref<Source>& source = engineStart.audioSource;
         if (!source) {
-            source = NewSource(engineStart, engineStart.audioClips, engineStart.maxVolume, false, false, defaultPriority);
+            source =
+                NewSource(engineStart, engineStart.audioClips, engineStart.maxVolume, false, false, defaultPriority);
         }
         if (engine.engineStarting && !source->IsPlaying()) {
             source->SetPitch(engineStart.pitch);
@@ -113,8 +114,8 @@ void VOKA_Audio::WheelEffects()
 void VOKA_Audio::FlatTyreEffect(FlatSound& sound)
 {
     const Ref<VOKA_CarController> car = CarController();
-    const bool flat = std::ranges::any_of(car->AllWheelColliders(),
-                                          [](const Ref<VOKA_WheelCollider>& wheel) { return wheel && wheel->deflated; });
+    const bool flat = std::ranges::any_of(
+        car->AllWheelColliders(), [](const Ref<VOKA_WheelCollider>& wheel) { return wheel && wheel->deflated; });
     if (!flat) {
         if (sound.audioSource) sound.audioSource->Stop();
         return;
@@ -142,8 +143,8 @@ void VOKA_Audio::FlameEffect(const std::vector<Ref<VOKA_Exhaust>>& exhausts)
 {
     Ref<Source>& source = exhaustFlameSound.audioSource;
     if (!source) {
-        source = NewSource(exhaustFlameSound, Random::Pick(exhaustFlameSound.audioClips), 0, true, true,
-                           PeripheralPriority);
+        source =
+            NewSource(exhaustFlameSound, Random::Pick(exhaustFlameSound.audioClips), 0, true, true, PeripheralPriority);
         return;
     }
     const bool ownBackfire = std::ranges::any_of(

@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr float hysteresis = 0.02f;      // of a layer's speed, before the pair changes
-constexpr float volumeRate = 80;         // 1/s
+constexpr float hysteresis = 0.02f; // of a layer's speed, before the pair changes
+constexpr float volumeRate = 80;    // 1/s
 constexpr float pitchRate = 60;
 constexpr float leastLayerShare = 1e-4f; // below it a layer is silent
 
@@ -71,7 +71,8 @@ void VOKA_Audio::ApplyDefaultEngineLayers()
     engineSounds = {
         layer(s ? s->engineLowClipOn : None(), s ? s->engineLowClipOff : None(), 0.5f, 2, 1008, 4000, 2000, 0),
         layer(s ? s->engineMedClipOn : None(), s ? s->engineMedClipOff : None(), 0.5f, 2.18f, 2000, 8731, 4000, 0),
-        layer(s ? s->engineHighClipOn : None(), s ? s->engineHighClipOff : None(), 0.46f, 1.03f, 4000, 9000, 8731, 8002),
+        layer(s ? s->engineHighClipOn : None(), s ? s->engineHighClipOff : None(), 0.46f, 1.03f, 4000, 9000, 8731,
+              8002),
         layer(s ? s->engineIdleClipOn : None(), s ? s->engineIdleClipOff : None(), 0.35f, 1.98f, 350, 2000, 1008, 0)};
     engineBlendMode = EngineBlendMode::EqualPower;
 }
@@ -154,8 +155,10 @@ void VOKA_Audio::EngineLayers()
     for (const auto& es : engineSounds) {
         if (es) CreateLayerSources(*es);
     }
-    if (useProportionalBlend) EqualPowerBlend();
-    else LegacyBlend();
+    if (useProportionalBlend)
+        EqualPowerBlend();
+    else
+        LegacyBlend();
 }
 
 void VOKA_Audio::CreateLayerSources(EngineSound& es)

@@ -9,7 +9,4 @@ void VOKA_Exhausts::Created()
     GetAllExhausts();
 }
 
-void VOKA_Exhausts::GetAllExhausts()
-{
-    _exhausts = node->AllInTree<VOKA_Exhaust>(Which::All);
-}
+void VOKA_Exhausts::GetAllExhausts() { _exhausts = node->AllInTree<VOKA_Exhaust>(Which::All); }

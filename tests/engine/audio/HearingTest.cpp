@@ -26,7 +26,7 @@ TEST_F(HearingTest, SoundComesFromItsSide)
     sound = Render(5);
     EXPECT_GT(Strength(sound, 0, 1000), 2 * Strength(sound, 1, 1000));
 
-    source->spatialBlend = 0;     // now it is alike everywhere
+    source->spatialBlend = 0; // now it is alike everywhere
     Run(2);
     sound = Render(5);
     EXPECT_NEAR(Decibels(Strength(sound, 0, 1000) / Strength(sound, 1, 1000)), 0, 0.1f);
@@ -63,9 +63,11 @@ TEST_F(HearingTest, FiltersTakeTheirBand)
     const Case cases[] = {
         {"muffled ears", 8000, -26, -19, [](Node&, Node& ears) { ears.Add<LowPass>()->cutoff = 2200; }},
         {"muffled source", 8000, -26, -19, [](Node& source, Node&) { source.Add<LowPass>()->cutoff = 2200; }},
-        {"muffled source leaves the bass", 200, -1, 1, [](Node& source, Node&) { source.Add<LowPass>()->cutoff = 2200; }},
+        {"muffled source leaves the bass", 200, -1, 1,
+         [](Node& source, Node&) { source.Add<LowPass>()->cutoff = 2200; }},
         {"thin source", 60, -52, -42, [](Node& source, Node&) { source.Add<HighPass>()->cutoff = 1000; }},
-        {"thin source leaves the treble", 4000, -1, 1, [](Node& source, Node&) { source.Add<HighPass>()->cutoff = 1000; }},
+        {"thin source leaves the treble", 4000, -1, 1,
+         [](Node& source, Node&) { source.Add<HighPass>()->cutoff = 1000; }},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);

@@ -42,10 +42,11 @@ TEST_P(PlayingTest, StandsStillButPlaysWhileNothingIsHeard)
         bool moves;
     };
     const Case cases[] = {
-        {"paused", [](SoundTest&, Source&) { Audio::paused = true; }, [](SoundTest&, Source&) { Audio::paused = false; },
-         false},
+        {"paused", [](SoundTest&, Source&) { Audio::paused = true; },
+         [](SoundTest&, Source&) { Audio::paused = false; }, false},
         {"pitch 0", [](SoundTest&, Source& s) { s.SetPitch(0); }, [](SoundTest&, Source& s) { s.SetPitch(1); }, false},
-        {"volume 0", [](SoundTest&, Source& s) { s.SetVolume(0); }, [](SoundTest&, Source& s) { s.SetVolume(1); }, true},
+        {"volume 0", [](SoundTest&, Source& s) { s.SetVolume(0); }, [](SoundTest&, Source& s) { s.SetVolume(1); },
+         true},
         {"no ears", [](SoundTest& t, Source&) { t.ears->SetActive(false); },
          [](SoundTest& t, Source&) { t.ears->SetActive(true); }, true},
     };

@@ -82,7 +82,4 @@ inline float Strength(const std::vector<float>& sound, int channel, double frequ
     return float(2 * std::hypot(real, imaginary) / double(count));
 }
 
-inline float Decibels(float ratio)
-{
-    return 20 * std::log10(ratio);
-}
+inline float Decibels(float ratio) { return 20 * std::log10(ratio); }
