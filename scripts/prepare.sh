@@ -43,7 +43,7 @@ install_missing_packages() {
 configure() {
     export CCACHE_SLOPPINESS=pch_defines,time_macros
     local known
-    known=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' build/CMakeCache.txt 2>/dev/null)
+    known=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' build/CMakeCache.txt 2>/dev/null) || true
     [ -f build/build.ninja ] && [ "$known" = "$PWD" ] && return
     cmake --preset release ${known:+--fresh} >&2 || { say "The build could not be configured."; exit 1; }
 }
