@@ -112,6 +112,7 @@ template<class T> const ClassInfo& ClassInfo::Of()
                        OVERRIDES(TriggerEntered, Ref<Collider>) | OVERRIDES(TriggerStayed, Ref<Collider>) |
                        OVERRIDES(TriggerLeft, Ref<Collider>);
 #undef OVERRIDES
+        if constexpr (requires { T::template OverriddenBits<T>(); }) i->secondBase = T::template OverriddenBits<T>();
         if constexpr (!std::is_abstract_v<T>) i->make = [](Node&) -> Component* { return new T; };
         i->addNeeded = [](Node& node) { AddNeeded(node, static_cast<typename T::NeedsAlso*>(nullptr)); };
         i->throwPointer = [] { throw static_cast<T*>(nullptr); };

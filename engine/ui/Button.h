@@ -6,5 +6,10 @@ class Button : public Control {
 public:
     UiEvent<> click;                    // click.Raise() works on a button that is not interactable too
 
-    void Click(PointerEvent&) override;
+    void Click(PointerEvent&) override
+    {
+        if (IsInteractable()) click.Raise();
+    }
+
+    FIELDS(Control, click)
 };

@@ -1,5 +1,6 @@
 #pragma once
 // The root of a tree of rectangles: over the whole screen, or in the world at its node.
+#include "engine/ui/UiPainter.h"
 #include "engine/ui/UiRect.h"
 
 class Camera;
@@ -8,14 +9,46 @@ enum class CanvasKind : uint8_t { Overlay, World };
 
 class Canvas : public Component {
 public:
+    static constexpr int executionOrder = engineOrder;
+    static constexpr bool onePerNode = true;
+    using NeedsAlso = Needs<UiRect>;
+
     CanvasKind kind = CanvasKind::Overlay;
     int order = 0;                      // higher ones on top, equal ones in tree order
     bool scaleWithScreen = true;        // else one unit is one pixel
     Vec2 referenceSize{1920, 1080};     // units that the screen shows at scale 1
     float match = 0.5f;                 // 0 follows the width, 1 the height
 
-    float Scale() const;                // pixels per unit of an overlay
+    float Scale() const;                // pixels per unit of an overlay; 1 in the world
+    float TextScale() const;            // pixels per unit of its letters
+    void MarkChanged() { changed = true; }
+
+    Canvas();
+    void Enabled() override;
+    void Disabled() override;
+
+    // For the interface itself.
+    bool SizesRoot() const;             // an overlay at the top covers the screen
+    void Fit();                         // to the screen
+    const UiPainter& Painted();         // made anew when something changed
+    void PaintInto(UiPainter&, float pixels) const;
+
+private:
+    void PaintTree(UiPainter&, UiRect&, const UiPlace&, float alpha, const Area* clip) const;
+
+    UiPainter painter;
+    bool changed = true, covers = false;
+    int generation = 0;
+    Vec3 ownPosition, ownScale;         // before it covered the screen
+    float knownScale = 0;
+
+    FIELDS(Component, kind, order, scaleWithScreen, referenceSize, match)
 };
+
+Ref<Canvas> NewCanvas(std::string name, Ref<Node> parent = {}, CanvasKind = CanvasKind::Overlay);
+
+// Overlay canvases from the back to the front.
+const std::vector<Ref<Canvas>>& OverlayCanvases();
 
 // In pixels of the screen. On an overlay, world positions are pixels already: hand in no camera.
 Vec2 ScreenPoint(Vec3 world, Ref<Camera> camera);

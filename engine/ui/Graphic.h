@@ -1,29 +1,46 @@
 #pragma once
-#include "engine/core/Component.h"
-#include "engine/math/Vec.h"
+// Whatever a rectangle shows. One graphic on a node.
+#include "engine/render/UiMesh.h"
+#include "engine/ui/UiRect.h"
 
-class Canvas;
 class Sprite;
-class UiMesh;
-class UiRect;
+class UiPainter;
 
-// Whatever a rectangle shows. Derive and override Build for drawings of your own.
 class Graphic : public Component {
 public:
+    using NeedsAlso = Needs<UiRect>;
+
     bool catchesPointer = true;         // whatever its alpha
 
     Colour GetColour() const { return colour; }
     void SetColour(Colour);
     void SetAlpha(float);
-    UiRect& Rect() const;
-    Ref<Canvas> GetCanvas() const;
+    UiRect& Rect() const { return *rect; }
 
-    // At most once a frame, after MarkChanged or a new size. White picture; the corners carry the colours.
+    // Drawings of your own: override Build. It runs at most once a frame, after MarkChanged or with a new size.
+    // Corners in units of the rectangle's own space; any uv; the corners' colours count, not this graphic's.
     virtual void Build(UiMesh&) {}
     void MarkChanged();
 
+    // For the interface itself.
+    Graphic();
+    void Enabled() override { MarkChanged(); }
+    void Disabled() override { MarkChanged(); }
+    virtual void Paint(UiPainter&);
+    void SetTint(Colour);               // a control's state, a factor beside the colour
+    Colour Shown() const { return colour * tint; }
+
 protected:
+    void Redraw();                      // as it is, with another colour or place
     Colour colour;
+
+private:
+    UiRect* rect;
+    Colour tint;
+    UiMesh mesh;
+    bool changed = true;
+
+    FIELDS(Component, catchesPointer, colour)
 };
 
 enum class ImageKind : uint8_t { Simple, Sliced, Filled };
@@ -41,14 +58,20 @@ public:
     void SetFilled(FillKind, FillStart = FillStart::Bottom, bool clockwise = true); // and kind = Filled
     float Radius() const { return radius; }
     void SetRadius(float);              // units; round corners of an image without a sprite
+    void SetBlur(float);                // units; soft edges of an image without a sprite: shadows, glows
 
-    void Build(UiMesh&) override;
+    void Paint(UiPainter&) override;
 
 private:
+    void PaintSliced(UiPainter&, Area) const;
+    void PaintRadial(UiPainter&, Area) const;
+
     Ref<Sprite> sprite;
     ImageKind kind = ImageKind::Simple;
     FillKind fillKind = FillKind::Horizontal;
     FillStart fillStart = FillStart::Bottom;
     bool clockwise = true;
-    float fill = 1, radius = 0;
+    float fill = 1, radius = 0, blur = 0;
+
+    FIELDS(Graphic, sprite, kind, fillKind, fillStart, clockwise, fill, radius, blur)
 };

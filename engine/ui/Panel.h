@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+class PanelLayer;
 class Texture;
 
 struct Style {
@@ -23,6 +24,7 @@ struct Skin {
 };
 
 struct Extent {
+    static constexpr float rest = -1;   // what the others in the row or area leave over
     float width = 0, height = 0;        // 0: natural
 };
 
@@ -33,7 +35,7 @@ public:
 
     void Begin(Area, const Style& box); // contents run down from the top; one area at a time
     void End();
-    void Row();                         // contents run to the right until EndRow
+    void Row();                         // contents run to the right until EndRow; buttons share the room left over
     void EndRow();
     void Space(float gap);
     void Fill();                        // takes what room is left in the row or area
@@ -50,7 +52,7 @@ public:
     const Skin& skin;
 
 private:
-    friend class PanelLayer;            // begins and ends the frame
-    explicit Panel(class PanelLayer&);
-    class PanelLayer& layer;
+    friend class PanelLayer;
+    explicit Panel(PanelLayer&);
+    PanelLayer& layer;
 };

@@ -2,8 +2,6 @@
 #include "engine/ui/Control.h"
 #include "engine/ui/UiEvent.h"
 
-class UiRect;
-
 class Slider : public Control {
 public:
     Ref<UiRect> fill, handle;           // their anchors follow the value
@@ -20,10 +18,18 @@ public:
     float Normalized() const;           // 0..1
     void SetNormalized(float);
 
+    void Enabled() override;
     void PointerDown(PointerEvent&) override; // moves to the pressed point at once
     void Drag(PointerEvent&) override;
+    bool DragsAtOnce() const override { return true; }
 
 private:
+    bool Write(float);                  // false: it was that already
+    void MoveTo(const PointerEvent&);
+    void Show();
+
     float min = 0, max = 1, value = 0;
     bool wholeNumbers = false;
+
+    FIELDS(Control, fill, handle, changed, min, max, value, wholeNumbers)
 };

@@ -1,10 +1,11 @@
 #pragma once
 #include "engine/ui/Control.h"
+#include "engine/ui/TextEditor.h"
 #include "engine/ui/UiEvent.h"
-#include <string>
-#include <string_view>
 
+class Image;
 class TextGraphic;
+struct InputEvent;
 
 // One line of text to write in. Pressing it gives it the focus, pressing elsewhere takes it.
 class TextInput : public Control {
@@ -26,15 +27,35 @@ public:
     void EndEditing();
     static Ref<TextInput> WithFocus();  // of the whole screen; may be none
 
+    void Enabled() override;
     void Disabled() override;
     void PointerDown(PointerEvent&) override;
     void Drag(PointerEvent&) override;
+    bool DragsAtOnce() const override { return true; }
     void Deselected(PointerEvent&) override;
 
+    // For the interface itself.
+    static void BeginFrame();           // notes who has the focus
+    void Hear(const InputEvent&);       // typed characters, caret keys
+    static void EnterAndEscape();       // after the Frame callbacks
+
+protected:
+    bool Animate(float seconds) override;
+
 private:
+    int PlaceAt(const PointerEvent&) const;
+    void Edited(bool textChanged);
+    void Show();
+
     std::string text;
     int limit = 0;
+    TextEditor editor;
+    std::string before;                 // when the focus came
     bool focused = false;
+    double caretSince = 0;              // s, real time; it blinks from here
+    Ref<Image> caretMark, marked;
+
+    FIELDS(Control, label, placeholder, changed, ended, submit, text, limit)
 };
 class TextField : public TextInput {};
 class RichTextField : public TextInput {};

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/ui/Graphic.h"
+#include "engine/ui/TextRun.h"
 #include <string>
 #include <string_view>
 
@@ -23,17 +24,32 @@ public:
     void SetMarkup(bool);
     void SetAutoSize(float smallest, float largest); // the largest size that fits; 0, 0 switches it off
 
-    float PreferredWidth(std::string_view text) const; // in one line
-    float PreferredWidth() const;
+    float PreferredWidth(std::string_view text) const; // lines as they are, none broken
+    float PreferredWidth() const { return PreferredWidth(text); }
     float PreferredHeight() const;      // at the present width
+    float HeightAt(float width) const;
 
-    void Build(UiMesh&) override;
+    void Paint(UiPainter&) override;
 
 private:
+    TextRun::Form FormAt(float size, float width) const;
+    float FittingSize(Vec2 room) const;
+    void WantsChanged();
+    void MakeRun();
+
     std::string text;
     float size = 20, smallest = 0, largest = 0;
     Align alignment = Align::TopLeft;
     bool bold = false, wraps = true, markup = true;
+
+    // What is shown, and for what it was made.
+    TextRun run;
+    bool runKnown = false;
+    Vec2 runRoom;
+    float runScale = 0, runSize = 0;
+    int picturesAt = 0, generation = 0;
+
+    FIELDS(Graphic, text, size, smallest, largest, alignment, bold, wraps, markup)
 };
 class PlainText : public TextGraphic {};
 class RichText : public TextGraphic {};

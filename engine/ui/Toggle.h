@@ -4,7 +4,8 @@
 
 class Toggle : public Control {
 public:
-    Ref<Graphic> mark;                  // shown while on
+    Ref<Graphic> mark;                  // fades in while on
+    Ref<UiRect> knob;                   // slides from left to right within its parent
     UiEvent<bool> changed;
 
     bool IsOn() const { return on; }
@@ -13,6 +14,12 @@ public:
 
     void Click(PointerEvent&) override;
 
+protected:
+    bool Animate(float seconds) override;
+
 private:
     bool on = false;
+    float shown = 0;                    // 0 off, 1 on
+
+    FIELDS(Control, mark, knob, changed, on)
 };

@@ -1,18 +1,22 @@
 #pragma once
-#include "engine/core/Component.h"
 #include "engine/math/Curve.h"
+#include "engine/ui/UiGroup.h"
 
 // Moves alpha and scale of its node along two curves, in real time.
 class UiClip : public Component {
 public:
+    using NeedsAlso = Needs<UiGroup>;   // carries the alpha
+
     Curve alpha, scale;                 // over seconds; without keys untouched
 
     void Play();                        // from the start
     bool Playing() const { return playing; }
+    static void UpdateAll();            // once a frame
 
 private:
-    friend class UiClips;
     void Apply();
     float time = 0;
     bool playing = false;
+
+    FIELDS(Component, alpha, scale)
 };

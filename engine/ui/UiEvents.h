@@ -4,6 +4,7 @@
 // Turns mouse and fingers into pointer events. Without an enabled one there are none.
 class UiEvents : public Component {
 public:
+    static constexpr int executionOrder = engineOrder;
     static Ref<UiEvents> Current();     // may be none
 
     Ref<Node> Selected() const;
@@ -12,7 +13,10 @@ public:
 
     void Enabled() override;
     void Disabled() override;
+
+private:
+    Ref<Node> selected;
 };
 
-// The topmost graphic that catches pointers at this place.
+// The topmost graphic that catches pointers at this place; none when there is none.
 Ref<Node> NodeAt(Vec2 pixels);

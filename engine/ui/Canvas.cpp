@@ -1,0 +1,240 @@
+#include "engine/ui/Canvas.h"
+#include "engine/core/Frame.h"
+#include "engine/input/Screen.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Glyphs.h"
+#include "engine/render/Painter.h"
+#include "engine/render/Renderer.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/UiGroup.h"
+#include "engine/ui/UiLayout.h"
+#include <algorithm>
+#include <cmath>
+
+namespace {
+constexpr float worldTextScale = 2; // signs are read from near by
+
+std::vector<Ref<Canvas>> overlays;
+std::vector<int> overlayOrders;
+bool overlaysKnown = false;
+const AtStartFunction forget{[] {
+    overlays.clear();
+    overlaysKnown = false;
+}};
+
+bool EarlierInTree(const Node& a, const Node& b)
+{
+    std::vector<const Node*> pathA, pathB;
+    for (const Node* n = &a; n; n = n->Parent().Pointer()) pathA.push_back(n);
+    for (const Node* n = &b; n; n = n->Parent().Pointer()) pathB.push_back(n);
+    while (!pathA.empty() && !pathB.empty() && pathA.back() == pathB.back()) pathA.pop_back(), pathB.pop_back();
+    if (pathA.empty() || pathB.empty()) return pathA.size() < pathB.size();
+    return pathA.back()->SiblingIndex() < pathB.back()->SiblingIndex();
+}
+
+Area Overlap(Area a, Area b)
+{
+    const float x = std::max(a.x, b.x), y = std::max(a.y, b.y);
+    return {x, y, std::max(0.f, std::min(a.x + a.width, b.x + b.width) - x),
+            std::max(0.f, std::min(a.y + a.height, b.y + b.height) - y)};
+}
+
+Area Bounds(const UiPlace& place, Area r)
+{
+    const Vec2 corners[] = {place.At({r.x, r.y}), place.At({r.x + r.width, r.y}), place.At({r.x, r.y + r.height}),
+                            place.At({r.x + r.width, r.y + r.height})};
+    Vec2 low = corners[0], high = corners[0];
+    for (Vec2 c : corners) {
+        low = {std::min(low.x, c.x), std::min(low.y, c.y)};
+        high = {std::max(high.x, c.x), std::max(high.y, c.y)};
+    }
+    return {low.x, low.y, high.x - low.x, high.y - low.y};
+}
+
+class WorldCanvas : public Renderer { // draws a canvas among the see-through things
+public:
+    Box LocalBounds() const override
+    {
+        const Area r = UiRect::Of(*node)->Rect();
+        Box box;
+        box.min = {r.x, r.y, 0};
+        box.max = {r.x + r.width, r.y + r.height, 0};
+        return box;
+    }
+    void Paint(Painter& painter) override
+    {
+        const Ref<Canvas> canvas = node->Get<Canvas>();
+        if (!canvas || canvas->kind != CanvasKind::World) return;
+        const UiPainter& painted = canvas->Painted();
+        for (size_t i = 0; i < painted.Count(); ++i)
+            painter.Draw(painted.Batches()[i].mesh, painted.Batches()[i].texture, *node);
+    }
+};
+} // namespace
+
+Canvas::Canvas() { UiRect::Of(*node)->parts.canvas = this; }
+
+void Canvas::Enabled()
+{
+    overlaysKnown = false;
+    changed = true;
+    Fit();
+}
+void Canvas::Disabled() { overlaysKnown = false; }
+
+bool Canvas::SizesRoot() const { return kind == CanvasKind::Overlay && !UiRect::Of(*node)->Parent(); }
+
+float Canvas::Scale() const
+{
+    if (kind == CanvasKind::World || !scaleWithScreen) return 1;
+    return std::pow(float(Screen::Width()) / referenceSize.x, 1 - match) *
+           std::pow(float(Screen::Height()) / referenceSize.y, match);
+}
+float Canvas::TextScale() const { return kind == CanvasKind::World ? worldTextScale : Scale(); }
+
+void Canvas::Fit()
+{
+    UiRect& rect = *UiRect::Of(*node);
+    if (SizesRoot()) {
+        if (!covers) {
+            covers = true;
+            ownPosition = node->LocalPosition();
+            ownScale = node->LocalScale();
+        }
+        const float scale = Scale();
+        const Vec2 screen{float(Screen::Width()), float(Screen::Height())};
+        const Vec3 middle{screen.x / 2, screen.y / 2, 0}, size{scale, scale, scale};
+        if (!Identical(node->Position(), middle)) node->SetPosition(middle);
+        if (!Identical(node->LocalScale(), size)) node->SetLocalScale(size);
+        rect.pivot = {0.5f, 0.5f};
+        rect.Resize(screen / scale);
+    } else if (covers) { // it became a world canvas after all
+        covers = false;
+        node->SetLocalPosition(ownPosition);
+        node->SetLocalScale(ownScale);
+        rect.Place();
+    }
+    if (kind == CanvasKind::World && !node->Get<WorldCanvas>()) node->Add<WorldCanvas>();
+    if (TextScale() == knownScale) return;
+    knownScale = TextScale(); // letters have other widths now
+    changed = true;
+    UiLayout::ForgetWants(rect);
+}
+
+const UiPainter& Canvas::Painted()
+{
+    if (changed || generation != Glyphs::Generation()) {
+        changed = false;
+        PaintInto(painter, 1);
+        generation = Glyphs::Generation();
+    }
+    return painter;
+}
+
+void Canvas::PaintInto(UiPainter& into, float pixels) const
+{
+    UiRect& root = *UiRect::Of(*node);
+    UiPlace place;
+    if (kind == CanvasKind::World) {
+        pixels *= worldTextScale;
+        place.right = {pixels, 0};
+        place.up = {0, pixels};
+    } else place = UiPlace{.right = {pixels, 0}, .up = {0, pixels}}.Inside(node->Position(), node->Rotation(), node->Scale());
+    // A store that was full half-way began anew: what was painted before shows other letters.
+    for (int tries = 0, started = -1; tries < 3 && started != Glyphs::Generation(); ++tries) {
+        started = Glyphs::Generation();
+        into.Begin(pixels, kind == CanvasKind::Overlay);
+        PaintTree(into, root, place, 1, nullptr);
+    }
+    into.End();
+}
+
+void Canvas::PaintTree(UiPainter& into, UiRect& rect, const UiPlace& place, float alpha, const Area* clip) const
+{
+    rect.paintedBy = const_cast<Canvas*>(this);
+    if (const UiGroup* group = rect.parts.group.Pointer(); group && group->IsEnabled()) alpha *= group->Alpha();
+    if (!(alpha > 0)) return;
+    const Area area = rect.Rect();
+    into.place = place;
+    into.alpha = alpha;
+    clip ? into.Clip(*clip) : into.NoClip();
+    const bool hidden = into.Hidden(area);
+    if (Graphic* graphic = rect.parts.graphic.Pointer(); graphic && graphic->IsEnabled() && !hidden) graphic->Paint(into);
+
+    const int count = rect.node->ChildCount();
+    if (count == 0) return;
+    Area inner;
+    if (const UiMask* mask = rect.parts.mask.Pointer(); mask && mask->IsEnabled()) {
+        inner = Bounds(place, area);
+        if (clip) inner = Overlap(inner, *clip);
+        if (inner.width < 0.5f || inner.height < 0.5f) return;
+        clip = &inner;
+    }
+    const bool stacked = clip && rect.parts.stack; // its children keep within their rectangles
+    for (int i = 0; i < count; ++i) {
+        const Node& child = *rect.node->Child(i);
+        if (!child.OwnActive()) continue;
+        UiRect* childRect = UiRect::Of(child);
+        if (!childRect) continue;
+        const UiPlace childPlace = place.Inside(child.LocalPosition(), child.LocalRotation(), child.LocalScale());
+        if (stacked) {
+            into.place = childPlace;
+            into.Clip(*clip);
+            if (into.Hidden(childRect->Rect())) {
+                childRect->paintedBy = const_cast<Canvas*>(this);
+                continue;
+            }
+        }
+        PaintTree(into, *childRect, childPlace, alpha, clip);
+    }
+}
+
+Ref<Canvas> NewCanvas(std::string name, Ref<Node> parent, CanvasKind kind)
+{
+    const Ref<Node> node = NewNode(std::move(name), parent, false);
+    node->layer = layerUI;
+    const Ref<Canvas> canvas = node->Add<Canvas>();
+    canvas->kind = kind;
+    node->SetActive(true);
+    return canvas;
+}
+
+const std::vector<Ref<Canvas>>& OverlayCanvases()
+{
+    for (size_t i = 0; overlaysKnown && i < overlays.size(); ++i)
+        if (!overlays[i] || overlays[i]->order != overlayOrders[i]) overlaysKnown = false;
+    if (overlaysKnown) return overlays;
+    overlaysKnown = true;
+    overlays = All<Canvas>(Which::Active);
+    std::erase_if(overlays, [](Ref<Canvas> c) { return !c->IsActiveAndEnabled() || !c->SizesRoot(); });
+    std::stable_sort(overlays.begin(), overlays.end(), [](Ref<Canvas> a, Ref<Canvas> b) {
+        return a->order != b->order ? a->order < b->order : EarlierInTree(*a->node, *b->node);
+    });
+    overlayOrders.clear();
+    for (Ref<Canvas> c : overlays) overlayOrders.push_back(c->order);
+    return overlays;
+}
+
+Vec2 ScreenPoint(Vec3 world, Ref<Camera> camera)
+{
+    const Vec3 point = camera ? camera->WorldToScreen(world) : world;
+    return {point.x, point.y};
+}
+
+bool PointIn(const UiRect& rect, Vec2 screenPoint, Ref<Camera> camera, Vec2& out)
+{
+    Vec3 point{screenPoint.x, screenPoint.y, rect.node->Position().z};
+    if (camera) {
+        const Vec3 from = camera->ScreenToWorld({screenPoint.x, screenPoint.y, camera->nearPlane});
+        const Vec3 to = camera->ScreenToWorld({screenPoint.x, screenPoint.y, camera->nearPlane + 1});
+        const Vec3 normal = rect.node->Forward();
+        const float along = Dot(to - from, normal);
+        const float distance = Dot(rect.node->Position() - from, normal);
+        if (std::fabs(along) < 1e-6f || distance / along < 0) return false;
+        point = from + (to - from) * (distance / along);
+    }
+    const Vec3 local = rect.node->PointToLocal(point);
+    out = {local.x, local.y};
+    return true;
+}

@@ -1,0 +1,112 @@
+#include "engine/ui/Control.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Frame.h"
+#include "engine/math/Numbers.h"
+#include "engine/ui/UiGroup.h"
+
+namespace {
+std::vector<Ref<Control>> changing; // the only ones that cost anything in a frame
+const AtStartFunction forget{[] { changing.clear(); }};
+} // namespace
+
+bool Control::IsInteractable() const
+{
+    if (!interactable) return false;
+    for (const UiRect* r = UiRect::Of(*node); r; r = r->Parent())
+        if (const UiGroup* group = r->parts.group.Pointer(); group && group->IsEnabled() && !group->interactable) return false;
+    return true;
+}
+
+void Control::SetInteractable(bool on)
+{
+    if (on == interactable) return;
+    interactable = on;
+    StateChanged();
+}
+
+Colour Control::Wanted() const
+{
+    const Colour& c = !IsInteractable() ? colours.disabled
+                      : pointersDown    ? colours.pressed
+                      : pointersOver    ? colours.highlighted
+                      : selected        ? colours.selected
+                                        : colours.normal;
+    const float m = colours.multiplier;
+    return {c.r * m, c.g * m, c.b * m, c.a};
+}
+
+void Control::StateChanged()
+{
+    from = shown;
+    faded = 0;
+    if (moving) return;
+    moving = true;
+    changing.push_back(this);
+}
+
+bool Control::Fade(float seconds)
+{
+    faded = colours.fadeTime > 0 ? std::min(1.f, faded + seconds / colours.fadeTime) : 1;
+    shown = Lerp(from, Wanted(), faded);
+    const Ref<Graphic> graphic = targetGraphic ? targetGraphic : node->Get<Graphic>();
+    if (graphic && transition == Transition::Tint) graphic->SetTint(shown);
+    return faded < 1;
+}
+
+void Control::UpdateAll()
+{
+    UiGroup::TellControls();
+    for (size_t i = 0; i < changing.size(); ++i) {
+        const Ref<Control> control = changing[i];
+        if (!control) continue;
+        const bool fades = control->Fade(Clock::unscaledDelta), moves = control->Animate(Clock::unscaledDelta);
+        control->moving = fades || moves;
+    }
+    std::erase_if(changing, [](Ref<Control> c) { return !c || !c->moving; });
+}
+
+void Control::Enabled()
+{
+    StateChanged();
+    faded = 1; // shown as it is from the start
+    from = Wanted();
+    Fade(0);
+    Animate(1e9f);
+}
+
+void Control::Disabled()
+{
+    pointersOver = pointersDown = 0;
+    selected = false;
+}
+
+void Control::PointerEnter(PointerEvent&)
+{
+    ++pointersOver;
+    StateChanged();
+}
+void Control::PointerExit(PointerEvent&)
+{
+    if (pointersOver) --pointersOver;
+    StateChanged();
+}
+void Control::PointerDown(PointerEvent&)
+{
+    ++pointersDown;
+    StateChanged();
+}
+void Control::PointerUp(PointerEvent&)
+{
+    if (pointersDown) --pointersDown;
+    StateChanged();
+}
+void Control::Selected(PointerEvent&)
+{
+    selected = true;
+    StateChanged();
+}
+void Control::Deselected(PointerEvent&)
+{
+    selected = false;
+    StateChanged();
+}

@@ -1,0 +1,117 @@
+#include "engine/ui/Dropdown.h"
+#include "engine/input/Screen.h"
+#include "engine/ui/Build.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Looks.h"
+#include <algorithm>
+
+void Dropdown::SetSilently(int wanted)
+{
+    index = std::clamp(wanted, 0, std::max(0, int(options.size()) - 1));
+    Show();
+}
+void Dropdown::SetIndex(int wanted)
+{
+    const int before = index;
+    SetSilently(wanted);
+    if (index != before) changed.Raise(index);
+}
+void Dropdown::SetOptions(std::vector<std::string> texts)
+{
+    options = std::move(texts);
+    Close();
+    SetSilently(index);
+}
+void Dropdown::Show()
+{
+    if (caption) caption->SetText(index < int(options.size()) ? std::string_view(options[size_t(index)]) : "");
+}
+
+void Dropdown::Enabled()
+{
+    Control::Enabled();
+    Show();
+}
+void Dropdown::Disabled()
+{
+    Close();
+    Control::Disabled();
+}
+void Dropdown::Click(PointerEvent&)
+{
+    if (IsInteractable()) IsOpen() ? Close() : Open();
+}
+
+void Dropdown::Choose(int chosen)
+{
+    Close();
+    SetIndex(chosen);
+}
+
+void Dropdown::Close()
+{
+    if (list) Destroy(std::exchange(list, {}));
+}
+
+void Dropdown::Open()
+{
+    const Ref<Canvas> own = UiRect::Of(*node)->GetCanvas();
+    if (IsOpen() || options.empty() || !own) return;
+    constexpr int aboveAll = 30000;
+    constexpr float itemHeight = looks::rowHeight - 4, inset = 6, distance = 6;
+
+    const Ref<Canvas> canvas = NewCanvas("Dropdown List");
+    list = canvas->node;
+    canvas->order = aboveAll;
+    canvas->scaleWithScreen = own->scaleWithScreen;
+    canvas->referenceSize = own->referenceSize;
+    canvas->match = own->match;
+    canvas->Fit();
+    const float scale = canvas->Scale();
+
+    const Ref<Button> elsewhere = canvas->node->Add<Button>(); // under the list, over all else
+    const Ref<Image> catcher = canvas->node->Add<Image>();
+    catcher->SetColour({0, 0, 0, 0});
+    elsewhere->transition = Transition::None;
+    elsewhere->click.Add<&Dropdown::Close>(this);
+
+    // Below the control, or above it when there is more room.
+    Vec3 corners[4];
+    UiRect::Of(*node)->WorldCorners(corners);
+    const float left = corners[0].x / scale, below = corners[0].y / scale, above = corners[1].y / scale;
+    const float width = (corners[3].x - corners[0].x) / scale, screen = float(Screen::Height()) / scale;
+    const float wanted = float(options.size()) * itemHeight + 2 * inset;
+    const float roomBelow = below - 2 * distance, roomAbove = screen - above - 2 * distance;
+    const bool down = wanted <= roomBelow || roomBelow >= roomAbove;
+    const float height = std::min(wanted, down ? roomBelow : roomAbove);
+
+    const Ref<Image> shadow = NewImage("Shadow", list, looks::shadow);
+    const Ref<Image> panel = NewImage("List", list, looks::raised);
+    for (const Ref<Image>& image : {shadow, panel}) {
+        image->SetRadius(looks::radius);
+        UiRect& rect = image->Rect();
+        rect.SetAnchors({0, 0}, {0, 0});
+        rect.SetPivot({0, 1});
+        rect.SetAnchoredPosition({left, down ? below - distance : above + distance + height});
+        rect.SetSizeDelta({width, height});
+    }
+    shadow->SetBlur(28);
+    const Ref<ScrollView> view = NewScrollView("View", panel->node, 2);
+    UiRect::Of(*view->node)->Fill(inset);
+    const Ref<UiRect> content = view->content;
+    UiRect* chosen = nullptr;
+    for (int i = 0; i < int(options.size()); ++i) {
+        const Ref<Button> item = NewButton("Option " + std::to_string(i), content->node, options[size_t(i)], ButtonLook::Quiet);
+        SetHeight(item->node, itemHeight - 2);
+        const Ref<TextGraphic> label = item->node->InTree<TextGraphic>(Which::All);
+        label->SetAlignment(Align::Left);
+        if (i == index) {
+            label->SetColour(looks::accent);
+            label->SetBold(true);
+            chosen = UiRect::Of(*item->node);
+        }
+        item->click.Add<&Dropdown::Choose>(this, i);
+    }
+    LayoutNow();
+    if (chosen) view->ScrollTo(*chosen);
+}

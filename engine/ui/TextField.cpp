@@ -1,0 +1,201 @@
+#include "engine/ui/TextField.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Frame.h"
+#include "engine/input/DeviceState.h"
+#include "engine/ui/Build.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Looks.h"
+#include "engine/ui/TextGraphic.h"
+#include "engine/ui/UiEvents.h"
+
+namespace {
+Ref<TextInput> withFocus, hadFocus; // now; when the frame began
+const AtStartFunction forget{[] { withFocus = hadFocus = {}; }};
+} // namespace
+
+Ref<TextInput> TextInput::WithFocus() { return withFocus; }
+
+void TextInput::SetSilently(std::string_view words)
+{
+    if (words == text) return;
+    editor.limit = limit;
+    editor.Set(words);
+    if (editor.text == text) return;
+    text = editor.text;
+    Show();
+}
+void TextInput::SetText(std::string_view words)
+{
+    const std::string old = text;
+    SetSilently(words);
+    if (text != old) changed.Raise(text);
+}
+void TextInput::SetLimit(int characters)
+{
+    limit = characters;
+    SetSilently(TextEditor::Limited(text, limit));
+}
+
+void TextInput::Focus()
+{
+    if (focused || !IsActiveAndEnabled() || !IsInteractable()) return;
+    if (const Ref<TextInput> other = withFocus) other->EndEditing();
+    focused = true;
+    withFocus = this;
+    DeviceState::Get().typing = true;
+    before = text;
+    editor.limit = limit;
+    editor.Set(text);
+    caretSince = Clock::unscaledTime;
+    if (const Ref<UiEvents> system = UiEvents::Current()) system->Select(node);
+    Show();
+    StateChanged();
+}
+
+void TextInput::EndEditing()
+{
+    if (!focused) return;
+    focused = false;
+    if (withFocus == Ref<TextInput>(this)) {
+        withFocus = {};
+        DeviceState::Get().typing = false;
+    }
+    Show();
+    ended.Raise(text);
+}
+
+void TextInput::Enabled()
+{
+    Control::Enabled();
+    Show();
+}
+void TextInput::Disabled()
+{
+    EndEditing();
+    Control::Disabled();
+}
+void TextInput::Deselected(PointerEvent& event)
+{
+    Control::Deselected(event);
+    EndEditing();
+}
+
+// ---- caret ----
+
+int TextInput::PlaceAt(const PointerEvent& event) const
+{
+    Vec2 point;
+    if (!label || !PointIn(label->Rect(), event.position, event.pressCamera, point)) return int(text.size());
+    const float x = point.x - label->Rect().Rect().x;
+    std::string_view rest = text;
+    float width = 0;
+    while (!rest.empty()) { // the gap nearest to the finger
+        std::string_view next = rest;
+        next.remove_prefix(1);
+        while (!next.empty() && (next[0] & 0xc0) == 0x80) next.remove_prefix(1);
+        const float wider = label->PreferredWidth(std::string_view(text).substr(0, text.size() - next.size()));
+        if (x < (width + wider) / 2) break;
+        width = wider;
+        rest = next;
+    }
+    return int(text.size() - rest.size());
+}
+
+void TextInput::PointerDown(PointerEvent& event)
+{
+    Control::PointerDown(event);
+    if (!IsInteractable()) return;
+    Focus();
+    editor.SetCaret(PlaceAt(event));
+    Edited(false);
+}
+void TextInput::Drag(PointerEvent& event)
+{
+    if (!focused) return;
+    editor.SetCaret(PlaceAt(event), true);
+    Edited(false);
+}
+
+void TextInput::Hear(const InputEvent& event)
+{
+    if (event.kind == InputKind::Character) Edited(editor.Type(char32_t(event.code)));
+    if (event.kind != InputKind::Key || !event.down) return;
+    const auto held = [](KeyCode a, KeyCode b) {
+        const auto& control = DeviceState::Get().control;
+        return control[controls::keyboard + int(a)].down || control[controls::keyboard + int(b)].down;
+    };
+    Edited(editor.Press(KeyCode(event.code), held(KeyCode::LeftShift, KeyCode::RightShift),
+                        held(KeyCode::LeftCtrl, KeyCode::RightCtrl)));
+}
+
+void TextInput::Edited(bool textChanged)
+{
+    caretSince = Clock::unscaledTime;
+    text = editor.text;
+    Show();
+    if (textChanged) changed.Raise(text);
+}
+
+void TextInput::Show()
+{
+    if (placeholder && placeholder->IsEnabled() != text.empty()) placeholder->SetEnabled(text.empty());
+    if (!label) return;
+    label->SetMarkup(false);
+    label->SetWraps(false);
+    label->SetText(text);
+    if (!focused && !caretMark) return;
+    if (!caretMark) {
+        const Ref<Node> area = label->node->Parent();
+        marked = NewImage("Marked", area, looks::marked);
+        caretMark = NewImage("Caret", area, looks::accent);
+        marked->node->SetSiblingIndex(0);
+        marked->catchesPointer = caretMark->catchesPointer = false;
+    }
+    caretMark->SetEnabled(focused);
+    marked->SetEnabled(focused && editor.MarkedFrom() != editor.MarkedTo());
+    const auto widthTo = [&](int place) { return label->PreferredWidth(std::string_view(text).substr(0, size_t(place))); };
+    const float caretX = focused ? widthTo(editor.Caret()) : 0;
+    // A long text moves so that the caret stays in sight.
+    UiRect& words = label->Rect();
+    const float room = words.Parent() ? words.Parent()->Size().x : words.Size().x;
+    const float left = words.OffsetMin().x;
+    const float shift = caretX + left > room - 2 ? room - 2 - caretX : caretX + left < 0 ? -caretX : left;
+    const float wanted = focused ? std::min(0.f, shift) : 0;
+    if (wanted != left) words.SetAnchoredPosition({words.AnchoredPosition().x + wanted - left, words.AnchoredPosition().y});
+
+    const float height = label->Size() * 1.25f;
+    const auto place = [&](UiRect& mark, float from, float to) {
+        mark.SetAnchors({0, 0.5f}, {0, 0.5f});
+        mark.SetPivot({0, 0.5f});
+        mark.SetAnchoredPosition({wanted + from, 0});
+        mark.SetSizeDelta({to - from, height});
+    };
+    place(caretMark->Rect(), caretX - 1, caretX + 1);
+    place(marked->Rect(), widthTo(editor.MarkedFrom()), widthTo(editor.MarkedTo()));
+}
+
+bool TextInput::Animate(float)
+{
+    if (!caretMark) return focused;
+    const bool lit = std::fmod(Clock::unscaledTime - caretSince, 1.0) < 0.5;
+    caretMark->SetAlpha(lit ? 1.f : 0.f);
+    return focused;
+}
+
+// ---- Enter and Escape ----
+
+void TextInput::BeginFrame() { hadFocus = withFocus; }
+
+void TextInput::EnterAndEscape()
+{
+    // The game reads the same keys in its Frame callbacks: a field that it opened or closed there is left alone.
+    const Ref<TextInput> field = withFocus;
+    if (!field || field != hadFocus) return;
+    if (Keyboard::WentDown(KeyCode::Enter) || Keyboard::WentDown(KeyCode::KeypadEnter)) {
+        field->submit.Raise(field->text);
+        if (field) field->EndEditing();
+    } else if (Keyboard::WentDown(KeyCode::Escape)) {
+        field->SetText(field->before);
+        field->EndEditing();
+    }
+}

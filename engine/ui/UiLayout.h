@@ -1,0 +1,41 @@
+#pragma once
+#include "engine/core/Object.h"
+#include <vector>
+
+class Node;
+class Stack;
+class UiRect;
+
+// Runs the layout: of those trees alone in which something changed, up to the nearest rectangle whose size does not
+// depend on its children.
+class UiLayout {
+public:
+    static void WantsChanged(UiRect&);  // its content wants another size
+    static void ChildChanged(Ref<Node> parent); // a child came, went, moved or has another size
+    static void HintChanged(UiRect&);   // what content says about its size
+    static void Resized(UiRect&);
+    static void ForgetWants(UiRect&);   // of a whole tree: letters have other widths
+    static void Settle()                // before a rectangle is read
+    {
+        if (!waiting.empty() && !running) Run();
+    }
+    static void Run();
+    static int Arranged() { return arranged; } // rectangles whose children were placed, since the start; for tests
+
+private:
+    friend class Stack;
+    static bool TakesPart(const UiRect&);
+    static bool DependsOnContent(const UiRect&);
+    static void Add(UiRect&);
+    static void Arrange(UiRect&);
+    static void ArrangeChildren(UiRect&, Stack&);
+    static void WantWidth(UiRect&);
+    static void WantHeight(UiRect&, float width);
+    static float OwnHeight(UiRect&, float width);
+    static void Drive(UiRect&, float x, float y, float width, float height);
+    static void FitToContent(UiRect&);
+
+    inline static std::vector<Ref<UiRect>> waiting;
+    inline static bool running = false;
+    inline static int arranged = 0;
+};

@@ -1,0 +1,199 @@
+#include "engine/ui/UiPainter.h"
+#include "engine/render/Glyphs.h"
+#include "engine/render/Texture.h"
+#include <algorithm>
+#include <cmath>
+
+UiPlace UiPlace::Inside(Vec3 position, Quat rotation, Vec3 scale) const
+{
+    UiPlace inside;
+    inside.origin = At({position.x, position.y});
+    inside.upright = upright && IsIdentity(rotation);
+    if (inside.upright) {
+        inside.right = right * scale.x;
+        inside.up = up * scale.y;
+    } else {
+        const Vec3 x = rotation * Vec3::Right(), y = rotation * Vec3::Up();
+        inside.right = (right * x.x + up * x.y) * scale.x;
+        inside.up = (right * y.x + up * y.y) * scale.y;
+    }
+    return inside;
+}
+
+void UiPainter::Begin(float p, bool s)
+{
+    used = 0;
+    clipped = false;
+    pixels = p;
+    snap = s;
+}
+
+void UiPainter::Clip(Area area)
+{
+    clip = area;
+    clipped = true;
+}
+
+void UiPainter::End() // from picture pixels to the output's units
+{
+    if (pixels == 1) return;
+    for (size_t b = 0; b < used; ++b) {
+        for (UiMesh::Corner& c : batches[b].mesh.corners) c.position = c.position / pixels;
+        Area& a = batches[b].clip;
+        a = {a.x / pixels, a.y / pixels, a.width / pixels, a.height / pixels};
+    }
+}
+
+UiMesh& UiPainter::Into(Ref<Texture> texture)
+{
+    const Area wanted = clipped ? clip : Area{};
+    if (used > 0) {
+        UiBatch& last = batches[used - 1];
+        const Area& a = last.clip;
+        if (last.texture == texture && a.x == wanted.x && a.y == wanted.y && a.width == wanted.width &&
+            a.height == wanted.height)
+            return last.mesh;
+    }
+    if (used == batches.size()) batches.emplace_back();
+    UiBatch& next = batches[used++];
+    next.texture = texture;
+    next.clip = wanted;
+    next.mesh.Clear();
+    return next.mesh;
+}
+
+float UiPainter::Density() const { return Length(place.up); }
+
+uint32_t UiPainter::Pack(Colour c) const
+{
+    c.a *= alpha;
+    // Brighter than white over a thin layer still shows: the layer gets thicker instead.
+    const float most = std::max({c.r, c.g, c.b});
+    if (most > 1) c = {c.r / most, c.g / most, c.b / most, c.a * most};
+    return UiMesh::Pack(c);
+}
+
+bool UiPainter::Hidden(Area r) const
+{
+    if (!clipped) return false;
+    const Vec2 corners[] = {place.At({r.x, r.y}), place.At({r.x + r.width, r.y}), place.At({r.x, r.y + r.height}),
+                            place.At({r.x + r.width, r.y + r.height})};
+    Vec2 low = corners[0], high = corners[0];
+    for (Vec2 c : corners) {
+        low = {std::min(low.x, c.x), std::min(low.y, c.y)};
+        high = {std::max(high.x, c.x), std::max(high.y, c.y)};
+    }
+    return high.x <= clip.x || high.y <= clip.y || low.x >= clip.x + clip.width || low.y >= clip.y + clip.height;
+}
+
+Area UiPainter::OnPixels(Area r) const // of an upright graphic
+{
+    Vec2 low = place.At({r.x, r.y}), high = place.At({r.x + r.width, r.y + r.height});
+    if (low.x > high.x) std::swap(low.x, high.x); // mirrored
+    if (low.y > high.y) std::swap(low.y, high.y);
+    if (!snap) return {low.x, low.y, high.x - low.x, high.y - low.y};
+    const Vec2 a{std::round(low.x), std::round(low.y)};
+    Vec2 b{std::round(high.x), std::round(high.y)};
+    if (b.x == a.x && high.x > low.x) b.x += 1; // thin lines stay
+    if (b.y == a.y && high.y > low.y) b.y += 1;
+    return {a.x, a.y, b.x - a.x, b.y - a.y};
+}
+
+void UiPainter::Box(Area units, Colour colour, float radius)
+{
+    if (units.width <= 0 || units.height <= 0 || colour.a * alpha <= 0) return;
+    const uint32_t packed = Pack(colour);
+    if (!place.upright) {
+        UiMesh& mesh = Into(Glyphs::Picture());
+        const Vec2 white = Glyphs::WhiteUv();
+        const auto corner = [&](float x, float y) { return UiMesh::Corner{place.At({x, y}), white, packed}; };
+        mesh.Quad(corner(units.x, units.y), corner(units.x, units.y + units.height),
+                  corner(units.x + units.width, units.y + units.height), corner(units.x + units.width, units.y));
+        return;
+    }
+    const Area box = OnPixels(units);
+    if (radius > 0) {
+        const float r = std::min({radius * Density(), box.width / 2, box.height / 2});
+        RoundBox({box.x, box.y}, {box.x + box.width, box.y + box.height}, r, 1, packed);
+    } else Into(Glyphs::Picture()).Quad(box, {Glyphs::WhiteUv().x, Glyphs::WhiteUv().y, 0, 0}, packed);
+}
+
+void UiPainter::Shadow(Area units, Colour colour, float radius, float blur)
+{
+    if (!place.upright || colour.a * alpha <= 0) return;
+    const Area box = OnPixels(units);
+    const float soft = blur * Density();
+    RoundBox({box.x, box.y}, {box.x + box.width, box.y + box.height}, std::max(radius * Density(), soft / 2), soft,
+             Pack(colour));
+}
+
+// A filled middle and a ring that fades out over `feather` pixels around the edge: smooth corners, and sharp sides
+// where they lie on whole pixels.
+void UiPainter::RoundBox(Vec2 low, Vec2 high, float radius, float feather, uint32_t colour)
+{
+    UiMesh& mesh = Into(Glyphs::Picture());
+    const Vec2 white = Glyphs::WhiteUv();
+    const int steps = std::clamp(int(std::sqrt(radius) * 2), 2, 14); // of a quarter circle
+    const uint32_t first = uint32_t(mesh.corners.size()), clear = colour & 0xffffff;
+    const Vec2 centres[4] = {{high.x - radius, high.y - radius},
+                             {low.x + radius, high.y - radius},
+                             {low.x + radius, low.y + radius},
+                             {high.x - radius, low.y + radius}};
+    const float inner = std::max(0.f, radius - feather / 2), outer = radius + feather / 2;
+    mesh.corners.push_back({(low + high) * 0.5f, white, colour});
+    for (int corner = 0; corner < 4; ++corner)
+        for (int i = 0; i <= steps; ++i) {
+            const float angle = (float(corner) + float(i) / float(steps)) * pi / 2;
+            const Vec2 out{std::cos(angle), std::sin(angle)};
+            mesh.corners.push_back({centres[corner] + out * inner, white, colour});
+            mesh.corners.push_back({centres[corner] + out * outer, white, clear});
+        }
+    const uint32_t count = 4 * uint32_t(steps + 1);
+    for (uint32_t i = 0; i < count; ++i) {
+        const uint32_t a = first + 1 + 2 * i, b = first + 1 + 2 * ((i + 1) % count);
+        mesh.indices.insert(mesh.indices.end(), {first, a, b, a, a + 1, b + 1, a, b + 1, b});
+    }
+}
+
+void UiPainter::Mesh(const UiMesh& drawing)
+{
+    if (drawing.Empty()) return;
+    UiMesh& mesh = Into(Glyphs::Picture());
+    const uint32_t first = uint32_t(mesh.corners.size());
+    const Vec2 white = Glyphs::WhiteUv();
+    const uint32_t share = uint32_t(std::clamp(alpha, 0.f, 1.f) * 256);
+    for (const UiMesh::Corner& c : drawing.corners)
+        mesh.corners.push_back({place.At(c.position), white, (c.colour & 0xffffff) | ((c.colour >> 24) * share >> 8) << 24});
+    for (uint32_t i : drawing.indices) mesh.indices.push_back(first + i);
+}
+
+void UiPainter::Picture(Area units, const Sprite& sprite, Area part, Colour colour)
+{
+    if (units.width == 0 || units.height == 0 || !sprite.texture) return;
+    const Area uv = sprite.Uv();
+    const Area shown{uv.x + uv.width * part.x, uv.y + uv.height * part.y, uv.width * part.width, uv.height * part.height};
+    const uint32_t packed = Pack(colour);
+    UiMesh& mesh = Into(sprite.texture);
+    if (place.upright && place.right.x > 0 && place.up.y > 0) return mesh.Quad(OnPixels(units), shown, packed);
+    const auto corner = [&](float x, float y) {
+        return UiMesh::Corner{place.At({units.x + units.width * x, units.y + units.height * y}),
+                              {shown.x + shown.width * x, shown.y + shown.height * y},
+                              packed};
+    };
+    mesh.Quad(corner(0, 0), corner(0, 1), corner(1, 1), corner(1, 0));
+}
+
+void UiPainter::Fan(const Vec2* points, const Vec2* uvs, int count, Ref<Texture> texture, Colour colour)
+{
+    const uint32_t packed = Pack(colour);
+    UiMesh& mesh = Into(texture);
+    const uint32_t first = uint32_t(mesh.corners.size());
+    for (int i = 0; i < count; ++i) mesh.corners.push_back({place.At(points[i]), uvs[i], packed});
+    for (uint32_t i = 2; i < uint32_t(count); ++i)
+        mesh.indices.insert(mesh.indices.end(), {first, first + i - 1, first + i});
+}
+
+void UiPainter::Glyph(Vec2 pen, Area size, Area uv, uint32_t colour)
+{
+    Into(Glyphs::Picture()).Quad({pen.x + size.x, pen.y + size.y, size.width, size.height}, uv, colour);
+}
