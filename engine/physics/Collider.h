@@ -11,10 +11,12 @@
 #include <memory>
 
 class Body;
-struct ColliderCore; // PhysicsWorld.h
+struct ColliderCore; // PhysicsCore.h
 
 class Collider : public Component {
 public:
+    static constexpr int executionOrder = engineOrder - 1;
+
     bool trigger = false;             // reports who is inside, stops nobody
     Ref<SurfaceMaterial> material;    // none: friction 0.6, no bounce
     LayerMask excludedLayers = 0;     // touches nothing on these layers
@@ -23,16 +25,24 @@ public:
     ~Collider() override;
 
     Ref<Body> AttachedBody() const;   // none = static
-    Box Bounds() const;               // world; right in the line after a node write
+    virtual Box Bounds() const;       // world; right in the line after a node write
     Vec3 ClosestPoint(Vec3) const;    // of the bounds
     virtual bool IsWheel() const { return false; }
+
+    void Enabled() override;
+    void Disabled() override;
 
     FIELDS(Component, trigger, material, excludedLayers)
 
 protected:
+    friend struct ColliderCore;
     friend class PhysicsWorld;
-    std::unique_ptr<ColliderCore> core;
     virtual Box LocalBounds() const = 0; // node frame, before the node's scale
+
+private:
+    friend struct IgnoredPairs;
+    std::unique_ptr<ColliderCore> core; // while enabled
+    int ignoredPairs = 0;               // how many pairs with this one are ignored
 };
 
 class BoxCollider : public Collider {

@@ -19,6 +19,7 @@ public:
 
 private:
     friend class MeshCollider;
+    friend struct ColliderCore;
+    const std::shared_ptr<CollisionShapes>& Shapes();
     std::shared_ptr<CollisionShapes> shapes;
-    uint32_t version = 0;
 };

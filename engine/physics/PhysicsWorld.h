@@ -38,7 +38,7 @@ public:
     static Body* BodyOf(const Collider&);          // attached body, or null; quick, for colliders in the world
     static bool MayTouch(const Collider&, const Collider&); // enabled, layers, excluded layers, ignored pairs
     static bool HasIgnored(const Collider&);       // false: no pair with this one is ignored
-    static void KeepAwake(Body&, bool);            // counted: one call for each enabled wheel
+    // A body with an enabled wheel below it never sleeps.
 
     // ---- queries ----
     static bool Cast(ColliderRay&);

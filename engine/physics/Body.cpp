@@ -1,0 +1,630 @@
+#include "engine/physics/Body.h"
+#include "engine/core/Log.h"
+#include "engine/physics/PhysicsCore.h"
+
+namespace {
+enum Setter { position, rotation, placing, moving, velocity, angularVelocity, force, mass, linearDamping, angularDamping,
+              maxAngularVelocity, centreOfMass, inertia };
+constexpr const char* setterNames[] = {"SetPosition", "SetRotation", "Place", "MoveTo", "SetVelocity",
+                                       "SetAngularVelocity", "AddForce", "SetMass", "SetLinearDamping",
+                                       "SetAngularDamping", "SetMaxAngularVelocity", "SetCentreOfMass", "SetInertia"};
+
+bool Sound(Quat q) { return IsFinite(q) && Dot(q, q) > 1e-12f && std::isfinite(Dot(q, q)); }
+} // namespace
+
+Body::Body() = default;
+Body::~Body() = default;
+void Body::Enabled() { core = std::make_unique<BodyCore>(*this); }
+void Body::Disabled() { core.reset(); }
+
+// A stream of bad values (a broken clip, a peer gone mad) is told once.
+bool Body::Accepts(int setter, bool good)
+{
+    const uint32_t bit = 1u << setter;
+    if (!good && !(refused & bit))
+        Notice("Body \"" + node->name + "\"." + setterNames[setter] + ": refused a value that is not finite or out of range");
+    refused = good ? refused & ~bit : refused | bit;
+    return good;
+}
+
+// ---- pose and velocity ----
+
+Vec3 Body::Position() const { return core ? core->CurrentPose().position : node->Position(); }
+Quat Body::Rotation() const { return core ? core->CurrentPose().rotation : node->Rotation(); }
+
+void Body::SetPosition(Vec3 p)
+{
+    if (!Accepts(position, IsFinite(p))) return;
+    if (core) core->Write({p, Rotation()});
+    else node->SetPosition(p);
+}
+
+void Body::SetRotation(Quat r)
+{
+    if (!Accepts(rotation, Sound(r))) return;
+    if (core) core->Write({Position(), r});
+    else node->SetRotation(r);
+}
+
+void Body::Place(Vec3 p, Quat r)
+{
+    if (!Accepts(placing, IsFinite(p) && Sound(r))) return;
+    if (core) core->Write({p, r});
+    else node->SetPose(p, r);
+}
+
+void Body::MoveTo(Vec3 p, Quat r)
+{
+    if (!Accepts(moving, IsFinite(p) && Sound(r))) return;
+    if (!core) return node->SetPose(p, r);
+    core->moving = true;
+    core->target = {p, r};
+}
+
+Vec3 Body::Velocity() const
+{
+    if (!core) return {};
+    return core->carrier ? core->carrier->owner.VelocityAt(WorldCentreOfMass()) : core->velocity;
+}
+
+void Body::SetVelocity(Vec3 v)
+{
+    if (!Accepts(velocity, IsFinite(v)) || !core || !core->Free()) return;
+    core->rigid.setLinearVelocity(ToBullet(v));
+    core->velocity = v;
+    core->Wake();
+}
+
+Vec3 Body::AngularVelocity() const
+{
+    if (!core) return {};
+    return core->carrier ? core->carrier->owner.AngularVelocity() : core->spin;
+}
+
+void Body::SetAngularVelocity(Vec3 v)
+{
+    if (!Accepts(angularVelocity, IsFinite(v)) || !core || !core->Free()) return;
+    core->rigid.setAngularVelocity(ToBullet(v));
+    core->spin = v;
+    core->Wake();
+}
+
+Vec3 Body::VelocityAt(Vec3 point) const
+{
+    return Velocity() + Cross(AngularVelocity(), point - WorldCentreOfMass());
+}
+
+// ---- forces ----
+
+void Body::AddForce(Vec3 f, Push push)
+{
+    if (!Accepts(::force, IsFinite(f)) || !core || !core->Free() || Identical(f, Vec3{})) return;
+    const btVector3 amount = ToBullet(f);
+    btRigidBody& rigid = core->rigid;
+    switch (push) {
+    case Push::Force: rigid.applyCentralForce(amount); break;
+    case Push::Acceleration: rigid.applyCentralForce(amount * mass); break;
+    case Push::Impulse: rigid.setLinearVelocity(rigid.getLinearVelocity() + amount / mass); break;
+    case Push::VelocityChange: rigid.setLinearVelocity(rigid.getLinearVelocity() + amount); break;
+    }
+    core->Pushed();
+}
+
+void Body::AddTorque(Vec3 t, Push push)
+{
+    if (!Accepts(::force, IsFinite(t)) || !core || !core->Free() || Identical(t, Vec3{})) return;
+    core->UpdateMass();
+    const btVector3 amount = ToBullet(t);
+    btRigidBody& rigid = core->rigid;
+    const btMatrix3x3& axes = rigid.getWorldTransform().getBasis();
+    switch (push) {
+    case Push::Force: rigid.applyTorque(amount); break;
+    case Push::Acceleration: rigid.applyTorque(axes * (ToBullet(core->inertia) * (amount * axes))); break;
+    case Push::Impulse:
+        rigid.setAngularVelocity(rigid.getAngularVelocity() + rigid.getInvInertiaTensorWorld() * amount);
+        break;
+    case Push::VelocityChange: rigid.setAngularVelocity(rigid.getAngularVelocity() + amount); break;
+    }
+    core->Pushed();
+}
+
+void Body::AddForceAt(Vec3 f, Vec3 point, Push push)
+{
+    if (!Accepts(::force, IsFinite(f) && IsFinite(point))) return;
+    if (push == Push::Acceleration || push == Push::VelocityChange) {
+        f *= mass;
+        push = push == Push::Acceleration ? Push::Force : Push::Impulse;
+    }
+    const Vec3 arm = point - WorldCentreOfMass();
+    AddForce(f, push);
+    AddTorque(Cross(arm, f), push);
+}
+
+void Body::AddLocalForce(Vec3 f, Push push) { AddForce(Rotation() * f, push); }
+void Body::AddLocalTorque(Vec3 t, Push push) { AddTorque(Rotation() * t, push); }
+
+// ---- properties ----
+
+void Body::SetMass(float kg)
+{
+    if (!Accepts(::mass, std::isfinite(kg) && kg > 0)) return;
+    if (kg == mass) return;
+    mass = kg;
+    if (core) core->massDirty = true;
+}
+
+void Body::SetLinearDamping(float d)
+{
+    if (Accepts(::linearDamping, std::isfinite(d) && d >= 0)) linearDamping = d;
+}
+
+void Body::SetAngularDamping(float d)
+{
+    if (Accepts(::angularDamping, std::isfinite(d) && d >= 0)) angularDamping = d;
+}
+
+void Body::SetMaxAngularVelocity(float w) // infinity: no limit
+{
+    if (Accepts(::maxAngularVelocity, w >= 0)) maxAngularVelocity = w;
+}
+
+Vec3 Body::CentreOfMass() const
+{
+    if (!automaticCentre || !core) return automaticCentre ? Vec3{} : centreOfMass;
+    core->UpdateMass();
+    const Vec3 scale = node->Scale(), metres = FromBullet(core->centre);
+    Vec3 local;
+    for (int axis = 0; axis < 3; ++axis) local[axis] = scale[axis] != 0 ? metres[axis] / scale[axis] : 0;
+    return local;
+}
+
+void Body::SetCentreOfMass(Vec3 c)
+{
+    if (!Accepts(::centreOfMass, IsFinite(c))) return;
+    if (!automaticCentre && Identical(c, centreOfMass)) return;
+    centreOfMass = c;
+    automaticCentre = false;
+    if (core) core->massDirty = true, core->Wake();
+}
+
+void Body::ResetCentreOfMass()
+{
+    automaticCentre = true;
+    if (core) core->massDirty = true;
+}
+
+Vec3 Body::WorldCentreOfMass() const { return Position() + Rotation() * Scaled(node->Scale(), CentreOfMass()); }
+
+Vec3 Body::Inertia() const
+{
+    if (!automaticInertia) return inertia;
+    if (!core) return Vec3::One();
+    core->UpdateMass();
+    return core->inertia;
+}
+
+void Body::SetInertia(Vec3 i)
+{
+    if (!Accepts(::inertia, IsFinite(i) && i.x > 0 && i.y > 0 && i.z > 0)) return;
+    inertia = i;
+    automaticInertia = false;
+    if (core) core->massDirty = true;
+}
+
+void Body::ResetInertia()
+{
+    automaticInertia = true;
+    if (core) core->massDirty = true;
+}
+
+void Body::SetKinematic(bool on)
+{
+    if (on == kinematic) return;
+    kinematic = on;
+    if (core) core->KinematicChanged();
+}
+
+void Body::SetGravity(bool on)
+{
+    if (on == gravity) return;
+    gravity = on;
+    if (core) core->UpdateGravity(), core->Wake();
+}
+
+void Body::SetDetectCollisions(bool on)
+{
+    if (on == detectCollisions) return;
+    detectCollisions = on;
+    if (!core) return;
+    core->Wake();
+    World::Get().WakeTouching(core.get());
+}
+
+void Body::SetInterpolation(::Interpolation mode) { interpolation = mode; }
+
+void Body::Sleep()
+{
+    if (core && core->Free()) core->FallAsleep();
+}
+
+void Body::Wake()
+{
+    if (!core) return;
+    core->maySleepOn = false;
+    core->Wake();
+}
+
+bool Body::Asleep() const { return core && core->inWorld && core->rigid.getActivationState() == ISLAND_SLEEPING; }
+void Body::HoldTriggers(bool on) { if (core) core->holdsTriggers = on; }
+
+// ---- in the world ----
+
+static btRigidBody::btRigidBodyConstructionInfo Making(btCompoundShape& shape)
+{
+    btRigidBody::btRigidBodyConstructionInfo info(1, nullptr, &shape, btVector3(1, 1, 1));
+    info.m_linearSleepingThreshold = info.m_angularSleepingThreshold = 0.05; // m/s, rad/s
+    return info;
+}
+
+BodyCore::BodyCore(Body& b) : owner(b), rigid(Making(shape))
+{
+    World& world = World::Get();
+    Node& node = *b.node;
+    world.Use(node).body = this;
+    rigid.setUserPointer(this);
+    rigid.setUserIndex(tagBody);
+    pose = shown = earlier = later = {node.Position(), node.Rotation()};
+    PutRigid();
+    Enter();
+    FindAbove();
+    world.bodies.push_back(this);
+    node.EachInTree<Collider>(Which::Active, [](Collider& c) { // those that were here before
+        if (ColliderCore* core = ColliderCore::Of(c)) core->FindBody();
+    });
+    if (above || node.ChildCount()) world.bodiesUnsorted = true;
+}
+
+BodyCore::~BodyCore()
+{
+    World& world = World::Get();
+    if (inWorld) Leave();
+    std::erase(world.bodies, this);
+    world.Forget(*owner.node, this, nullptr);
+    while (!colliders.empty()) colliders.back()->FindBody(); // another body above, or the static world
+    for (BodyCore* other : world.bodies) {
+        if (other->above == this) other->FindAbove();
+        if (other->carrier == this) other->Release();
+    }
+}
+
+void BodyCore::FindAbove()
+{
+    above = nullptr;
+    depth = 0;
+    for (const Node* n = owner.node->Parent().Pointer(); n; n = n->Parent().Pointer(), ++depth)
+        if (auto use = World::Get().nodes.find(n); !above && use != World::Get().nodes.end()) above = use->second.body;
+}
+
+void BodyCore::Enter()
+{
+    inWorld = true;
+    UpdateKinematic();
+    UpdateGravity();
+    World& world = World::Get();
+    world.bullet.addRigidBody(&rigid, groupBody, groupBody | groupStatic | groupBodyTrigger | groupStaticTrigger);
+    UpdateGravity(); // Bullet sets its own when a body is added
+    posed = true;
+    Wake();
+}
+
+void BodyCore::Leave()
+{
+    World& world = World::Get();
+    world.BodyLeaves(rigid);
+    if (touches) world.WakeTouching(this), world.LoseTouches(this);
+    world.bullet.removeRigidBody(&rigid);
+    rigid.clearForces();
+    inWorld = false;
+}
+
+btTransform BodyCore::NodeFrame() const
+{
+    if (carrier) {
+        btVector3 scale;
+        return carrier->NodeFrame() * PoseOn(*owner.node, *carrier->owner.node, scale);
+    }
+    const btTransform& t = rigid.getWorldTransform();
+    return btTransform(t.getBasis(), t.getOrigin() - t.getBasis() * centre);
+}
+
+BodyPose BodyCore::CurrentPose() const
+{
+    if (!carrier) return pose;
+    const btTransform frame = NodeFrame();
+    Quat rotation = FromBullet(frame.getRotation());
+    if (Dot(rotation, owner.node->Rotation()) < 0) rotation = {-rotation.x, -rotation.y, -rotation.z, -rotation.w};
+    return {FromBullet(frame.getOrigin()), rotation};
+}
+
+void BodyCore::PutRigid()
+{
+    const btMatrix3x3 axes(ToBullet(pose.rotation).normalized());
+    const btTransform place(axes, ToBullet(pose.position) + axes * centre);
+    rigid.setWorldTransform(place);
+    rigid.setInterpolationWorldTransform(place);
+    rigid.updateInertiaTensor();
+    if (inWorld) World::Get().bullet.updateSingleAabb(&rigid);
+}
+
+// A body's own write: the node and everything below it go along.
+void BodyCore::Write(const BodyPose& to)
+{
+    World& world = World::Get();
+    Node& node = *owner.node;
+    const bool jump = !world.inCallbacks;
+    moving = false;
+    if (carrier) { // an ordinary child node: its colliders learn of it like those of any other
+        node.SetPose(to.position, to.rotation);
+        return;
+    }
+    world.NoteMoves();
+    world.Use(node).moved = false; // the later write wins
+    Place(to, jump);
+    node.SetPose(to.position, to.rotation);
+    NoteShown();
+    blended = false;
+    for (Node* below : TakeMoved(watcherPhysics)) {
+        auto use = world.nodes.find(below);
+        if (below == &node || use == world.nodes.end() || use->second.moved) continue;
+        BodyCore* part = use->second.body;
+        if (part && !part->carrier && part->NodeWasWritten()) part->PlaceFromNode(jump);
+    }
+}
+
+void BodyCore::PlaceFromNode(bool jump)
+{
+    NoteShown();
+    blended = false;
+    moving = false;
+    Place(shown, jump);
+}
+
+void BodyCore::Place(const BodyPose& to, bool jump)
+{
+    pose = to;
+    if (jump) earlier = later = to;
+    PutRigid();
+    PlaceObjects();
+    posed = true;
+    if (touches) World::Get().WakeTouching(this);
+    Wake();
+}
+
+void BodyCore::PlaceObjects()
+{
+    for (ColliderCore* c : colliders)
+        if (c->object) c->PlaceObject();
+    for (BodyCore* part : parts) part->PlaceObjects();
+}
+
+// Does the node differ from what this folder put there? Rounding through its parents is no difference.
+bool BodyCore::NodeWasWritten() const
+{
+    constexpr float rounding = 4 * std::numeric_limits<float>::epsilon();
+    const Node& node = *owner.node;
+    const Vec3 p = node.Position();
+    const Quat r = node.Rotation();
+    float size = 0;
+    for (const Node* n = &node; n; n = n->Parent().Pointer())
+        for (int axis = 0; axis < 3; ++axis) size = std::max(size, std::fabs(n->Position()[axis]));
+    for (int axis = 0; axis < 3; ++axis)
+        if (!(std::fabs(p[axis] - shown.position[axis]) <= rounding * size)) return true;
+    return !(std::fabs(r.x - shown.rotation.x) <= rounding && std::fabs(r.y - shown.rotation.y) <= rounding &&
+             std::fabs(r.z - shown.rotation.z) <= rounding && std::fabs(r.w - shown.rotation.w) <= rounding);
+}
+
+// ---- mass ----
+
+void BodyCore::UpdateMass()
+{
+    if (!massDirty) return;
+    massDirty = false;
+    const Vec3 scale = owner.node->Scale();
+
+    Box around; // of the solid colliders, along the node's axes, in metres
+    for (const ColliderCore* c : colliders) {
+        if (c->owner.trigger || c->owner.IsWheel()) continue;
+        const Box box = c->LocalBounds();
+        if (box.IsEmpty() || !IsFinite(box.min) || !IsFinite(box.max)) continue;
+        btVector3 size;
+        const btTransform place = PoseOn(*c->owner.node, *owner.node, size);
+        for (int i = 0; i < 8; ++i) {
+            const Vec3 corner{i & 1 ? box.max.x : box.min.x, i & 2 ? box.max.y : box.min.y, i & 4 ? box.max.z : box.min.z};
+            around.Include(FromBullet(place * (ToBullet(corner) * size)));
+        }
+    }
+    const Vec3 edges = around.Size();
+    if (!owner.automaticInertia) inertia = owner.inertia;
+    else if (around.IsEmpty()) inertia = Vec3::One();
+    else {
+        const Vec3 squares = Scaled(edges, edges);
+        inertia = Vec3{squares.y + squares.z, squares.x + squares.z, squares.x + squares.y} * (owner.mass / 12);
+        inertia = Max(inertia, Vec3::One() * (owner.mass * 1e-6f));
+    }
+    UpdateKinematic();
+
+    const btVector3 newCentre = ToBullet(owner.automaticCentre ? around.Centre() : Scaled(scale, owner.centreOfMass));
+    if (newCentre == centre) return;
+    const btTransform frame = NodeFrame();
+    centre = newCentre;
+    for (int i = 0; i < int(solids.size()); ++i)
+        shape.updateChildTransform(i, btTransform(btMatrix3x3::getIdentity(), -centre) * solids[i]->local, false);
+    shape.recalculateLocalAabb();
+    if (carrier) return;
+    const btTransform place(frame.getBasis(), frame * centre);
+    rigid.setWorldTransform(place);
+    rigid.setInterpolationWorldTransform(place);
+    if (inWorld) World::Get().bullet.updateSingleAabb(&rigid);
+}
+
+void BodyCore::UpdateKinematic()
+{
+    if (owner.kinematic) {
+        rigid.setMassProps(0, btVector3(0, 0, 0));
+        rigid.setCollisionFlags((rigid.getCollisionFlags() & ~btCollisionObject::CF_STATIC_OBJECT) |
+                                btCollisionObject::CF_KINEMATIC_OBJECT);
+    } else {
+        rigid.setCollisionFlags(rigid.getCollisionFlags() & ~btCollisionObject::CF_KINEMATIC_OBJECT);
+        rigid.setMassProps(owner.mass, ToBullet(inertia));
+    }
+    rigid.updateInertiaTensor();
+}
+
+void BodyCore::KinematicChanged()
+{
+    if (owner.kinematic && !maySleepOn) {
+        sleptAtFreeze = owner.Asleep();
+        frozenAt = pose;
+    }
+    UpdateMass();
+    UpdateKinematic();
+    SetVelocities(btVector3(0, 0, 0), btVector3(0, 0, 0));
+    rigid.clearForces();
+    maySleepOn = !owner.kinematic && sleptAtFreeze;
+    Wake();
+}
+
+void BodyCore::UpdateGravity()
+{
+    rigid.setFlags(owner.gravity ? rigid.getFlags() & ~BT_DISABLE_WORLD_GRAVITY : rigid.getFlags() | BT_DISABLE_WORLD_GRAVITY);
+    rigid.setGravity(owner.gravity ? World::Get().bullet.getGravity() : btVector3(0, 0, 0));
+}
+
+// ---- colliders that make up Bullet's body ----
+
+void BodyCore::AddSolid(ColliderCore& c)
+{
+    shape.addChildShape(btTransform(btMatrix3x3::getIdentity(), -centre) * c.local, c.shape);
+    solids.push_back(&c);
+    if (inWorld) World::Get().bullet.updateSingleAabb(&rigid);
+    Wake();
+}
+
+void BodyCore::RemoveSolid(ColliderCore& c)
+{
+    const auto place = std::find(solids.begin(), solids.end(), &c);
+    if (place == solids.end()) return;
+    shape.removeChildShapeByIndex(int(place - solids.begin())); // the last one takes its place
+    *place = solids.back();
+    solids.pop_back();
+    shape.recalculateLocalAabb();
+    if (inWorld) World::Get().bullet.updateSingleAabb(&rigid);
+    Wake();
+    if (touches) World::Get().WakeTouching(this);
+}
+
+void BodyCore::SolidMoved(ColliderCore& c)
+{
+    const auto place = std::find(solids.begin(), solids.end(), &c);
+    if (place == solids.end()) return;
+    shape.updateChildTransform(int(place - solids.begin()), btTransform(btMatrix3x3::getIdentity(), -centre) * c.local);
+    if (inWorld) World::Get().bullet.updateSingleAabb(&rigid);
+    Wake();
+}
+
+// ---- awake and asleep ----
+
+void BodyCore::SetVelocities(const btVector3& linear, const btVector3& angular)
+{
+    rigid.setLinearVelocity(linear);
+    rigid.setAngularVelocity(angular);
+    rigid.setInterpolationLinearVelocity(linear);
+    rigid.setInterpolationAngularVelocity(angular);
+    velocity = FromBullet(linear);
+    spin = FromBullet(angular);
+}
+
+void BodyCore::Pushed()
+{
+    velocity = FromBullet(rigid.getLinearVelocity());
+    spin = FromBullet(rigid.getAngularVelocity());
+    Wake();
+}
+
+void BodyCore::Wake()
+{
+    if (!Free()) return;
+    rigid.forceActivationState(wheels > 0 ? DISABLE_DEACTIVATION : ACTIVE_TAG);
+    rigid.setDeactivationTime(0);
+}
+
+void BodyCore::FallAsleep()
+{
+    SetVelocities(btVector3(0, 0, 0), btVector3(0, 0, 0));
+    rigid.clearForces();
+    if (wheels == 0) rigid.forceActivationState(ISLAND_SLEEPING);
+}
+
+// Bullet's result becomes what everybody reads.
+void BodyCore::ReadBack()
+{
+    if (owner.kinematic) {
+        if (moving) pose = target;
+        moving = false;
+        velocity = FromBullet(rigid.getLinearVelocity());
+        spin = FromBullet(rigid.getAngularVelocity());
+        return;
+    }
+    btVector3 turning = rigid.getAngularVelocity();
+    if (const btScalar rate = turning.length(); rate > owner.maxAngularVelocity) {
+        turning *= owner.maxAngularVelocity / rate;
+        rigid.setAngularVelocity(turning);
+    }
+    const btTransform frame = NodeFrame();
+    const BodyPose reached{FromBullet(frame.getOrigin()), FromBullet(frame.getRotation())};
+    if (!IsFinite(reached.position) || !IsFinite(reached.rotation) || !Finite(rigid.getLinearVelocity()) || !Finite(turning)) {
+        Notice("Body \"" + owner.node->name + "\" was thrown out of all numbers and stands still now");
+        SetVelocities(btVector3(0, 0, 0), btVector3(0, 0, 0));
+        PutRigid();
+        return;
+    }
+    const bool turned = Dot(reached.rotation, pose.rotation) < 0; // the same rotation, but people compare components
+    pose.position = reached.position;
+    pose.rotation = turned ? Quat{-reached.rotation.x, -reached.rotation.y, -reached.rotation.z, -reached.rotation.w} : reached.rotation;
+    velocity = FromBullet(rigid.getLinearVelocity());
+    spin = FromBullet(turning);
+}
+
+// ---- parts that another body carries ----
+
+void BodyCore::Carry(BodyCore* by)
+{
+    if (carrier == by) return;
+    if (!by) return Release();
+    if (carrier) std::erase(carrier->parts, this);
+    if (inWorld) Leave();
+    carrier = by;
+    by->parts.push_back(this);
+    RebuildColliders();
+}
+
+void BodyCore::Release()
+{
+    if (!carrier) return;
+    const BodyPose at = CurrentPose();
+    const Vec3 linear = owner.Velocity(), angular = owner.AngularVelocity();
+    std::erase(carrier->parts, this);
+    carrier = nullptr;
+    pose = shown = earlier = later = at;
+    UpdateMass();
+    PutRigid();
+    Enter();
+    if (!owner.kinematic) SetVelocities(ToBullet(linear), ToBullet(angular));
+    RebuildColliders();
+}
+
+void BodyCore::RebuildColliders()
+{
+    for (ColliderCore* c : colliders)
+        if (c->fields) c->Remove(), World::Get().MarkDirty(*c);
+}

@@ -1,0 +1,172 @@
+#include "engine/physics/Queries.h"
+#include "engine/physics/ShapeTests.h"
+
+namespace {
+constexpr float farthest = 100000; // m; callers may ask without a limit
+
+struct Filter {
+    LayerMask layers;
+    Triggers triggers;
+    bool Allows(const ColliderCore& c) const
+    {
+        return (!c.isTrigger || triggers == Triggers::Include) && LayerBit(c.owner.node->layer) & layers &&
+               c.owner.IsActiveAndEnabled();
+    }
+};
+
+template<class F> void EachCollider(const btBroadphaseProxy& proxy, F&& visit)
+{
+    const auto* object = static_cast<const btCollisionObject*>(proxy.m_clientObject);
+    if (object->getUserIndex() == tagCollider) visit(*static_cast<ColliderCore*>(object->getUserPointer()));
+    else if (object->getUserIndex() == tagBody)
+        for (ColliderCore* c : static_cast<BodyCore*>(object->getUserPointer())->solids) visit(*c);
+}
+
+// Visits the colliders whose boxes lie on the way.
+template<class F> struct Along : btBroadphaseRayCallback {
+    F& visit;
+    Along(const btVector3& from, const btVector3& to, F& v) : visit(v)
+    {
+        const btVector3 way = to - from, direction = way.normalized();
+        for (int axis = 0; axis < 3; ++axis) {
+            m_rayDirectionInverse[axis] = direction[axis] == 0 ? btScalar(BT_LARGE_FLOAT) : 1 / direction[axis];
+            m_signs[axis] = m_rayDirectionInverse[axis] < 0;
+        }
+        m_lambda_max = way.length();
+    }
+    bool process(const btBroadphaseProxy* proxy) override
+    {
+        EachCollider(*proxy, visit);
+        return true;
+    }
+};
+
+template<class F> void WalkAlong(const btVector3& from, const btVector3& to, btScalar radius, F&& visit)
+{
+    Along<F> walk(from, to, visit);
+    const btVector3 around(radius, radius, radius);
+    World::Get().broadphase.rayTest(from, to, walk, -around, around);
+}
+
+template<class F> void WalkNear(const btVector3& centre, btScalar radius, F&& visit)
+{
+    struct Walk : btBroadphaseAabbCallback {
+        F& visit;
+        explicit Walk(F& v) : visit(v) {}
+        bool process(const btBroadphaseProxy* proxy) override
+        {
+            EachCollider(*proxy, visit);
+            return true;
+        }
+    } walk(visit);
+    const btVector3 around(radius, radius, radius);
+    World::Get().broadphase.aabbTest(centre - around, centre + around, walk);
+}
+
+bool Way(Vec3 from, Vec3 direction, float length, btVector3& start, btVector3& end)
+{
+    const btVector3 d = ToBullet(direction);
+    if (!IsFinite(from) || !IsFinite(direction) || !(d.length2() > 0) || !(length > 0)) return false;
+    start = ToBullet(from);
+    end = start + d.normalized() * std::min(length, farthest);
+    return true;
+}
+
+RayHit Result(const ShapeHit& hit, btScalar length, const ColliderCore& c)
+{
+    return {FromBullet(hit.point), FromBullet(hit.normal), float(hit.fraction * length), &c.owner};
+}
+
+// Nearest first; a full buffer loses the farthest.
+struct Sorted {
+    std::span<RayHit> hits;
+    size_t count = 0;
+    void Add(const RayHit& hit)
+    {
+        size_t place = count;
+        while (place > 0 && hits[place - 1].distance > hit.distance) --place;
+        if (place == hits.size()) return;
+        if (count < hits.size()) ++count;
+        for (size_t i = count - 1; i > place; --i) hits[i] = hits[i - 1];
+        hits[place] = hit;
+    }
+};
+} // namespace
+
+bool RayFirst(Vec3 from, Vec3 direction, float length, RayHit& result, LayerMask layers, Triggers triggers)
+{
+    btVector3 start, end;
+    if (!Way(from, direction, length, start, end)) return false;
+    const Filter filter{layers, triggers};
+    ShapeHit nearest;
+    const ColliderCore* found = nullptr;
+    WalkAlong(start, end, 0, [&](ColliderCore& c) {
+        if (filter.Allows(c) && RayHits(c, start, end, nearest)) found = &c;
+    });
+    if (found) result = Result(nearest, (end - start).length(), *found);
+    return found;
+}
+
+int RayAll(Vec3 from, Vec3 direction, float length, std::span<RayHit> hits, LayerMask layers, Triggers triggers)
+{
+    btVector3 start, end;
+    if (!Way(from, direction, length, start, end)) return 0;
+    const Filter filter{layers, triggers};
+    Sorted sorted{hits};
+    WalkAlong(start, end, 0, [&](ColliderCore& c) {
+        ShapeHit hit;
+        if (filter.Allows(c) && RayHits(c, start, end, hit)) sorted.Add(Result(hit, (end - start).length(), c));
+    });
+    return int(sorted.count);
+}
+
+int SphereAll(Vec3 from, float radius, Vec3 direction, float length, std::span<RayHit> hits, LayerMask layers,
+              Triggers triggers)
+{
+    btVector3 start, end;
+    if (!Way(from, direction, length, start, end) || !(radius >= 0) || !std::isfinite(radius)) return 0;
+    const Filter filter{layers, triggers};
+    Sorted sorted{hits};
+    WalkAlong(start, end, radius, [&](ColliderCore& c) {
+        ShapeHit hit;
+        if (filter.Allows(c) && SphereHits(c, radius, start, end, hit)) sorted.Add(Result(hit, (end - start).length(), c));
+    });
+    return int(sorted.count);
+}
+
+int InSphere(Vec3 centre, float radius, std::span<Ref<Collider>> found, LayerMask layers, Triggers triggers)
+{
+    if (!IsFinite(centre) || !(radius >= 0) || !std::isfinite(radius)) return 0;
+    const btVector3 middle = ToBullet(centre);
+    const Filter filter{layers, triggers};
+    size_t count = 0;
+    WalkNear(middle, radius, [&](ColliderCore& c) {
+        if (count < found.size() && filter.Allows(c) && DistanceTo(c, middle, radius + 1) <= radius) found[count++] = &c.owner;
+    });
+    return int(count);
+}
+
+bool AnyInSphere(Vec3 centre, float radius, LayerMask layers, Triggers triggers)
+{
+    Ref<Collider> one;
+    return InSphere(centre, radius, {&one, 1}, layers, triggers) > 0;
+}
+
+bool PhysicsWorld::Cast(ColliderRay& ray)
+{
+    if (!Finite(ray.from) || !Finite(ray.to) || (ray.to - ray.from).fuzzyZero()) return false;
+    ShapeHit nearest;
+    ray.collider = nullptr;
+    WalkAlong(ray.from, ray.to, 0, [&](ColliderCore& c) {
+        ShapeHit hit = nearest;
+        if (c.isTrigger || !c.owner.IsActiveAndEnabled() || !RayHits(c, ray.from, ray.to, hit)) return;
+        if (ray.accept && !ray.accept(c.owner, ray.context)) return;
+        nearest = hit;
+        ray.collider = &c.owner;
+    });
+    if (!ray.collider) return false;
+    ray.point = nearest.point;
+    ray.normal = nearest.normal;
+    ray.distance = nearest.fraction * (ray.to - ray.from).length();
+    return true;
+}

@@ -1,0 +1,61 @@
+// Triggers: who is inside, and who hears of it. The broad phase keeps the list of what is near each one.
+#include "engine/physics/ShapeTests.h"
+
+namespace {
+bool Held(const ColliderCore& a, const ColliderCore& b)
+{
+    return (a.body && a.body->holdsTriggers) || (b.body && b.body->holdsTriggers);
+}
+
+bool Detects(const BodyCore* body) { return !body || body->owner.DetectCollisions(); }
+
+bool Hears(const ColliderCore& c)
+{
+    const uint32_t callbacks = CallbacksOf(*c.owner.node) | (c.body ? CallbacksOf(*c.body->owner.node) : 0);
+    return callbacks & callsTriggers;
+}
+} // namespace
+
+void World::TestTriggers()
+{
+    triggerReports.clear();
+    for (ColliderCore* trigger : triggers) {
+        const bool hears = Hears(*trigger);
+        auto& near = static_cast<btGhostObject*>(trigger->object)->getOverlappingPairs();
+        for (int i = 0; i < near.size(); ++i) {
+            if (near[i]->getUserIndex() == tagBody)
+                for (ColliderCore* c : static_cast<BodyCore*>(near[i]->getUserPointer())->solids) TestVisitor(*trigger, *c, hears);
+            else {
+                auto* c = static_cast<ColliderCore*>(near[i]->getUserPointer());
+                if (!c->isTrigger || trigger->visit < c->visit) TestVisitor(*trigger, *c, hears); // two triggers: once
+            }
+        }
+        std::erase_if(trigger->inside, [&](const ColliderCore::Visitor& v) {
+            if (v.step == step) return false;
+            const ColliderCore* c = v.collider ? ColliderCore::Of(*v.collider) : nullptr;
+            if (!c || c->visit != v.visit) return true; // switched off meanwhile: nobody left
+            if (Held(*trigger, *c)) return false;
+            triggerReports.push_back({callsTriggerLeft, {&trigger->owner, v.collider}});
+            return true;
+        });
+    }
+}
+
+void World::TestVisitor(ColliderCore& trigger, ColliderCore& c, bool hears)
+{
+    if (trigger.body == c.body || Held(trigger, c)) return; // also when neither has a body
+    if (!hears && !Hears(c)) return;
+    if (!Detects(trigger.body) || !Detects(c.body) || !PhysicsWorld::MayTouch(trigger.owner, c.owner)) return;
+    if (!ShapesTouch(trigger, c)) return;
+
+    const Ref<Collider> pair[2] = {&trigger.owner, &c.owner};
+    const auto known = std::find_if(trigger.inside.begin(), trigger.inside.end(), [&](const ColliderCore::Visitor& v) {
+        return v.visit == c.visit && v.collider == pair[1];
+    });
+    if (known != trigger.inside.end()) known->step = step;
+    else {
+        trigger.inside.push_back({pair[1], c.visit, step});
+        triggerReports.push_back({callsTriggerEntered, {pair[0], pair[1]}});
+    }
+    triggerReports.push_back({callsTriggerStayed, {pair[0], pair[1]}});
+}
