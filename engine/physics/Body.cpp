@@ -368,14 +368,14 @@ void BodyCore::Write(const BodyPose& to)
         return;
     }
     world.NoteMoves();
-    world.Use(node).moved = false; // the later write wins
+    world.Use(node).written = false; // the later write wins
     Place(to, jump);
     node.SetPose(to.position, to.rotation);
     NoteShown();
     blended = false;
     for (Node* below : TakeMoved(watcherPhysics)) {
         auto use = world.nodes.find(below);
-        if (below == &node || use == world.nodes.end() || use->second.moved) continue;
+        if (below == &node || use == world.nodes.end() || use->second.written) continue;
         BodyCore* part = use->second.body;
         if (part && !part->carrier && part->NodeWasWritten()) part->PlaceFromNode(jump);
     }

@@ -1,11 +1,12 @@
 // Contacts: what the solver is told beforehand, what it did, and who hears of it.
 #include "engine/core/Frame.h"
 #include "engine/physics/Contact.h"
-#include "engine/physics/PhysicsCore.h"
+#include "engine/physics/ShapeTests.h"
 
 namespace {
-constexpr btScalar fastestRecovery = 10;  // m/s: cars are written into walls in every step of a replay
-constexpr uint32_t quietSteps = 3;        // without an impulse before a contact has ended
+constexpr btScalar fastestRecovery = 10;  // m/s, of old penetration
+constexpr uint32_t quietSteps = 3;        // without an impulse, and apart, before a contact has ended
+constexpr btScalar apart = 0.005;         // m
 
 BodyCore* BodyBehind(const btCollisionObject& o)
 {
@@ -34,8 +35,49 @@ struct Pair { // colliders of one manifold
     explicit operator bool() const { return first && second; }
 };
 
+btVector3 VelocityBefore(const BodyCore* body, const btVector3& point)
+{
+    return body ? body->velocityBefore + body->spinBefore.cross(point - body->centreBefore) : btVector3(0, 0, 0);
+}
+
+constexpr btScalar slowWay = 0.02; // m in one step: slower approaches need no care
+
+btVector3 Closing(const btPersistentManifold& m, const btVector3& point) // the speed of one body seen from the other
+{
+    return VelocityBefore(BodyBehind(*m.getBody0()), point) - VelocityBefore(BodyBehind(*m.getBody1()), point);
+}
+
+btScalar FastestClosing(const btPersistentManifold& m)
+{
+    btScalar fastest = 0;
+    for (int p = 0; p < m.getNumContacts(); ++p) {
+        const btManifoldPoint& point = m.getContactPoint(p);
+        fastest = btMax(fastest, -Closing(m, point.getPositionWorldOnB()).dot(point.m_normalWorldOnB));
+    }
+    return fastest;
+}
+
+btScalar Deepest(const btPersistentManifold& m)
+{
+    btScalar deepest = 1;
+    for (int p = 0; p < m.getNumContacts(); ++p) deepest = btMin(deepest, m.getContactPoint(p).getDistance());
+    return deepest;
+}
+
 float FrictionOf(const Collider& c) { return c.material ? c.material->friction : 0.6f; }
 float BounceOf(const Collider& c) { return c.material ? c.material->bounce : 0.f; }
+
+void SetMaterials(btPersistentManifold& m) // Bullet knows only one for each object
+{
+    if (m.getNumContacts() == 0 || (!m.getBody0()->isActive() && !m.getBody1()->isActive())) return;
+    const Pair pair(m);
+    const float friction = (FrictionOf(pair.first->owner) + FrictionOf(pair.second->owner)) / 2;
+    const float bounce = std::max(BounceOf(pair.first->owner), BounceOf(pair.second->owner));
+    for (int p = 0; p < m.getNumContacts(); ++p) {
+        m.getContactPoint(p).m_combinedFriction = friction;
+        m.getContactPoint(p).m_combinedRestitution = bounce;
+    }
+}
 } // namespace
 
 uint32_t CallbacksOf(const Node& node)
@@ -74,6 +116,7 @@ void World::BeforeSolver(const btContactSolverInfo& info)
         body->centreBefore = body->rigid.getWorldTransform().getOrigin();
     }
     const btScalar deepest = -fastestRecovery * info.m_timeStep / info.m_erp2;
+    firstTouches.clear();
     for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
         btPersistentManifold& m = *dispatcher.getManifoldByIndexInternal(i);
         if (m.getNumContacts() == 0) continue;
@@ -85,30 +128,112 @@ void World::BeforeSolver(const btContactSolverInfo& info)
             m.clearManifold();
             continue;
         }
-        // Bullet meets a gap before it closes and would take only the part of the speed that is left over for this
-        // step. The first touch waits until the shapes really meet, and then takes all of it.
-        if (!touches.contains(KeyOf(m))) {
-            btScalar nearest = 1;
-            for (int p = 0; p < m.getNumContacts(); ++p) nearest = btMin(nearest, m.getContactPoint(p).getDistance());
-            if (nearest > 0) {
-                m.clearManifold();
-                continue;
+        const btScalar nearest = Deepest(m);
+        if (!touches.contains(KeyOf(m)) && nearest > 0) { // see MakeFirstTouches
+            m.clearManifold();
+            continue;
+        }
+        if (!touches.contains(KeyOf(m)) || (nearest < 0 && FastestClosing(m) * info.m_timeStep > slowWay))
+            firstTouches.push_back({&m, pair.first, pair.second});
+        for (int p = 0; p < m.getNumContacts(); ++p) { // cars are written into walls in every step of a replay
+            btManifoldPoint& point = m.getContactPoint(p);
+            point.setDistance(btMax(point.getDistance(), deepest));
+        }
+    }
+    if (!firstTouches.empty()) MakeFirstTouches(info);
+    for (int i = 0; i < dispatcher.getNumManifolds(); ++i) SetMaterials(*dispatcher.getManifoldByIndexInternal(i));
+}
+
+// Bullet meets a gap before it closes, and would take only the part of the speed that is left over for this step. So
+// the first touch waits until the shapes really meet, and then takes all of it. By then a fast car lies deeper in its
+// obstacle than it is high, and Bullet's shortest way out may lead upward: the way it came tells which sides met, and
+// it is put back to where they did.
+void World::MakeFirstTouches(const btContactSolverInfo& info)
+{
+    constexpr btScalar together = 0.02; // m
+    for (FirstTouch& t : firstTouches) {
+        btPersistentManifold& m = *t.manifold;
+        t.way = Closing(m, m.getContactPoint(0).getPositionWorldOnB()) * info.m_timeStep;
+        t.found = t.way.length() > slowWay && FindMeeting(*t.first, *t.second, t.way, t.meeting);
+    }
+    for (FirstTouch& t : firstTouches) // of several parts of a car, those that met first take the hit
+        for (const FirstTouch& other : firstTouches)
+            if (t.found && other.found && KeyOf(*other.manifold) == KeyOf(*t.manifold) && other.meeting.back > t.meeting.back + together)
+                t.late = true;
+
+    for (BodyCore* body : bodies) body->putBack.setZero();
+    for (FirstTouch& t : firstTouches) {
+        btPersistentManifold& m = *t.manifold;
+        if (t.late) m.clearManifold();
+        else if (t.found) {
+            PutBack(t);
+            const int children[2] = {m.getContactPoint(0).m_index0, m.getContactPoint(0).m_index1};
+            m.clearManifold();
+            for (int p = 0; p < t.meeting.count; ++p) {
+                const btVector3& at = t.meeting.points[p];
+                btManifoldPoint point(m.getBody0()->getWorldTransform().invXform(at), m.getBody1()->getWorldTransform().invXform(at),
+                                      t.meeting.normal, 0);
+                point.m_positionWorldOnA = point.m_positionWorldOnB = at;
+                point.m_index0 = children[0];
+                point.m_index1 = children[1];
+                m.addManifoldPoint(point);
             }
+        } else
             for (int p = 0; p < m.getNumContacts(); ++p) {
                 btManifoldPoint& point = m.getContactPoint(p);
                 point.setDistance(btMin(point.getDistance(), btScalar(0)));
             }
-        }
-        const Collider &first = pair.first->owner, &second = pair.second->owner;
-        const float friction = (FrictionOf(first) + FrictionOf(second)) / 2;
-        const float bounce = std::max(BounceOf(first), BounceOf(second));
-        for (int p = 0; p < m.getNumContacts(); ++p) {
-            btManifoldPoint& point = m.getContactPoint(p);
-            point.setDistance(btMax(point.getDistance(), deepest));
-            point.m_combinedFriction = friction;
-            point.m_combinedRestitution = bounce;
+    }
+    // Each corner begins with an even share: starting from nothing, the solver lets the first ones take all of a hit,
+    // and friction then holds on to the spin that this gives for a moment.
+    for (FirstTouch& t : firstTouches) {
+        int corners = 0;
+        for (const FirstTouch& other : firstTouches)
+            if (KeyOf(*other.manifold) == KeyOf(*t.manifold)) corners += other.manifold->getNumContacts();
+        const BodyCore *a = BodyBehind(*t.manifold->getBody0()), *b = BodyBehind(*t.manifold->getBody1());
+        const btScalar lightness = (a ? a->rigid.getInvMass() : 0) + (b ? b->rigid.getInvMass() : 0);
+        for (int p = 0; p < t.manifold->getNumContacts(); ++p) {
+            btManifoldPoint& point = t.manifold->getContactPoint(p);
+            const btScalar closing = -Closing(*t.manifold, point.getPositionWorldOnB()).dot(point.m_normalWorldOnB);
+            point.m_appliedImpulse = btMax(closing, btScalar(0)) / lightness / corners / info.m_warmstartingFactor;
         }
     }
+}
+
+// Along the normal only, each body by its own share of the approach.
+void World::PutBack(FirstTouch& t)
+{
+    const btVector3& normal = t.meeting.normal;
+    BodyCore* ends[2] = {BodyBehind(*t.manifold->getBody0()), BodyBehind(*t.manifold->getBody1())};
+    const btScalar depth = -t.way.dot(normal) * (t.meeting.back / t.way.length());
+    btScalar speeds[2] = {0, 0}, gone = 0;
+    for (int side = 0; side < 2; ++side)
+        if (BodyCore* body = ends[side]; body && body->Free()) {
+            const btScalar outward = side ? -1 : 1;
+            speeds[side] = btMax(-outward * body->velocityBefore.dot(normal), btScalar(0));
+            gone += outward * body->putBack.dot(normal);
+        }
+    const btScalar missing = depth - gone, sum = speeds[0] + speeds[1];
+    btVector3 moved(0, 0, 0); // of the place where they met
+    for (int side = 0; side < 2 && missing > 0 && sum > 0; ++side) {
+        if (speeds[side] <= 0) continue;
+        const btVector3 shift = normal * ((side ? -1 : 1) * missing * speeds[side] / sum);
+        BodyCore& body = *ends[side];
+        body.putBack += shift;
+        body.centreBefore += shift;
+        body.rigid.getWorldTransform().setOrigin(body.rigid.getWorldTransform().getOrigin() + shift);
+        if (side) moved += shift;
+        // What it stands on goes along under it.
+        for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
+            btPersistentManifold& m = *dispatcher.getManifoldByIndexInternal(i);
+            if (&m == t.manifold || (m.getBody0() != &body.rigid && m.getBody1() != &body.rigid)) continue;
+            for (int p = 0; p < m.getNumContacts(); ++p) {
+                m.getContactPoint(p).m_positionWorldOnA += shift;
+                m.getContactPoint(p).m_positionWorldOnB += shift;
+            }
+        }
+    }
+    for (int p = 0; p < t.meeting.count; ++p) t.meeting.points[p] += moved;
 }
 
 void World::AfterSolver()
@@ -116,23 +241,25 @@ void World::AfterSolver()
     reports.clear();
     reports.swap(endedEarly);
     for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
-        const btPersistentManifold& m = *dispatcher.getManifoldByIndexInternal(i);
+        btPersistentManifold& m = *dispatcher.getManifoldByIndexInternal(i);
+        if (m.getNumContacts() == 0 || (!m.getBody0()->isActive() && !m.getBody1()->isActive())) continue;
         btScalar pushed = 0;
         for (int p = 0; p < m.getNumContacts(); ++p) pushed += m.getContactPoint(p).m_appliedImpulse;
-        const btCollisionObject &a = *m.getBody0(), &b = *m.getBody1();
-        if (pushed <= 0 || (!a.isActive() && !b.isActive())) continue;
         const Pair pair(m);
         if (!pair) continue;
-        AddToTouch(m, *pair.first, *pair.second);
+        if (pushed > 0) AddToTouch(m, *pair.first, *pair.second);
+        else if (Deepest(m) < apart)
+            if (auto touch = touches.find(KeyOf(m)); touch != touches.end()) touch->second.lastNear = step;
     }
     EndTouches();
 }
 
-void World::AddToTouch(const btPersistentManifold& m, ColliderCore& first, ColliderCore& second)
+void World::AddToTouch(btPersistentManifold& m, ColliderCore& first, ColliderCore& second)
 {
     const auto [place, began] = touches.try_emplace(KeyOf(m));
     Touch& touch = place->second;
     if (began) {
+        touch.firstStep = step;
         touch.body[0] = BodyBehind(*m.getBody0());
         touch.body[1] = BodyBehind(*m.getBody1());
         touch.fixed[0] = touch.body[0] ? nullptr : &first;
@@ -142,7 +269,7 @@ void World::AddToTouch(const btPersistentManifold& m, ColliderCore& first, Colli
     const bool swapped = (touch.body[0] ? static_cast<const void*>(touch.body[0]) : touch.fixed[0]) != m.getBody0()->getUserPointer();
     ColliderCore* colliders[2] = {swapped ? &second : &first, swapped ? &first : &second};
     if (touch.lastStep != step) {
-        touch.lastStep = step;
+        touch.lastStep = touch.lastNear = step;
         touch.strongest = 0;
         touch.report = -1;
         uint32_t listeners = 0;
@@ -178,13 +305,12 @@ void World::AddToTouch(const btPersistentManifold& m, ColliderCore& first, Colli
         if (strength <= 0) continue;
         report.Add({FromBullet(point.getPositionWorldOnB()), FromBullet(point.m_normalWorldOnB * sign)}, strength);
         if (!strongest) continue;
-        btVector3 speed[2] = {{0, 0, 0}, {0, 0, 0}};
-        for (int side = 0; side < 2; ++side)
-            if (const BodyCore* body = touch.body[side])
-                speed[side] = body->velocityBefore + body->spinBefore.cross(point.getPositionWorldOnB() - body->centreBefore);
-        report.relativeVelocity = FromBullet(speed[0] - speed[1]);
+        const btVector3& at = point.getPositionWorldOnB();
+        report.relativeVelocity = FromBullet(VelocityBefore(touch.body[0], at) - VelocityBefore(touch.body[1], at));
     }
     if (touch.report >= 0) std::copy(touch.colliders, touch.colliders + 2, reports[touch.report].colliders);
+    if (touch.firstStep == step) // a hit is over: the next step must not begin with its impulse
+        for (int p = 0; p < m.getNumContacts(); ++p) m.getContactPoint(p).m_appliedImpulse = 0;
 }
 
 void ContactReport::Add(const ContactPoint& point, float size) // strongest first
@@ -203,8 +329,8 @@ void World::EndTouches()
     for (auto place = touches.begin(); place != touches.end();) {
         Touch& touch = place->second;
         const auto sleeps = [](const BodyCore* b) { return !b || !b->inWorld || !b->rigid.isActive(); };
-        if (touch.lastStep != step && sleeps(touch.body[0]) && sleeps(touch.body[1])) ++touch.lastStep; // time stands still
-        if (step - touch.lastStep < quietSteps) {
+        if (touch.lastNear != step && sleeps(touch.body[0]) && sleeps(touch.body[1])) ++touch.lastNear; // time stands still
+        if (step - touch.lastNear < quietSteps) {
             ++place;
             continue;
         }

@@ -129,6 +129,7 @@ struct BodyCore {
 
     bool holdsTriggers = false;
     btVector3 velocityBefore, spinBefore, centreBefore; // before the solver, for the reports
+    btVector3 putBack;                    // in this step, to where it met something
 
     BodyCore* carrier = nullptr;          // this part is carried
     std::vector<BodyCore*> parts;         // carried by this body
@@ -185,8 +186,27 @@ struct Touch {
     ColliderCore* fixed[2] = {};
     Ref<Collider> colliders[2];     // of the strongest point, in the last step with an impulse
     float strongest = 0;            // N·s, its size
+    uint32_t firstStep = 0;
     uint32_t lastStep = 0;          // with an impulse
+    uint32_t lastNear = 0;          // with an impulse or hardly a gap
     int report = -1;                // of this step
+};
+
+// Where two convex shapes met when `a` came to its place, seen from b.
+struct Meeting {
+    btScalar back = 0;         // m, how far `a` has gone since
+    btVector3 normal;          // out of b
+    int count = 0;
+    btVector3 points[4];       // on b
+};
+
+struct FirstTouch { // of this step
+    btPersistentManifold* manifold;
+    ColliderCore *first, *second;
+    btVector3 way{0, 0, 0};    // of the first against the second, in the last step
+    bool found = false;        // the meeting
+    Meeting meeting{};
+    bool late = false;         // another part of the same body was there before
 };
 
 enum class ReportKind : uint8_t { Began, Stayed, Ended };
@@ -211,8 +231,9 @@ struct TriggerReport {
 struct NodeUse { // what of this folder sits on a node
     BodyCore* body = nullptr;
     std::vector<ColliderCore*> colliders;
-    bool moved = false;   // written and not taken over yet
-    bool outside = false; // ... by code that runs between the steps
+    bool moved = false;   // in the world's list of nodes to take over
+    bool written = false; // holds a pose for the body that waits for the step
+    bool outside = false; // ... from code that runs between the steps
 };
 
 class PhysicsDispatcher : public btCollisionDispatcher {
@@ -254,6 +275,7 @@ struct World {
     bool inCallbacks = false;            // between a step's beginning and Bullet's part of it
 
     std::unordered_map<TouchKey, Touch, TouchHash> touches;
+    std::vector<FirstTouch> firstTouches;
     std::vector<ContactReport> endedEarly; // one side is gone; the other hears of it in the next step
     std::vector<ContactReport> reports, delivering;
     std::vector<TriggerReport> triggerReports, triggersDelivering;
@@ -278,8 +300,10 @@ struct World {
     void Deliver();
 
     void BeforeSolver(const btContactSolverInfo&);
+    void MakeFirstTouches(const btContactSolverInfo&);
+    void PutBack(FirstTouch&);
     void AfterSolver();
-    void AddToTouch(const btPersistentManifold&, ColliderCore& first, ColliderCore& second);
+    void AddToTouch(btPersistentManifold&, ColliderCore& first, ColliderCore& second);
     void EndTouches();
     static void ReportEnd(const Touch&, std::vector<ContactReport>&, int goneSide = -1);
     static void Uncount(const Touch&);

@@ -62,6 +62,9 @@ World::World()
     info.m_splitImpulse = true; // all penetration is resolved outside the velocities
     info.m_splitImpulsePenetrationThreshold = 0;
     info.m_erp2 = 0.5;
+    // Friction in both directions, solved right after each corner's push: afterwards, the friction of a hard hit would
+    // hold on to the tilt of a half-solved one, and cars would hop.
+    info.m_solverMode |= SOLVER_USE_2_FRICTION_DIRECTIONS | SOLVER_INTERLEAVE_CONTACT_AND_FRICTION_CONSTRAINTS;
 }
 
 World::~World() = default;
@@ -89,10 +92,11 @@ void World::Forget(Node& node, BodyCore* body, ColliderCore* collider)
 void World::NoteMoves()
 {
     for (Node* node : TakeMoved(watcherPhysics))
-        if (auto use = nodes.find(node); use != nodes.end() && !use->second.moved) {
-            use->second.moved = true;
-            use->second.outside = !inCallbacks;
-            moved.push_back(node);
+        if (auto found = nodes.find(node); found != nodes.end()) {
+            NodeUse& use = found->second;
+            if (!std::exchange(use.moved, true)) moved.push_back(node);
+            use.outside = !inCallbacks;
+            use.written = use.body && use.body->NodeWasWritten();
         }
 }
 
@@ -110,7 +114,7 @@ void World::TakeOver()
         const auto found = nodes.find(moved[i]);
         if (found == nodes.end() || !found->second.moved) continue;
         NodeUse& use = found->second;
-        use.moved = false;
+        use.moved = use.written = false;
         if (BodyCore* body = use.body) {
             const int depth = body->depth;
             body->FindAbove();

@@ -14,3 +14,6 @@ bool SphereHits(const ColliderCore&, btScalar radius, const btVector3& from, con
 // The distance from a point, 0 inside; never more than `reach`.
 btScalar DistanceTo(const ColliderCore&, const btVector3& point, btScalar reach);
 bool ShapesTouch(const ColliderCore&, const ColliderCore&);
+
+// False when they were together before the move, or when one is a surface.
+bool FindMeeting(const ColliderCore& a, const ColliderCore& b, const btVector3& way, Meeting&);

@@ -1,0 +1,307 @@
+// Contacts: one report for a hit, with all of its impulse; penetration that pushes without hitting; handlers that
+// turn the world upside down.
+#include "tests/engine/physics/PhysicsTest.h"
+
+using Contact_ = Physics;
+
+namespace {
+constexpr float mass = 1500;
+
+// A car's hull of two boxes, just above the ground and free of its friction.
+Ref<Body> Car(Vec3 at, float degrees, std::string name)
+{
+    Authoring build;
+    Ref<Node> node = NewNode(std::move(name));
+    node->SetPose(at, Euler(0, degrees, 0));
+    node->Add<BoxCollider>()->size = {1.8f, 0.6f, 4.4f};
+    Ref<Node> cabin = NewNode("cabin", node);
+    cabin->SetLocalPosition({0, 0.5f, -0.3f});
+    cabin->Add<BoxCollider>()->size = {1.5f, 0.5f, 2};
+    Ref<Body> body = node->Add<Body>();
+    body->SetMass(mass);
+    body->SetCentreOfMass({0, 0, 0});
+    body->SetGravity(false);
+    node->Add<Reports>();
+    return body;
+}
+
+Ref<Reports> ReportsOf(Ref<Body> body) { return body->node->Get<Reports>(); }
+} // namespace
+
+TEST_F(Contact_, OneReportHoldsTheWholeHit)
+{
+    enum Other { Wall, Frozen, Equal };
+    for (Other other : {Wall, Frozen, Equal})
+        for (float degrees : {0.f, 1.f})
+            for (float speed : {5.f, 14.f, 40.f})
+                for (int i = 0; i < 20; ++i) {
+                    SCOPED_TRACE(testing::Message() << other << ", " << degrees << " degrees, " << speed << " m/s, gap " << i);
+                    const float gap = 0.5f + i * speed * 0.02f / 20;
+                    Ref<Body> car = Car({0, 2, 0}, degrees, "car");
+                    car->SetVelocity({0, 0, speed});
+                    const float face = 2.2f + gap;
+                    Ref<Node> hit;
+                    if (other == Wall) {
+                        hit = Block({0, 2, face + 0.5f}, {6, 4, 1}, "wall");
+                        hit->Add<Reports>();
+                    } else {
+                        Ref<Body> second = Car({0, 2, face + 2.2f}, 0, "second");
+                        second->SetKinematic(other == Frozen);
+                        hit = second->node;
+                    }
+                    Steps(60);
+                    Ref<Reports> mine = ReportsOf(car), theirs = hit->Get<Reports>();
+                    ASSERT_EQ(mine->Count('b'), 1);
+                    ASSERT_EQ(theirs->Count('b'), 1);
+                    const auto& first = *std::find_if(mine->hits.begin(), mine->hits.end(), [](auto& h) { return h.kind == 'b'; });
+                    const float exact = mass * speed * (other == Equal ? 0.5f : 1);
+                    EXPECT_GT(-first.impulse.z, 0.95f * exact);
+                    EXPECT_LT(-first.impulse.z, 1.05f * exact);
+                    EXPECT_LT(first.normal.z, -0.99f) << "out of the other, into the reporter";
+                    EXPECT_NEAR(first.relativeVelocity.z, speed, 0.02f * speed);
+                    EXPECT_GT(theirs->hits[0].normal.z, 0.99f);
+                    EXPECT_NEAR(theirs->hits[0].impulse.z, -first.impulse.z, 1);
+                    EXPECT_TRUE(first.other && first.other->node->TopParent() == hit);
+                    DestroyNow(car->node);
+                    DestroyNow(hit);
+                }
+}
+
+TEST_F(Contact_, ARecordedCrashRepeatsStepByStep)
+{
+    struct State {
+        Vec3 position, velocity, spin;
+        Quat rotation;
+    };
+    Ground();
+    Block({0, 2, 12.5f}, {6, 4, 1}, "wall");
+    for (float speed : {5.f, 14.f, 30.f, 45.f, 60.f})
+        for (float degrees : {0.f, 1.5f, 10.f, 20.f, 45.f, 80.f}) {
+            SCOPED_TRACE(testing::Message() << speed << " m/s, " << degrees << " degrees");
+            Ref<Body> car = Car({0, 0.32f, 8 - speed * 0.1f}, degrees, "car");
+            car->SetGravity(true);
+            car->SetVelocity({0, 0, speed});
+            std::vector<State> record;
+            const auto now = [&] { return State{car->Position(), car->Velocity(), car->AngularVelocity(), car->Rotation()}; };
+            for (int i = 0; i < 100; ++i) Steps(1), record.push_back(now());
+            float sum = 0, worst = 0;
+            for (int i = 0; i < 99; ++i) {
+                car->Place(record[i].position, record[i].rotation);
+                car->SetVelocity(record[i].velocity);
+                car->SetAngularVelocity(record[i].spin);
+                Steps(1);
+                const float off = Distance(car->Position(), record[i + 1].position);
+                sum += off;
+                worst = std::max(worst, off);
+            }
+            EXPECT_LT(sum / 99, 0.005f);
+            EXPECT_LT(worst, 0.02f);
+            DestroyNow(car->node);
+        }
+}
+
+TEST_F(Contact_, ScrapingAlongAWallIsOneContact)
+{
+    Block({1.5f, 2, 200}, {1, 4, 500}, "wall"); // its face stands 0.1 m beside the car
+    Ref<Body> car = Car({0, 2, 0}, 0, "car");
+    car->SetVelocity({3, 0, 20});
+    for (int i = 0; i < 400; ++i) {
+        car->AddForce({2000, 0, 3000});
+        car->SetAngularVelocity({});
+        Steps(1);
+    }
+    Ref<Reports> reports = ReportsOf(car);
+    EXPECT_EQ(reports->Count('b'), 1);
+    EXPECT_EQ(reports->Count('e'), 0);
+    EXPECT_GT(reports->Count('s'), 350);
+    car->SetVelocity({-2, 0, 20});
+    Steps(20);
+    EXPECT_EQ(reports->Count('e'), 1);
+    const int stayed = reports->Count('s');
+    Steps(20);
+    EXPECT_EQ(reports->Count('s'), stayed);
+}
+
+TEST_F(Contact_, CarsWrittenIntoEachOtherArePushedApart)
+{
+    Ref<Body> a = Car({0, 2, 0}, 0, "a"), b = Car({1.5f, 2, 0}, 0, "b"); // 0.3 m into each other
+    const auto pushedApart = [&] {
+        float least = 1;
+        for (int i = 0; i < 15; ++i) {
+            a->Place({0, 2, 0}, {}), b->Place({1.5f, 2, 0}, {});
+            a->SetVelocity({}), b->SetVelocity({}), a->SetAngularVelocity({}), b->SetAngularVelocity({});
+            Steps(1);
+            EXPECT_LT(Length(a->Velocity()) + Length(b->Velocity()), 1e-3f) << "they are moved, not thrown";
+            least = std::min({least, std::fabs(a->Position().x), std::fabs(b->Position().x - 1.5f)});
+        }
+        return least;
+    };
+    const auto ignore = [&](bool on) {
+        for (Ref<Collider> first : a->node->AllInTree<Collider>())
+            for (Ref<Collider> second : b->node->AllInTree<Collider>()) SetIgnored(first, second, on);
+    };
+    EXPECT_GT(pushedApart(), 0.05f);
+    ignore(true); // while touching
+    for (int i = 0; i < 100; ++i) {
+        a->Place({0, 2, 0}, {}), b->Place({1.5f, 2, 0}, {});
+        Steps(1);
+        ASSERT_LT(std::fabs(a->Position().x) + std::fabs(b->Position().x - 1.5f), 1e-4f) << "step " << i;
+    }
+    a->node->SetActive(false);
+    a->node->SetActive(true);
+    EXPECT_TRUE(Ignored(a->node->Get<Collider>(), b->node->Get<Collider>())) << "survives switching off and on";
+    ignore(false);
+    EXPECT_GT(pushedApart(), 0.05f);
+    for (Ref<Body> car : {a, b})
+        for (const Reports::Hit& hit : ReportsOf(car)->hits) EXPECT_LT(Length(hit.impulse), 1) << "old penetration is no hit";
+}
+
+TEST_F(Contact_, LayersAndSwitchesDecideWhoTouches)
+{
+    Ref<Node> floor = Ground();
+    struct Case {
+        const char* what;
+        void (*change)(Body& body, Collider& box, Collider& floor);
+        void (*undo)(Body& body, Collider& box, Collider& floor);
+    };
+    for (const Case& c : {
+             Case{"matrix", [](Body&, Collider&, Collider&) { SetLayersCollide(9, 0, false); },
+                  [](Body&, Collider&, Collider&) { SetLayersCollide(0, 9, true); }},
+             Case{"excluded layer", [](Body&, Collider& box, Collider&) { box.excludedLayers = LayerBit(0); },
+                  [](Body&, Collider& box, Collider&) { box.excludedLayers = 0; }},
+             Case{"excluded by the other", [](Body&, Collider&, Collider& floor) { floor.excludedLayers = LayerBit(9); },
+                  [](Body&, Collider&, Collider& floor) { floor.excludedLayers = 0; }},
+             Case{"ignored pair", [](Body&, Collider& box, Collider& floor) { SetIgnored(&box, &floor, true); },
+                  [](Body&, Collider& box, Collider& floor) { SetIgnored(&floor, &box, false); }},
+             Case{"collisions off", [](Body& b, Collider&, Collider&) { b.SetDetectCollisions(false); },
+                  [](Body& b, Collider&, Collider&) { b.SetDetectCollisions(true); }},
+             Case{"collider off", [](Body&, Collider& box, Collider&) { box.SetEnabled(false); },
+                  [](Body&, Collider& box, Collider&) { box.SetEnabled(true); }},
+             Case{"made a trigger", [](Body&, Collider& box, Collider&) { box.trigger = true; },
+                  [](Body&, Collider& box, Collider&) { box.trigger = false; }},
+         }) {
+        SCOPED_TRACE(c.what);
+        Ref<Body> body = LooseBlock({0, 0.5f, 0}, {1, 1, 1}, 10);
+        body->node->layer = 9;
+        Ref<Collider> box = body->node->Get<Collider>(), ground = floor->Get<Collider>();
+        Steps(20);
+        EXPECT_NEAR(body->Position().y, 0.5f, 0.005f);
+        c.change(*body, *box, *ground);
+        body->Wake();
+        Steps(10);
+        EXPECT_LT(body->Position().y, 0.4f) << "falls through, though it touched already";
+        c.undo(*body, *box, *ground);
+        body->Place({0, 0.5f, 0}, {});
+        body->SetVelocity({});
+        Steps(20);
+        EXPECT_NEAR(body->Position().y, 0.5f, 0.01f);
+        DestroyNow(body->node);
+    }
+    SetLayersCollide(-1, 3, false);
+    EXPECT_TRUE(LayersCollide(31, 3) && LayersCollide(2, 2));
+}
+
+TEST_F(Contact_, HandlersMayTurnTheWorldUpsideDown)
+{
+    Ground();
+    static std::vector<Ref<Body>> bodies;
+    static Ref<Node> victim, born;
+    bodies.clear();
+    for (int i = 0; i < 6; ++i) {
+        bodies.push_back(LooseBlock({i * 3.f, 1, 0}, {1, 1, 1}, 10, "b" + std::to_string(i)));
+        bodies.back()->SetVelocity({0, -5, 0});
+        bodies.back()->node->Add<Reports>();
+    }
+    victim = bodies[3]->node;
+    bodies[0]->node->Get<Reports>()->onBegan = [](Reports& r) {
+        for (Ref<Body> b : bodies) b->SetKinematic(true);
+        bodies[1]->Place({0, 50, 0}, {});
+        bodies[2]->node->SetActive(false);
+        DestroyNow(victim);
+        SetIgnored(bodies[4]->node->Get<Collider>(), r.node->Get<Collider>(), true);
+        born = Block({100, 0, 0}, {1, 1, 1}, "born");
+        born->Add<Body>()->SetPosition({100, 5, 0});
+        r.node->SetActive(false);
+        r.node->SetActive(true);
+        r.onBegan = nullptr;
+    };
+    Steps(20);
+    EXPECT_FALSE(victim);
+    for (int i : {0, 1, 4, 5}) {
+        const auto reports = bodies[i]->node->Get<Reports>();
+        EXPECT_EQ(reports->Count('b'), 1) << i << ": collected before the first handler ran";
+        EXPECT_TRUE(bodies[i]->Kinematic());
+    }
+    EXPECT_TRUE(Same(bodies[1]->Position(), {0, 50, 0}));
+    EXPECT_LT(born->Position().y, 5);
+    for (Ref<Body> b : bodies)
+        if (b) b->SetKinematic(false);
+    Steps(100);
+    EXPECT_NEAR(bodies[5]->Position().y, 0.5f, 0.02f);
+    bodies.clear();
+}
+
+TEST_F(Contact_, TheEndIsToldWhenTheOtherIsGone)
+{
+    Ref<Node> floor = Ground();
+    Ref<Body> body = LooseBlock({0, 0.5f, 0}, {1, 1, 1}, 10);
+    Ref<Reports> reports = body->node->Add<Reports>();
+    reports->SetEnabled(false); // switched-off components hear it, too
+    Steps(10);
+    EXPECT_EQ(reports->Count('b'), 1);
+    EXPECT_EQ(reports->Count('s'), 9) << "in every further step, not in the first one";
+    DestroyNow(floor);
+    Steps(2);
+    ASSERT_EQ(reports->Count('e'), 1);
+    EXPECT_FALSE(reports->hits.back().other);
+}
+
+TEST_F(Contact_, AHeavyBoxStaysAboveTheGround)
+{
+    Ground();
+    Ref<Body> plate = LooseBlock({0, 0.3f, 0}, {1.8f, 0.6f, 4.4f}, 1500), box = LooseBlock({0, 4.9f, 1}, {0.8f, 0.5f, 0.8f}, 3000);
+    float fastest = 0;
+    for (int i = 0; i < 300; ++i) {
+        Steps(1);
+        fastest = std::max({fastest, Length(plate->Velocity()), Length(box->Velocity())});
+        ASSERT_GT(plate->Position().y, 0.2f);
+        ASSERT_GT(box->Position().y, 0.2f);
+    }
+    EXPECT_LT(fastest, 9.5f) << "no faster than it fell";
+    EXPECT_LT(Length(plate->Velocity()) + Length(box->Velocity()), 0.01f);
+}
+
+TEST_F(Contact_, MaterialsSlideAndBounce)
+{
+    Ref<Node> slope = Ground();
+    slope->SetRotation(Euler(20, 0, 0));
+    struct Case {
+        float friction, bounce;
+        bool slides;
+    };
+    for (const Case& c : {Case{0.6f, 0, false}, Case{0, 0, true}}) {
+        Ref<SurfaceMaterial> material = new SurfaceMaterial;
+        material->friction = c.friction;
+        slope->Get<Collider>()->material = material;
+        Ref<Body> body = LooseBlock({0, 0.9f, 0}, {1, 1, 1}, 10);
+        body->SetRotation(Euler(20, 0, 0));
+        Steps(50);
+        const Vec3 start = body->Position();
+        Steps(100);
+        if (c.slides) EXPECT_GT(Distance(start, body->Position()), 0.4f);
+        else EXPECT_LT(Distance(start, body->Position()), 0.001f);
+        body->SetPosition({0, 0, 0});
+        DestroyNow(body->node);
+    }
+    slope->SetRotation({});
+    Ref<SurfaceMaterial> rubber = new SurfaceMaterial;
+    rubber->bounce = 0.8f;
+    Ref<Node> ball = NewNode("ball");
+    ball->SetPosition({0, 2, 0});
+    ball->Add<SphereCollider>()->material = rubber;
+    Ref<Body> body = ball->Add<Body>();
+    Steps(30);
+    float highest = 0;
+    for (int i = 0; i < 40; ++i) Steps(1), highest = std::max(highest, body->Position().y);
+    EXPECT_NEAR(highest, 0.5f + 1.5f * 0.64f, 0.15f);
+}
