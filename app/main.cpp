@@ -7,6 +7,7 @@
 #include "engine/core/Jobs.h"
 #include "engine/core/Log.h"
 #include "engine/core/Scene.h"
+#include "engine/input/Phone.h"
 #include "engine/input/Window.h"
 #include "engine/render/Render.h"
 
@@ -68,5 +69,6 @@ int main(int count, char** words)
     Application::QuitOnSignals();
     OfferContent();
     StartGame();
+    if (options.phone) StandInForPhone();
     return Play(options);
 }

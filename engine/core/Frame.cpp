@@ -8,8 +8,6 @@
 #include "engine/core/ObjectModel.h"
 #include "engine/core/Preferences.h"
 
-#include <csignal>
-
 namespace {
 using Function = void (*)();
 std::vector<Function>& Functions(int list) // filled by constructors of namespace-scope objects
@@ -46,15 +44,8 @@ void AtStart(void (*reset)()) { Functions(atStart).push_back(reset); }
 void AtGoodbye(void (*say)()) { Functions(atGoodbye).push_back(say); }
 void AtEnd(void (*finish)()) { Functions(atEnd).push_back(finish); }
 
-namespace {
-volatile std::sig_atomic_t quitRequested = 0;
-}
-void RequestQuit() { quitRequested = 1; }
-bool QuitRequested() { return quitRequested; }
-
 void StartGame()
 {
-    quitRequested = 0;
     Model::CloseAll();
     Clock::Restart();
     Application::quitting = false;

@@ -33,8 +33,6 @@ struct AtStartFunction {       // for namespace scope: static AtStartFunction re
 
 void StartGame();  // runs all AtStart functions; closes what an earlier game in this process left
 void OneFrame();
-void RequestQuit(); // any thread, signal handlers too; whoever calls OneFrame() then ends the game
-bool QuitRequested();
 void EndGame();    // Quitting for all, network, scenes, surviving nodes last, then the AtEnd functions
 void AtGoodbye(void (*say)()); // at the end, after Quitting and before the scenes close: the network client
 void AtEnd(void (*finish)());  // at the end, after the last Destroyed: preferences, workers

@@ -1,6 +1,5 @@
 #include "engine/input/DeviceFeed.h"
 #include "engine/core/Application.h"
-#include "engine/core/Frame.h"
 #include "engine/input/DeviceState.h"
 
 namespace {
@@ -91,4 +90,4 @@ void DeviceFeed::Focus(bool on)
     if (!on) Queue({.kind = InputKind::LetGo}); // or a car drives on alone
     DeviceState::Get().Queue({.kind = InputKind::Focus, .down = on});
 }
-void DeviceFeed::CloseWindow() { RequestQuit(); }
+void DeviceFeed::CloseWindow() { Application::Quit(); }

@@ -22,5 +22,4 @@ void StandInForPhone()
     devices.touchPresent = devices.tiltPresent = true;
     devices.standIn = TiltByKeys;
     Screen::hasNotch = true;
-    Screen::Change(Screen::Width(), Screen::Height());
 }

@@ -1,15 +1,22 @@
 #include "engine/input/Screen.h"
-#include <algorithm>
+#include "engine/render/Render.h"
 
-void Screen::Change(int newWidth, int newHeight, Area safe, Orientation orientation)
+int Screen::Width() { return Render::Width(); }
+int Screen::Height() { return Render::Height(); }
+
+Area Screen::SafeArea()
 {
-    width = std::max(1, newWidth);
-    height = std::max(1, newHeight);
+    if (!hasNotch || safeArea.width > 0) return safeArea;
+    // Held across: a notch on one side, the same room on the other, a bar below.
+    const float width = float(Width()), height = float(Height());
+    const float side = width * 0.045f, bar = height * 0.03f;
+    return {side, bar, width - 2 * side, height - bar};
+}
+
+void Screen::Change(int width, int height, Area safe, Orientation orientation)
+{
+    if (width != Width() || height != Height()) Render::Resize(width, height); // a window has done so already
     safeArea = safe;
-    if (hasNotch && safe.width <= 0) { // held across: a notch on one side, the same room on the other, a bar below
-        const float side = width * 0.045f, bar = height * 0.03f;
-        safeArea = {side, bar, width - 2 * side, height - bar};
-    }
     turned = orientation;
 }
 

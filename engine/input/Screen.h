@@ -6,18 +6,17 @@ enum class Orientation : uint8_t { Portrait, PortraitUpsideDown, LandscapeLeft, 
 
 class Screen {
 public:
-    static int Width() { return width; }        // pixels
-    static int Height() { return height; }
-    static Area SafeArea() { return safeArea; } // pixels, origin bottom left; may be empty
+    static int Width();                 // pixels, as the renderer draws them
+    static int Height();
+    static Area SafeArea();             // pixels, origin bottom left; may be empty
     static Orientation Turned() { return turned; }
-    static float Density() { return density; }  // pixels per inch
+    static float Density() { return density; } // pixels per inch
 
     static void Change(int width, int height, Area safeArea = {}, Orientation = Orientation::LandscapeLeft);
     static void SetDensity(float pixelsPerInch);
     inline static bool hasNotch = false; // stands in for a phone's where the device names no safe area
 
 private:
-    inline static int width = 1280, height = 720;
     inline static Area safeArea;
     inline static Orientation turned = Orientation::LandscapeLeft;
     inline static float density = 96;

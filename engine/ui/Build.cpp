@@ -28,7 +28,7 @@ Ref<PlainText> NewText(std::string name, Ref<Node> parent, std::string_view text
 
 Ref<Button> NewButton(std::string name, Ref<Node> parent, std::string_view text, ButtonLook look)
 {
-    const Ref<Image> back = NewImage(std::move(name), parent, look == ButtonLook::Accent ? looks::accent : looks::raised);
+    const Ref<Image> back = NewImage(std::move(name), parent, look == ButtonLook::Accent ? looks::accent : looks::control);
     back->SetRadius(looks::radius);
     const Ref<Button> button = back->node->Add<Button>();
     if (look == ButtonLook::Quiet) {
@@ -45,8 +45,9 @@ Ref<Button> NewButton(std::string name, Ref<Node> parent, std::string_view text,
     label->SetWraps(false);
     label->SetAutoSize(8, looks::body);
     label->Rect().Fill();
-    label->Rect().SetOffsetMin({looks::padding * 0.75f, 0});
-    label->Rect().SetOffsetMax({-looks::padding * 0.75f, 0});
+    label->Rect().SetOffsetMin({looks::padding, 0});
+    label->Rect().SetOffsetMax({-looks::padding, 0});
+    button->ink = label;
     SetHeight(back->node, looks::rowHeight);
     return button;
 }
@@ -78,6 +79,7 @@ Ref<Toggle> NewToggle(std::string name, Ref<Node> parent, std::string_view text)
         const Ref<PlainText> label = NewText("Label", whole->node, text);
         label->Rect().Fill();
         label->Rect().SetOffsetMax({-size.x - looks::gap, 0});
+        toggle->ink = label;
     }
     SetHeight(whole->node, looks::rowHeight);
     toggle->StateChanged();
@@ -129,7 +131,7 @@ Ref<Slider> NewSlider(std::string name, Ref<Node> parent, float min, float max, 
 
 Ref<Dropdown> NewDropdown(std::string name, Ref<Node> parent, std::vector<std::string> options)
 {
-    const Ref<Image> back = NewImage(std::move(name), parent, looks::raised);
+    const Ref<Image> back = NewImage(std::move(name), parent, looks::control);
     back->SetRadius(looks::radius);
     const Ref<PlainText> caption = NewText("Caption", back->node, {});
     caption->SetWraps(false);
@@ -148,6 +150,7 @@ Ref<Dropdown> NewDropdown(std::string name, Ref<Node> parent, std::vector<std::s
     const Ref<Dropdown> dropdown = back->node->Add<Dropdown>();
     dropdown->colours.highlighted = {1.5f, 1.5f, 1.5f, 1};
     dropdown->caption = caption;
+    dropdown->ink = caption;
     dropdown->SetOptions(std::move(options));
     SetHeight(back->node, looks::rowHeight);
     return dropdown;
@@ -155,12 +158,12 @@ Ref<Dropdown> NewDropdown(std::string name, Ref<Node> parent, std::vector<std::s
 
 Ref<RichTextField> NewTextField(std::string name, Ref<Node> parent, std::string_view placeholder)
 {
-    const Ref<Image> back = NewImage(std::move(name), parent, looks::raised);
+    const Ref<Image> back = NewImage(std::move(name), parent, looks::control);
     back->SetRadius(looks::radius);
     const Ref<UiRect> area = NewRect("Text Area", back->node);
     area->Fill();
-    area->SetOffsetMin({looks::padding * 0.75f, 4});
-    area->SetOffsetMax({-looks::padding * 0.75f, -4});
+    area->SetOffsetMin({looks::padding, 4});
+    area->SetOffsetMax({-looks::padding, -4});
     area->node->Add<UiMask>();
     const Ref<PlainText> hint = NewText("Placeholder", area->node, placeholder, looks::body, looks::dimText);
     const Ref<PlainText> label = NewText("Text", area->node, {});
@@ -171,6 +174,7 @@ Ref<RichTextField> NewTextField(std::string name, Ref<Node> parent, std::string_
     field->colours.highlighted = {1.3f, 1.3f, 1.3f, 1};
     field->colours.selected = {1.5f, 1.5f, 1.5f, 1};
     field->label = label;
+    field->ink = label;
     field->placeholder = hint;
     SetHeight(back->node, looks::rowHeight);
     return field;

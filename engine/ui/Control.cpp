@@ -2,6 +2,7 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
 #include "engine/math/Numbers.h"
+#include "engine/ui/Looks.h"
 #include "engine/ui/UiGroup.h"
 
 namespace {
@@ -38,6 +39,7 @@ Colour Control::Wanted() const
 void Control::StateChanged()
 {
     from = shown;
+    inkFrom = inkShown;
     faded = 0;
     if (moving) return;
     moving = true;
@@ -50,6 +52,8 @@ bool Control::Fade(float seconds)
     shown = Lerp(from, Wanted(), faded);
     const Ref<Graphic> graphic = targetGraphic ? targetGraphic : node->Get<Graphic>();
     if (graphic && transition == Transition::Tint) graphic->SetTint(shown);
+    inkShown = Lerp(inkFrom, IsInteractable() ? 1 : looks::disabledAlpha, faded);
+    if (ink) ink->SetTint({1, 1, 1, inkShown});
     return faded < 1;
 }
 
@@ -70,6 +74,7 @@ void Control::Enabled()
     StateChanged();
     faded = 1; // shown as it is from the start
     from = Wanted();
+    inkFrom = IsInteractable() ? 1 : looks::disabledAlpha;
     Fade(0);
     Animate(1e9f);
 }

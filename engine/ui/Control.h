@@ -21,6 +21,7 @@ public:
     using NeedsAlso = Needs<UiRect>;
 
     Ref<Graphic> targetGraphic;         // tinted by state; none: the one on the same node
+    Ref<Graphic> ink;                   // what stands on it; pales while it can't be used
     ControlColours colours;
     Transition transition = Transition::Tint;
 
@@ -55,6 +56,7 @@ private:
     bool selected = false, moving = false;
     Colour shown, from;
     float faded = 1;                    // 0..1 of the way from `from` to the state's tint
+    float inkShown = 1, inkFrom = 1;    // alpha
 
-    FIELDS(Component, targetGraphic, colours, transition, interactable)
+    FIELDS(Component, targetGraphic, ink, colours, transition, interactable)
 };

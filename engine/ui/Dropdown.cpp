@@ -86,7 +86,7 @@ void Dropdown::Open()
     const float height = std::min(wanted, down ? roomBelow : roomAbove);
 
     const Ref<Image> shadow = NewImage("Shadow", list, looks::shadow);
-    const Ref<Image> panel = NewImage("List", list, looks::raised);
+    const Ref<Image> panel = NewImage("List", list, looks::sheet);
     for (const Ref<Image>& image : {shadow, panel}) {
         image->SetRadius(looks::radius);
         UiRect& rect = image->Rect();
@@ -98,6 +98,7 @@ void Dropdown::Open()
     shadow->SetBlur(28);
     const Ref<ScrollView> view = NewScrollView("View", panel->node, 2);
     UiRect::Of(*view->node)->Fill(inset);
+    if (wanted <= height) view->viewport->Fill(); // no bar
     const Ref<UiRect> content = view->content;
     UiRect* chosen = nullptr;
     for (int i = 0; i < int(options.size()); ++i) {

@@ -83,6 +83,11 @@ void Image::SetBlur(float b)
     if (Write(blur, b)) Redraw();
 }
 
+void Image::SetRing(float width)
+{
+    if (Write(ring, width)) Redraw();
+}
+
 void Image::Paint(UiPainter& painter)
 {
     Area area = Rect().Rect();
@@ -130,6 +135,12 @@ void Image::PaintRadial(UiPainter& painter, Area area) const
     // Around the middle, along the rectangle's edge: its corners lie at the odd eighths of the way.
     constexpr float starts[] = {0.75f, 0.5f, 0.25f, 0}; // bottom, left, top, right; turns counter-clockwise from the right
     const bool picture = sprite && sprite->texture;
+    const float way = clockwise ? -1.f : 1.f, start = starts[int(fillStart)];
+    if (!picture && ring >= 0) {
+        const float outer = std::min(area.width, area.height) / 2;
+        return painter.Arc({area.x + area.width / 2, area.y + area.height / 2}, outer, ring > 0 ? outer - ring : 0, start,
+                           way * fill, Shown());
+    }
     const Area uv = picture ? sprite->Uv() : Area{Glyphs::WhiteUv().x, Glyphs::WhiteUv().y, 0, 0};
     const auto onEdge = [](float turns) { // -1..1 in both axes
         const float angle = turns * 2 * pi, x = std::cos(angle), y = std::sin(angle);
@@ -143,7 +154,6 @@ void Image::PaintRadial(UiPainter& painter, Area area) const
         points[count] = {area.x + area.width * s.x, area.y + area.height * s.y};
         uvs[count++] = {uv.x + uv.width * s.x, uv.y + uv.height * s.y};
     };
-    const float way = clockwise ? -1.f : 1.f, start = starts[int(fillStart)];
     add({0, 0});
     add(onEdge(start));
     for (float corner = 0.125f; corner < fill; corner += 0.25f) add(onEdge(start + way * corner));

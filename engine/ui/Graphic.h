@@ -59,6 +59,7 @@ public:
     float Radius() const { return radius; }
     void SetRadius(float);              // units; round corners of an image without a sprite
     void SetBlur(float);                // units; soft edges of an image without a sprite: shadows, glows
+    void SetRing(float width);          // units; a radial fill without a sprite draws a round arc; 0: a disc
 
     void Paint(UiPainter&) override;
 
@@ -71,7 +72,7 @@ private:
     FillKind fillKind = FillKind::Horizontal;
     FillStart fillStart = FillStart::Bottom;
     bool clockwise = true;
-    float fill = 1, radius = 0, blur = 0;
+    float fill = 1, radius = 0, blur = 0, ring = -1;
 
-    FIELDS(Graphic, sprite, kind, fillKind, fillStart, clockwise, fill, radius, blur)
+    FIELDS(Graphic, sprite, kind, fillKind, fillStart, clockwise, fill, radius, blur, ring)
 };

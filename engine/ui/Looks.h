@@ -6,9 +6,9 @@ namespace looks {
 // Surfaces, from the back to the front.
 inline constexpr Colour screen{0.04f, 0.045f, 0.06f, 1};
 inline constexpr Colour panel{0.04f, 0.045f, 0.06f, 0.9f};
-inline constexpr Colour raised{0.10f, 0.11f, 0.135f, 1};    // buttons, fields, open lists
-inline constexpr Colour track{0.2f, 0.21f, 0.25f, 1};       // what a slider or switch runs in
-inline constexpr Colour line{1, 1, 1, 0.08f};
+inline constexpr Colour control{1, 1, 1, 0.08f};            // buttons and fields: lighter than what is behind them
+inline constexpr Colour sheet{0.11f, 0.12f, 0.15f, 1};      // what opens above the rest
+inline constexpr Colour track{1, 1, 1, 0.14f};              // what a slider or switch runs in
 inline constexpr Colour shadow{0, 0, 0, 0.45f};
 
 inline constexpr Colour accent{1, 0.478f, 0, 1};

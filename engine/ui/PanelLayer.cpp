@@ -23,8 +23,7 @@ Skin DefaultSkin()
     Skin skin;
     skin.label = {.colour = looks::text};
     skin.title = {.size = 18, .bold = true, .colour = looks::text};
-    skin.button = {.colour = looks::text, .background = looks::raised * 1.6f, .padding = 5, .radius = 5, .centred = true};
-    skin.button.background.a = 1;
+    skin.button = {.colour = looks::text, .background = {1, 1, 1, 0.12f}, .padding = 5, .radius = 5, .centred = true};
     skin.box = {.colour = looks::text, .background = looks::panel, .padding = 10, .radius = 10};
     return skin;
 }
@@ -345,7 +344,7 @@ void PanelLayer::DrawEdit(const Piece& p, Area at)
     const Area pixels = Pixels(at);
     const bool active = editing == p.id;
     painter.Box(pixels, active ? looks::accent : looks::track, p.style.radius * scale);
-    painter.Box({pixels.x + 1, pixels.y + 1, pixels.width - 2, pixels.height - 2}, looks::raised, p.style.radius * scale - 1);
+    painter.Box({pixels.x + 1, pixels.y + 1, pixels.width - 2, pixels.height - 2}, looks::sheet, p.style.radius * scale - 1);
     Style style = p.style;
     style.centred = false;
     const float inset = style.padding;

@@ -103,19 +103,31 @@ void UiPainter::Box(Area units, Colour colour, float radius)
 {
     if (units.width <= 0 || units.height <= 0 || colour.a * alpha <= 0) return;
     const uint32_t packed = Pack(colour);
-    if (!place.upright) {
-        UiMesh& mesh = Into(Glyphs::Picture());
-        const Vec2 white = Glyphs::WhiteUv();
-        const auto corner = [&](float x, float y) { return UiMesh::Corner{place.At({x, y}), white, packed}; };
-        mesh.Quad(corner(units.x, units.y), corner(units.x, units.y + units.height),
-                  corner(units.x + units.width, units.y + units.height), corner(units.x + units.width, units.y));
-        return;
-    }
+    if (!place.upright) return TurnedBox(units, packed);
     const Area box = OnPixels(units);
     if (radius > 0) {
         const float r = std::min({radius * Density(), box.width / 2, box.height / 2});
         RoundBox({box.x, box.y}, {box.x + box.width, box.y + box.height}, r, 1, packed);
     } else Into(Glyphs::Picture()).Quad(box, {Glyphs::WhiteUv().x, Glyphs::WhiteUv().y, 0, 0}, packed);
+}
+
+void UiPainter::TurnedBox(Area r, uint32_t colour) // its edges fade over one pixel
+{
+    UiMesh& mesh = Into(Glyphs::Picture());
+    const Vec2 white = Glyphs::WhiteUv();
+    const uint32_t first = uint32_t(mesh.corners.size()), clear = colour & 0xffffff;
+    const Vec2 half{0.5f / std::max(Length(place.right), 1e-6f), 0.5f / std::max(Length(place.up), 1e-6f)};
+    constexpr Vec2 sides[4] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+    for (const float out : {-1.f, 1.f})
+        for (const Vec2 side : sides) {
+            const Vec2 p{r.x + r.width * side.x + half.x * out * (side.x * 2 - 1), r.y + r.height * side.y + half.y * out * (side.y * 2 - 1)};
+            mesh.corners.push_back({place.At(p), white, out < 0 ? colour : clear});
+        }
+    mesh.indices.insert(mesh.indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
+    for (uint32_t i = 0; i < 4; ++i) {
+        const uint32_t a = first + i, b = first + (i + 1) % 4;
+        mesh.indices.insert(mesh.indices.end(), {a, a + 4, b + 4, a, b + 4, b});
+    }
 }
 
 void UiPainter::Shadow(Area units, Colour colour, float radius, float blur)
@@ -153,6 +165,31 @@ void UiPainter::RoundBox(Vec2 low, Vec2 high, float radius, float feather, uint3
         const uint32_t a = first + 1 + 2 * i, b = first + 1 + 2 * ((i + 1) % count);
         mesh.indices.insert(mesh.indices.end(), {first, a, b, a, a + 1, b + 1, a, b + 1, b});
     }
+}
+
+void UiPainter::Arc(Vec2 centre, float outer, float inner, float start, float sweep, Colour colour)
+{
+    if (colour.a * alpha <= 0 || outer <= 0) return;
+    UiMesh& mesh = Into(Glyphs::Picture());
+    const Vec2 white = Glyphs::WhiteUv();
+    const uint32_t packed = Pack(colour), clear = packed & 0xffffff;
+    const float half = 0.5f / std::max(Density(), 1e-6f); // of the pixel over which an edge fades
+    const float rings[4] = {std::max(0.f, inner - half), inner > 0 ? inner + half : 0, outer - half, outer + half};
+    const int steps = std::max(2, int(std::ceil(std::fabs(sweep) * std::clamp(outer * Density(), 24.f, 120.f))));
+    const uint32_t first = uint32_t(mesh.corners.size());
+    for (int i = 0; i <= steps; ++i) {
+        const float angle = (start + sweep * float(i) / float(steps)) * 2 * pi;
+        const Vec2 out{std::cos(angle), std::sin(angle)};
+        for (int ring = 0; ring < 4; ++ring) {
+            const bool faded = ring == 3 || (ring == 0 && inner > 0);
+            mesh.corners.push_back({place.At(centre + out * rings[ring]), white, faded ? clear : packed});
+        }
+    }
+    for (uint32_t i = 0; i < uint32_t(steps); ++i)
+        for (uint32_t ring = 0; ring < 3; ++ring) {
+            const uint32_t a = first + i * 4 + ring, b = a + 4;
+            mesh.indices.insert(mesh.indices.end(), {a, a + 1, b + 1, a, b + 1, b});
+        }
 }
 
 void UiPainter::Mesh(const UiMesh& drawing)

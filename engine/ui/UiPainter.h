@@ -42,6 +42,7 @@ public:
 
     void Box(Area units, Colour, float radius = 0);
     void Shadow(Area units, Colour, float radius, float blur); // soft edges
+    void Arc(Vec2 centre, float outer, float inner, float start, float sweep, Colour); // angles in whole turns
     void Mesh(const UiMesh&);           // in units of the graphic, white picture
     void Picture(Area units, const Sprite&, Area part, Colour); // part: 0..1 of the sprite
     void Fan(const Vec2* points, const Vec2* uvs, int count, Ref<Texture>, Colour);
@@ -53,6 +54,7 @@ public:
 
 private:
     Area OnPixels(Area units) const;
+    void TurnedBox(Area, uint32_t colour);
     void RoundBox(Vec2 low, Vec2 high, float radius, float feather, uint32_t colour);
 
     std::vector<UiBatch> batches;       // keeps its memory

@@ -71,23 +71,23 @@ struct Gallery {
         }
         const Ref<Node> gauges = NewRect("Gauges", middle)->node;
         AddStack(gauges, Axis::Horizontal, 24);
-        SetHeight(gauges, 150);
+        SetHeight(gauges, 170);
         for (const float share : {0.25f, 0.6f, 0.9f}) {
             const Ref<UiRect> gauge = NewRect("Gauge", gauges);
-            const Ref<Image> arc = NewImage("Arc", gauge->node, looks::accent);
-            arc->Rect().SetSizeDelta({130, 130});
-            arc->SetFilled(FillKind::Radial);
-            arc->SetFill(share);
-            const Ref<Image> middleDisc = NewImage("Disc", arc->node, {0.09f, 0.1f, 0.125f, 1});
-            middleDisc->Rect().Fill(12);
-            middleDisc->SetRadius(100);
-            NewText("Value", arc->node, std::to_string(int(share * 100)) + " %", looks::heading, looks::text, Align::Middle)
+            for (const bool lit : {false, true}) {
+                const Ref<Image> arc = NewImage(lit ? "Lit" : "Way", gauge->node, lit ? looks::accent : looks::track);
+                arc->Rect().SetSizeDelta({150, 150});
+                arc->SetFilled(FillKind::Radial);
+                arc->SetRing(12);
+                arc->SetFill(lit ? share : 1);
+            }
+            NewText("Value", gauge->node, std::to_string(int(share * 100)) + " %", looks::heading, looks::text, Align::Middle)
                 ->Rect()
                 .Fill();
-            const Ref<Image> needle = NewImage("Needle", arc->node, looks::bad);
-            needle->Rect().SetSizeDelta({4, 60});
-            needle->Rect().SetPivot({0.5f, 0});
-            needle->node->SetLocalAngles({0, 0, 120 - 240 * share});
+            const Ref<Image> needle = NewImage("Needle", gauge->node, looks::bad);
+            needle->Rect().SetSizeDelta({5, 18});
+            needle->Rect().SetPivot({0.5f, -2.6f});
+            needle->node->SetLocalAngles({0, 0, 180 - 360 * share});
         }
 
         const Ref<Node> right = column("List", 1240, 640, "170 rows");
@@ -103,18 +103,17 @@ struct Gallery {
         row->SetRadius(looks::radius);
         AddStack(row->node, Axis::Vertical, 4, 10);
         const Ref<Node> head = NewRect("Head", row->node)->node;
-        AddStack(head, Axis::Horizontal, 10);
         SetHeight(head, 34);
-        NewText("Name", head, "Feature number " + std::to_string(i + 1));
-        const Ref<PlainText> value = NewText("Value", head, std::to_string(i * 37 % 100) + " %", looks::body, looks::accent, Align::Right);
-        SetWidth(value->node, 90);
-        const Ref<Toggle> toggle = NewToggle("Switch", head);
-        SetWidth(toggle->node, 56);
+        const Ref<Toggle> toggle = NewToggle("Switch", head, "Feature number " + std::to_string(i + 1));
+        UiRect::Of(*toggle->node)->Fill();
         toggle->SetSilently(i % 3 == 0);
+        const Ref<PlainText> value = NewText("Value", head, std::to_string(i * 37 % 100) + " %", looks::body, looks::accent, Align::Right);
+        value->Rect().Fill();
+        value->Rect().SetOffsetMax({-80, 0});
         const Ref<PlainText> card = NewText("Card", row->node, "What this feature does, in two or three lines that wrap at the "
                                                                "width of the row and push the rows below down.",
                                             looks::small, looks::dimText);
-        card->node->SetActive(false);
+        card->node->SetActive(i == 3);
     }
     Ref<Node> Row(int i) const { return list->content->node->Child(i); }
     Ref<PlainText> Value(int i) const { return Row(i)->ChildNamed("Head/Value")->Get<PlainText>(); }
