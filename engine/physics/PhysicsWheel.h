@@ -30,8 +30,7 @@ struct GroundHit {
     Ref<Collider> collider;
 };
 
-class PhysicsWheel : public Collider {
-public:
+struct WheelSettings {
     // The node's origin is the wheel's centre at FULL compression.
     float radius = 0.34f;            // m, times the node's vertical world scale
     float mass = 20.f;               // kg, for the spin only; adds no weight
@@ -46,9 +45,13 @@ public:
     float motorTorque = 0; // N·m, positive drives forward
     float brakeTorque = 0; // N·m, 0 or more
     float steerAngle = 0;  // degrees, positive right, about the node's up axis
+};
 
-    float Rpm() const; // positive rolling forward; always finite
-    bool IsGrounded() const;
+// Settings count from the next step on. One that is not finite is put back to its last value there.
+class PhysicsWheel : public Collider, public WheelSettings {
+public:
+    float Rpm() const { return spin * (30.f / pi); } // positive rolling forward; always finite
+    bool IsGrounded() const { return grounded; }
     void WorldPose(Vec3& position, Quat& rotation) const; // of the wheel's centre, with steer and spin
     bool GetGroundHit(GroundHit&) const;                  // false, and the record untouched, while not grounded
 
@@ -57,7 +60,39 @@ public:
     void SetSubsteps(float speed, int below, int above);
 
     bool IsWheel() const override { return true; }
+    Box Bounds() const override; // a cube around the wheel's centre
+    void Created() override;
+    void Destroyed() override;
+    void Disabled() override;
 
     FIELDS(Collider, radius, mass, suspensionDistance, suspensionSpring, forceAppPointDistance, wheelDampingRate,
            forwardFriction, sidewaysFriction, motorTorque, brakeTorque, steerAngle)
+
+protected:
+    Box LocalBounds() const override;
+
+private:
+    friend struct WheelStage;
+    struct Substeps {
+        float speed = 5;
+        int below = 8, above = 5;
+        uint32_t call = 0; // the latest call on any wheel of the body counts
+    };
+    void Stop();
+    float Drop() const; // m, from the node's origin down to the wheel's centre
+
+    WheelSettings accepted; // last finite settings
+    Ref<Body> groupedUnder;
+    Substeps substeps;
+    GroundHit hit;
+    float spin = 0;  // rad/s
+    float angle = 0; // rad, of the spin
+    float compression = 0;
+    bool grounded = false;
+    bool running = false; // took part in the latest step
+    bool refusing = false;
+
+    // Where a braked wheel stands, in the frame of the ground, so that it does not creep on a slope.
+    Ref<Collider> parkedOn;
+    double parkedAt[3] = {};
 };

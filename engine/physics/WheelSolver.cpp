@@ -9,14 +9,8 @@ constexpr float holdingStrength = 20.f;
 constexpr float stopReturn = 0.2f;   // share of the overrun taken back in one step
 constexpr float fastestReturn = 2.f; // m/s
 
-float Clamp01(float x)
-{
-    return std::clamp(x, 0.f, 1.f);
-}
-float Hypotenuse(float a, float b)
-{
-    return std::sqrt(a * a + b * b);
-}
+float Clamp01(float x) { return std::clamp(x, 0.f, 1.f); }
+float Hypotenuse(float a, float b) { return std::sqrt(a * a + b * b); }
 
 struct Motion {
     Vec3 velocity, angularVelocity;
@@ -205,6 +199,7 @@ void SolveWheels(SprungBody& body, std::span<SprungWheel> wheels, float step, in
         }
     }
 
+    body.velocityChange = body.angularVelocityChange = {};
     for (SprungWheel& w : wheels) {
         w.grounded = w.onGround && (w.compression > 0 || w.lift.impulse > 0);
         if (!w.onGround) continue;
@@ -212,8 +207,8 @@ void SolveWheels(SprungBody& body, std::span<SprungWheel> wheels, float step, in
         w.forwardSlip /= float(substeps);
         w.sidewaysSlip /= float(substeps);
         w.impulse = w.normal * w.lift.impulse + w.forward * w.drive.impulse + w.right * w.side.impulse;
-        body.velocity += w.impulse / body.mass;
-        body.angularVelocity +=
+        body.velocityChange += w.impulse / body.mass;
+        body.angularVelocityChange +=
             w.lift.turn * w.lift.impulse + w.drive.turn * w.drive.impulse + w.side.turn * w.side.impulse;
     }
 }

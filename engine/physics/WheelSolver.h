@@ -16,8 +16,10 @@ struct TyreCurve {                     // grip over slip, stiffness included
 struct SprungBody {                         // all in world axes
     float mass = 1;                         // kg
     Vec3 inverseInertia[3];                 // rows, 1/(kg·m²)
-    Vec3 velocity, angularVelocity;         // at the centre of mass; SolveWheels adds the wheels' share
+    Vec3 velocity, angularVelocity;         // at the centre of mass
     Vec3 acceleration, angularAcceleration; // what the world step adds anyway: gravity, added forces
+
+    Vec3 velocityChange, angularVelocityChange; // result: what the wheels add
 };
 
 struct SprungWheel {
