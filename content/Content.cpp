@@ -1,5 +1,10 @@
 #include "content/Content.h"
+#include "content/sounds/Sounds.h"
 
-void OfferContent() { OfferSettings(); }
+void OfferContent()
+{
+    OfferSounds();
+    OfferSettings();
+}
 
 std::string FirstScene() { return "Town"; }
