@@ -141,6 +141,8 @@ Samples Siren()
     return loop;
 }
 
+constexpr float skidLevel = 0.1f; // four wheels slide at once
+
 // Rubber sticks and slips: two tyres that nearly agree on a note, over a tearing hiss.
 Samples AsphaltSkid()
 {
@@ -153,7 +155,7 @@ Samples AsphaltSkid()
         const float squeal = 0.34f * (1 + 0.5f * oneLoud[i]) * one[i] + 0.26f * (1 + 0.6f * twoLoud[i]) * two[i];
         return top(squeal * (1 + 0.35f * noise[i]) + 0.8f * tear(noise[i]) + 0.35f * hiss(noise[i]));
     });
-    Level(loop, 0.2f);
+    Level(loop, skidLevel);
     return loop;
 }
 
@@ -167,7 +169,7 @@ Samples GrassSkid()
     Scatter(loop, 60, 72, [](Samples& to, double at, Noise& chance) {
         Ring(to, at, chance.Between(90, 210), 0.012, chance.Between(0.05f, 0.25f));
     });
-    Level(loop, 0.18f);
+    Level(loop, skidLevel);
     return loop;
 }
 
@@ -182,7 +184,7 @@ Samples DirtSkid()
         const float size = chance.Between(0, 1);
         Ring(to, at, 2600 - 1900 * size, 0.002 + 0.004 * size, (0.06f + 0.3f * size * size) * chance.Between(0.3f, 1));
     });
-    Level(loop, 0.19f);
+    Level(loop, skidLevel);
     return loop;
 }
 

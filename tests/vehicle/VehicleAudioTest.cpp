@@ -300,7 +300,7 @@ TEST_F(VehicleAudioTest, TheEngineIsHeardWhileItRuns)
 
     VOKA_Inputs full;
     full.throttleInput = 1;
-    driver.Drive(6, full, expectHeard);
+    driver.Drive(12, full, expectHeard); // wind is heard from 80 km/h on
     EXPECT_GT(audio->CurrentEngineLoad(), 0.9f);
     EXPECT_GT(audio->PooledOneShotCount(), 0); // it has changed gear
     const EngineSound& high = *audio->engineSounds[2];
