@@ -125,7 +125,7 @@ private:
 
     Pose local;
     mutable Pose world;
-    mutable bool stale = false;
+    mutable bool stale = true;
     uint8_t watchers = 0, noted = 0; // bits of those to tell, and of those told and not yet come to look
     bool ownActive = true, activeInTree = false, isTemplate = false, dying = false;
     Node* parent = nullptr;

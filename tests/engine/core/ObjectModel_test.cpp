@@ -225,3 +225,15 @@ TEST_F(ObjectModel, SceneChangeEndsTheOldSceneBeforeTheNewOneWakes)
     OneFrame();
     EXPECT_EQ(ActiveScene().name, "B");
 }
+
+TEST_F(ObjectModel, ANewChildStandsWhereItsParentDoes)
+{
+    Ref<Node> parent = NewNode("parent");
+    parent->SetPosition({5, 6, 7});
+    Ref<Node> child = NewNode("child", parent), grandchild = NewNode("grandchild", child);
+    EXPECT_TRUE(Identical(grandchild->Position(), {5, 6, 7}));
+    parent->SetPosition({1, 0, 0});
+    Ref<Node> late = NewNode("late", child);
+    parent->SetPosition({2, 0, 0});
+    EXPECT_TRUE(Identical(late->Position(), {2, 0, 0}));
+}
