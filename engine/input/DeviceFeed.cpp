@@ -74,7 +74,7 @@ void DeviceFeed::Pad(std::string_view control, float value)
 {
     const ControlPath path = FindControl("Gamepad/" + std::string(control));
     if (path.shape == ControlPath::None || path.shape == ControlPath::Both) return;
-    Queue({.kind = InputKind::PadValue, .control = path, .place = {value, 0}});
+    Queue({.kind = InputKind::PadValue, .pad = path, .place = {value, 0}});
 }
 void DeviceFeed::Tilt(float g) { Queue({.kind = InputKind::Tilt, .place = {g, 0}}); }
 

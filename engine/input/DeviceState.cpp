@@ -90,7 +90,12 @@ bool DeviceState::Apply(InputEvent& e)
     e.hidden = capturing;
     switch (e.kind) {
     case InputKind::Key: {
+        const auto held = [&](KeyCode a, KeyCode b) {
+            return control[controls::keyboard + int(a)].down || control[controls::keyboard + int(b)].down;
+        };
         e.repeated = e.down && control[e.code].down;
+        e.shift = held(KeyCode::LeftShift, KeyCode::RightShift);
+        e.control = held(KeyCode::LeftCtrl, KeyCode::RightCtrl);
         return Set(controls::keyboard + e.code, e.down);
     }
     case InputKind::MouseButton: {
@@ -168,19 +173,19 @@ bool DeviceState::Set(int index, float value)
 
 bool DeviceState::SetPad(const InputEvent& e)
 {
-    const int first = e.control.control;
+    const int first = e.pad.control;
     const int stick = first >= controls::RightStickUp ? 1 : 0;
     if (first < controls::LeftStickUp) {
-        if (e.control.shape == ControlPath::Single) return Set(first, e.place.x);
+        if (e.pad.shape == ControlPath::Single) return Set(first, e.place.x);
         const float up = e.place.x, down = -e.place.x; // a whole axis of the directional pad
-        const int positive = e.control.shape == ControlPath::AxisX ? first + 3 : first;
-        const int negative = e.control.shape == ControlPath::AxisX ? first + 2 : first + 1;
+        const int positive = e.pad.shape == ControlPath::AxisX ? first + 3 : first;
+        const int negative = e.pad.shape == ControlPath::AxisX ? first + 2 : first + 1;
         if (Waits(positive, up) || Waits(negative, down)) return false;
         return Set(positive, std::max(0.f, up)) && Set(negative, std::max(0.f, down));
     }
     Vec2 raw = rawStick[stick];
     const int up = controls::LeftStickUp + stick * 4;
-    switch (e.control.shape) {
+    switch (e.pad.shape) {
     case ControlPath::AxisX: raw.x = e.place.x; break;
     case ControlPath::AxisY: raw.y = e.place.x; break;
     default: // one direction alone

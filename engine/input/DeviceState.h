@@ -39,10 +39,11 @@ struct InputEvent {
     InputKind kind;
     bool down = false;                  // keys, buttons, flags
     bool repeated = false;              // a held key again
+    bool shift = false, control = false; // held with a key
     bool hidden = false;                // a rebind waits: nobody else sees it
     bool overPanel = false;             // belongs to the bench panel
     TouchPhase phase = TouchPhase::Began;
-    ControlPath control = {};           // of the pad
+    ControlPath pad = {};               // which of its controls
     int32_t code = 0;                   // key, button, finger, character, pad layout
     Vec2 place = {};                    // position, movement, value
 };

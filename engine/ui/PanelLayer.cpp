@@ -473,17 +473,13 @@ bool PanelLayer::EditText(std::string& text, uint64_t id)
     if (editorEmpty || editor.text != text) editor.Set(text);
     editorEmpty = false;
     bool changed = false;
-    const DeviceState& devices = DeviceState::Get();
-    const auto held = [&](KeyCode a, KeyCode b) {
-        return devices.control[controls::keyboard + int(a)].down || devices.control[controls::keyboard + int(b)].down;
-    };
-    for (const InputEvent& e : devices.events) {
+    for (const InputEvent& e : DeviceState::Get().events) {
         if (e.hidden) continue;
         if (e.kind == InputKind::Character) changed |= editor.Type(char32_t(e.code));
         if (e.kind != InputKind::Key || !e.down) continue;
         const KeyCode key = KeyCode(e.code);
         if (key == KeyCode::Enter || key == KeyCode::KeypadEnter || key == KeyCode::Escape) StopEditing();
-        else changed |= editor.Press(key, held(KeyCode::LeftShift, KeyCode::RightShift), held(KeyCode::LeftCtrl, KeyCode::RightCtrl));
+        else changed |= editor.Press(key, e.shift, e.control);
     }
     if (changed) text = editor.text;
     return changed;

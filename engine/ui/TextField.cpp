@@ -120,12 +120,7 @@ void TextInput::Hear(const InputEvent& event)
 {
     if (event.kind == InputKind::Character) Edited(editor.Type(char32_t(event.code)));
     if (event.kind != InputKind::Key || !event.down) return;
-    const auto held = [](KeyCode a, KeyCode b) {
-        const auto& control = DeviceState::Get().control;
-        return control[controls::keyboard + int(a)].down || control[controls::keyboard + int(b)].down;
-    };
-    Edited(editor.Press(KeyCode(event.code), held(KeyCode::LeftShift, KeyCode::RightShift),
-                        held(KeyCode::LeftCtrl, KeyCode::RightCtrl)));
+    Edited(editor.Press(KeyCode(event.code), event.shift, event.control));
 }
 
 void TextInput::Edited(bool textChanged)

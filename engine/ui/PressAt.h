@@ -1,0 +1,10 @@
+#pragma once
+// Presses what a player would press, for tests and scripted players.
+#include "engine/core/Node.h"
+#include <string>
+
+class DeviceFeed;
+
+// Sends a press and a release to the middle of a node's rectangle; the next frame handles them. Gives what is wrong,
+// naming whatever lies on top, and then sends nothing; empty when all is well.
+std::string PressAt(DeviceFeed&, Ref<Node>);
