@@ -142,6 +142,16 @@ void World::BeforeSolver(const btContactSolverInfo& info)
     }
     if (!firstTouches.empty()) MakeFirstTouches(info);
     for (int i = 0; i < dispatcher.getNumManifolds(); ++i) SetMaterials(*dispatcher.getManifoldByIndexInternal(i));
+
+    // Bullet's contacts count on added forces but not on added torques: a plank under a wheel would slide away.
+    for (BodyCore* body : bodies) {
+        btRigidBody& rigid = body->rigid;
+        const btVector3 torque = rigid.getTotalTorque(), force = rigid.getTotalForce();
+        if (torque.isZero() || !rigid.isActive()) continue;
+        rigid.setAngularVelocity(rigid.getAngularVelocity() + rigid.getInvInertiaTensorWorld() * torque * info.m_timeStep);
+        rigid.clearForces();
+        rigid.applyCentralForce(force);
+    }
 }
 
 // Bullet meets a gap before it closes, and would take only the part of the speed that is left over for this step. So

@@ -32,6 +32,7 @@ struct Footing { // what a wheel stands on
     btVector3 point;
     Collider* collider = nullptr;
     btRigidBody* body = nullptr; // none: static
+    float sliding = 0;           // m/s, of the tyre over it
 };
 
 std::vector<PhysicsWheel*> allWheels; // created and not yet destroyed
@@ -282,6 +283,7 @@ void WheelStage::ReadWheel(SprungWheel& s, Footing& footing, const NodePlace& pl
     FindGround(s, footing, place);
     const Vec3 sliding = body.velocity + Cross(body.angularVelocity, s.arm) - s.groundVelocity;
     if ((jumped || !wheel.running) && !rigid.isKinematicObject()) s.spin = Dot(sliding, s.forward) / s.radius;
+    footing.sliding = Length(sliding - s.forward * (s.spin * s.radius));
     Park(s, footing, sliding);
 }
 
@@ -361,13 +363,19 @@ void WheelStage::WriteWheel(const SprungWheel& s, const Footing& footing)
     if (footing.body && !footing.body->isKinematicObject()) PushGround(s, footing);
 }
 
-// What the wheel stands on gets the opposite push; a light plank is not shot away by a car's weight.
+// What the wheel stands on gets the opposite push. A light plank is neither shot away by a car's weight nor dragged
+// faster than the tyre moves over it.
 void WheelStage::PushGround(const SprungWheel& s, const Footing& footing)
 {
     btRigidBody& ground = *footing.body;
-    const float most = heaviestPush * Length(WorldGravity()) * step / float(ground.getInvMass());
-    Vec3 push = -s.impulse;
-    if (const float size = Length(push); size > most) push *= most / size;
-    ground.applyImpulse(ToBullet(push), footing.point - ground.getWorldTransform().getOrigin());
+    const btVector3 arm = footing.point - ground.getWorldTransform().getOrigin();
+    const float mass = 1 / float(ground.getInvMass()), gravity = Length(WorldGravity());
+    const float load = std::min(Dot(s.impulse, s.normal) / step, heaviestPush * mass * gravity);
+    ground.applyForce(ToBullet(s.normal * -load), arm); // put into its velocity, it would seem to hit what it lies on
+
+    Vec3 drag = s.impulse - s.normal * Dot(s.impulse, s.normal);
+    const float most = mass * (footing.sliding + gravity * step);
+    if (const float size = Length(drag); size > most) drag *= most / size;
+    ground.applyImpulse(ToBullet(-drag), arm);
     ground.activate(true);
 }
