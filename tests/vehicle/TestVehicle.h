@@ -27,6 +27,7 @@
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/core/VOKA_Stability.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
+#include "vehicle/input_camera_hud/VOKA_InputActions.h"
 
 #include <string>
 #include <vector>
@@ -73,6 +74,10 @@ inline void StartTestGame(float frameTime = 0.02f)
         asphalt.forwardStiffness = asphalt.sidewaysStiffness = 1.2f;
         grounds.frictions = {asphalt};
     });
+    OfferAsset<VOKA_InputActions>("VOKA_InputActions", [](VOKA_InputActions& player) { // no keys: scripts drive
+        player.inputActions = NewAsset<ActionAsset>("VOKA_InputActions");
+        for (const char* map : {"Vehicle", "Camera", "Optional"}) player.inputActions->Add(map);
+    });
     int layer = 8;
     for (const char* name : {"VOKA_Vehicle", "VOKA_WheelCollider", "VOKA_DetachablePart", "VOKA_Prop", "VOKA_Obstacle"})
         NameLayer(layer++, name);
@@ -94,8 +99,8 @@ inline Ref<Node> BuildTestPlane(Quat rotation = {})
 
 struct TestCarPlan {
     bool frontDriven = true, rearDriven = true;
-    float mass = 1400;        // kg
-    float engineTorque = 300; // N·m at 4000 rpm
+    float mass = 1400;                          // kg
+    float engineTorque = 300;                   // N·m at 4000 rpm
     float wheelbase = 2.55f, trackWidth = 1.5f; // m
 };
 
@@ -181,7 +186,8 @@ struct TestDriver {
     {
         *inputs = wanted;
         for (const double end = Clock::time + seconds - 1e-6; Clock::time < end;) {
-            if (car->Inputs() && car->Inputs()->inputs != inputs) car->Inputs()->OverrideInputs(inputs); // also after a preset
+            if (car->Inputs() && car->Inputs()->inputs != inputs)
+                car->Inputs()->OverrideInputs(inputs); // also after a preset
             OneFrame();
             each();
         }

@@ -32,10 +32,7 @@ bool VOKA::Require(bool componentExists, std::string_view componentName, Vehicle
 
 namespace {
 
-Ref<VOKA_SceneManager> Manager()
-{
-    return VOKA_SceneManager::Instance();
-}
+Ref<VOKA_SceneManager> Manager() { return VOKA_SceneManager::Instance(); }
 
 // Each gives the vehicle's module, or none after a warning.
 Ref<VOKA_Gearbox> GearboxOf(VOKA::Vehicle vehicle, std::string_view caller)
@@ -104,10 +101,7 @@ void VOKA::RegisterPlayerVehicle(Vehicle vehicle, bool isControllable, bool engi
     if (Require(vehicle, "RegisterPlayerVehicle")) Manager()->RegisterPlayer(vehicle, isControllable, engineState);
 }
 
-void VOKA::DeRegisterPlayerVehicle()
-{
-    Manager()->DeRegisterPlayer();
-}
+void VOKA::DeRegisterPlayerVehicle() { Manager()->DeRegisterPlayer(); }
 
 void VOKA::SetControl(Vehicle vehicle, bool isControllable)
 {
@@ -132,7 +126,8 @@ void VOKA::SetMobileController(VOKA_Settings::MobileController mobileController)
 
 void VOKA::SetAutomaticGear(Vehicle vehicle, bool state)
 {
-    SetAutomaticGear(vehicle, state ? VOKA_Gearbox::TransmissionType::Automatic : VOKA_Gearbox::TransmissionType::Manual);
+    SetAutomaticGear(vehicle,
+                     state ? VOKA_Gearbox::TransmissionType::Automatic : VOKA_Gearbox::TransmissionType::Manual);
 }
 
 void VOKA::SetAutomaticGear(Vehicle vehicle, VOKA_Gearbox::TransmissionType transmissionType)
@@ -157,15 +152,9 @@ void VOKA::SetCruiseControl(Vehicle vehicle, bool state, float targetSpeed)
         inputs->SetCruiseControl(state, targetSpeed);
 }
 
-void VOKA::ChangeCamera()
-{
-    Manager()->ChangeCamera();
-}
+void VOKA::ChangeCamera() { Manager()->ChangeCamera(); }
 
-void VOKA::Transport(Vec3 position, Quat rotation)
-{
-    Manager()->Transport(position, rotation);
-}
+void VOKA::Transport(Vec3 position, Quat rotation) { Manager()->Transport(position, rotation); }
 
 void VOKA::Transport(Vehicle vehicle, Vec3 position, Quat rotation, bool resetVelocity)
 {
@@ -178,25 +167,16 @@ void VOKA::Repair(Vehicle carController)
         carController->Damage()->repairNow = true;
 }
 
-void VOKA::Repair()
-{
-    Repair(Manager()->activePlayerVehicle);
-}
+void VOKA::Repair() { Repair(Manager()->activePlayerVehicle); }
 
 bool VOKA::IsRepaired(Vehicle carController)
 {
     return !carController || !carController->Damage() || carController->Damage()->repaired;
 }
 
-void VOKA::CleanSkidmarks()
-{
-    VOKA_SkidmarksManager::Instance()->CleanSkidmarks();
-}
+void VOKA::CleanSkidmarks() { VOKA_SkidmarksManager::Instance()->CleanSkidmarks(); }
 
-void VOKA::CleanSkidmarks(int index)
-{
-    VOKA_SkidmarksManager::Instance()->CleanSkidmarks(index);
-}
+void VOKA::CleanSkidmarks(int index) { VOKA_SkidmarksManager::Instance()->CleanSkidmarks(index); }
 
 // ---- Behaviour presets ----
 
@@ -209,14 +189,13 @@ void VOKA::SetBehavior(int behaviorIndex)
 void VOKA::SetBehavior(std::string_view behaviorName)
 {
     const int index = GetBehaviorIndexByName(behaviorName);
-    if (index >= 0) SetBehavior(index);
-    else LogWarning("Behavior preset '" + std::string(behaviorName) + "' not found.");
+    if (index >= 0)
+        SetBehavior(index);
+    else
+        LogWarning("Behavior preset '" + std::string(behaviorName) + "' not found.");
 }
 
-void VOKA::ClearBehavior()
-{
-    Manager()->ClearBehavior();
-}
+void VOKA::ClearBehavior() { Manager()->ClearBehavior(); }
 
 int VOKA::GetBehaviorIndexByName(std::string_view behaviorName)
 {
@@ -244,9 +223,10 @@ namespace {
 Ref<VOKA_ReplayDirector> Director(std::string_view caller)
 {
     if (!VOKA_ReplayDirector::Current)
-        LogWarning("VOKA." + std::string(caller) +
-                   ": no VOKA_ReplayDirector in the scene. Add one via Tools > Halvane Games > Voka Vehicle Suite > Add to "
-                   "Scene > Replay Director.");
+        LogWarning(
+            "VOKA." + std::string(caller) +
+            ": no VOKA_ReplayDirector in the scene. Add one via Tools > Halvane Games > Voka Vehicle Suite > Add to "
+            "Scene > Replay Director.");
     return VOKA_ReplayDirector::Current;
 }
 
@@ -263,20 +243,14 @@ void VOKA::StopReplay()
     if (VOKA_ReplayDirector::Current) VOKA_ReplayDirector::Current->StopReplay();
 }
 
-bool VOKA::IsReplayActive()
-{
-    return VOKA_ReplayDirector::IsActive;
-}
+bool VOKA::IsReplayActive() { return VOKA_ReplayDirector::IsActive; }
 
 bool VOKA::ResumeFromReplay()
 {
     return VOKA_ReplayDirector::Current && VOKA_ReplayDirector::Current->ResumeFromReplay();
 }
 
-bool VOKA::CanResumeReplay()
-{
-    return VOKA_ReplayDirector::Current && VOKA_ReplayDirector::Current->CanResume();
-}
+bool VOKA::CanResumeReplay() { return VOKA_ReplayDirector::Current && VOKA_ReplayDirector::Current->CanResume(); }
 
 bool VOKA::SaveReplayClip(std::string_view name)
 {
@@ -294,10 +268,7 @@ VOKA_ReplayStartResult VOKA::PlayReplayClip(const VOKA_ReplayClip& clip)
     return director ? director->PlayClip(clip) : VOKA_ReplayStartResult::NoDirector;
 }
 
-std::vector<std::string> VOKA::ListReplayClips()
-{
-    return VOKA_ReplayClipIO::List();
-}
+std::vector<std::string> VOKA::ListReplayClips() { return VOKA_ReplayClipIO::List(); }
 
 void VOKA::StartStopRecord(Vehicle vehicle)
 {
@@ -321,35 +292,17 @@ void VOKA::StopRecordReplay(Vehicle vehicle)
 
 // ---- Cameras and sound ----
 
-void VOKA::EnterPhotoMode()
-{
-    VOKA_PhotoMode::Instance()->EnterPhotoMode();
-}
+void VOKA::EnterPhotoMode() { VOKA_PhotoMode::Instance()->EnterPhotoMode(); }
 
-void VOKA::ExitPhotoMode()
-{
-    VOKA_PhotoMode::Instance()->ExitPhotoMode();
-}
+void VOKA::ExitPhotoMode() { VOKA_PhotoMode::Instance()->ExitPhotoMode(); }
 
-std::string VOKA::CapturePhoto()
-{
-    return VOKA_PhotoMode::Instance()->CapturePhoto();
-}
+std::string VOKA::CapturePhoto() { return VOKA_PhotoMode::Instance()->CapturePhoto(); }
 
-void VOKA::SetPhotoCameraMode(VOKA_PhotoMode::PhotoCameraMode mode)
-{
-    VOKA_PhotoMode::Instance()->SetCameraMode(mode);
-}
+void VOKA::SetPhotoCameraMode(VOKA_PhotoMode::PhotoCameraMode mode) { VOKA_PhotoMode::Instance()->SetCameraMode(mode); }
 
-void VOKA::CyclePhotoCameraMode()
-{
-    VOKA_PhotoMode::Instance()->CyclePhotoCameraMode();
-}
+void VOKA::CyclePhotoCameraMode() { VOKA_PhotoMode::Instance()->CyclePhotoCameraMode(); }
 
-void VOKA::SetPhotoFieldOfView(float fieldOfView)
-{
-    VOKA_PhotoMode::Instance()->SetFieldOfView(fieldOfView);
-}
+void VOKA::SetPhotoFieldOfView(float fieldOfView) { VOKA_PhotoMode::Instance()->SetFieldOfView(fieldOfView); }
 
 bool VOKA::TriggerCrashCam()
 {
@@ -364,17 +317,8 @@ void VOKA::CancelCrashCam()
     if (VOKA_CrashCamera::IsActive) VOKA_CrashCamera::Instance()->EndSequence();
 }
 
-bool VOKA::IsCrashCamActive()
-{
-    return VOKA_CrashCamera::IsActive;
-}
+bool VOKA::IsCrashCamActive() { return VOKA_CrashCamera::IsActive; }
 
-bool VOKA::SetAudioOutputBus(Ref<MixerGroup> hostGroup)
-{
-    return VOKA_Audio::SetOutputBus(hostGroup);
-}
+bool VOKA::SetAudioOutputBus(Ref<MixerGroup> hostGroup) { return VOKA_Audio::SetOutputBus(hostGroup); }
 
-void VOKA::ClearAudioOutputBus()
-{
-    VOKA_Audio::ClearOutputBus();
-}
+void VOKA::ClearAudioOutputBus() { VOKA_Audio::ClearOutputBus(); }

@@ -11,8 +11,8 @@
 class VOKA_CarController;
 class VOKA_ReplayClip;
 
-// Front door of the vehicle package. A missing vehicle or module is a warning, never a failure; a missing service of the
-// scene is created.
+// Front door of the vehicle package. A missing vehicle or module is a warning, never a failure; a missing service of
+// the scene is created.
 struct VOKA {
     using Vehicle = Ref<VOKA_CarController>;
 

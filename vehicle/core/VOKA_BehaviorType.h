@@ -16,7 +16,7 @@ struct VOKA_BehaviorType {
     bool steeringHelper = true, tractionHelper = true, angularDragHelper = false;
 
     bool driftMode = false, driftAngleLimiter = false;
-    float driftAngleLimit = 30;                  // degrees
+    float driftAngleLimit = 30; // degrees
     float driftAngleCorrectionFactor = 3;
     float driftYawTorqueMultiplier = 0.7f;
     float driftForwardForceMultiplier = 2000;
@@ -33,7 +33,7 @@ struct VOKA_BehaviorType {
     float driftForceSmoothing = 8;
 
     Curve steeringCurve{{{0, 40}, {50, 20}, {100, 11}, {150, 6}, {200, 5}}}; // km/h; shipped presets hold factors 0..1
-    float steeringSensitivity = 1;                                          // carried along, applied nowhere
+    float steeringSensitivity = 1;                                           // carried along, applied nowhere
     bool counterSteering = true, limitSteering = true;
     VOKA_Differential::DifferentialType differentialType = VOKA_Differential::DifferentialType::Open;
     float counterSteeringMinimum = 0.5f, counterSteeringMaximum = 1;
@@ -47,7 +47,7 @@ struct VOKA_BehaviorType {
     Vec3 inertiaScale{1, 1, 1};
     float suspensionSpringMultiplier = 1, suspensionDamperMultiplier = 1;
     VOKA_WheelSubstepProfile wheelSubstepProfile = VOKA_WheelSubstepProfile::Realistic;
-    float antiRollMinimum = 500;                                        // N
+    float antiRollMinimum = 500; // N
     float gearShiftingThreshold = 0.8f;
     float gearShiftingDelayMinimum = 0.15f, gearShiftingDelayMaximum = 0.5f; // s
 

@@ -56,10 +56,7 @@ void VOKA_CarController::KillEngine()
     if (Engine()) Engine()->StopEngine();
 }
 
-void VOKA_CarController::SetEngine(bool state)
-{
-    state ? StartEngine() : KillEngine();
-}
+void VOKA_CarController::SetEngine(bool state) { state ? StartEngine() : KillEngine(); }
 
 void VOKA_CarController::OnWheelDeflated()
 {
@@ -79,8 +76,10 @@ void VOKA_CarController::Enabled()
         pendingNeverAutoRegister = false;
         neverAutoRegister = true;
     }
-    if (OtherAddonsManager() && OtherAddonsManager()->AI()) VOKA_Events::Event_OnVOKAAISpawned(this);
-    else VOKA_Events::Event_OnVOKASpawned(this);
+    if (OtherAddonsManager() && OtherAddonsManager()->AI())
+        VOKA_Events::Event_OnVOKAAISpawned(this);
+    else
+        VOKA_Events::Event_OnVOKASpawned(this);
 
     VOKA_Events::OnBehaviorChanged.Add<&VOKA_CarController::CheckBehavior>(this);
     CheckBehavior();
@@ -99,8 +98,10 @@ void VOKA_CarController::Started()
 
 void VOKA_CarController::Disabled()
 {
-    if (OtherAddonsManager() && OtherAddonsManager()->AI()) VOKA_Events::Event_OnVOKAAIDestroyed(this);
-    else VOKA_Events::Event_OnVOKADestroyed(this);
+    if (OtherAddonsManager() && OtherAddonsManager()->AI())
+        VOKA_Events::Event_OnVOKAAIDestroyed(this);
+    else
+        VOKA_Events::Event_OnVOKADestroyed(this);
     VOKA_Events::OnBehaviorChanged.Remove<&VOKA_CarController::CheckBehavior>(this);
 }
 
@@ -108,8 +109,8 @@ void VOKA_CarController::CheckTorqueChain()
 {
     const auto warn = [&](const char* from, const char* to) {
         LogWarning(std::string("VOKA: ") + from + "→" + to + " torque link is not wired on '" + node->name +
-                       "'. The drivetrain will deliver no torque to the wheels. Re-run the Setup Wizard or wire " + from +
-                       ".outputEvent → " + to + ".ReceiveOutput.",
+                       "'. The drivetrain will deliver no torque to the wheels. Re-run the Setup Wizard or wire " +
+                       from + ".outputEvent → " + to + ".ReceiveOutput.",
                    this);
     };
     if (Engine() && !Engine()->outputEvent.Count()) warn("Engine", "Clutch");
@@ -363,7 +364,8 @@ float VOKA_CarController::GetAverageWheelRPM(const std::vector<Ref<VOKA_Axle>>& 
 {
     Mean rpm;
     for (const Ref<VOKA_Axle>& axle : axles)
-        EachWheel(axle, [&](VOKA_WheelCollider& module, const PhysicsWheel&) { rpm.Add(std::fabs(module.WheelRPM())); });
+        EachWheel(axle,
+                  [&](VOKA_WheelCollider& module, const PhysicsWheel&) { rpm.Add(std::fabs(module.WheelRPM())); });
     return rpm.Value();
 }
 
@@ -405,8 +407,8 @@ void VOKA_CarController::ContactEnded(const Contact& collision)
     if (Particles()) Particles()->OnCollisionExit(collision);
 }
 
-void VOKA_CarController::ApplyRecordedImpact(Vec3 worldPoint, Vec3 worldNormal, Vec3 worldImpulse, float relativeVelocity,
-                                             int filterFlags)
+void VOKA_CarController::ApplyRecordedImpact(Vec3 worldPoint, Vec3 worldNormal, Vec3 worldImpulse,
+                                             float relativeVelocity, int filterFlags)
 {
     const float magnitude = Length(worldImpulse);
     const bool damaged = filterFlags & 1, sparked = filterFlags & 2;

@@ -14,13 +14,13 @@ public:
     static constexpr int executionOrder = -10;
     using NeedsAlso = Needs<Body>;
 
-    bool canControl = true;          // the player's input reaches the vehicle
-    bool externalControl = false;    // another script drives; the player cannot
-    bool neverAutoRegister = false;  // the scene manager does not make it the player's vehicle by itself
-    float impactMinImpulse = 1;      // N·s, from which a hit raises OnVOKAImpact
-    float impactCooldown = 0.5f;     // s between two such events
+    bool canControl = true;           // the player's input reaches the vehicle
+    bool externalControl = false;     // another script drives; the player cannot
+    bool neverAutoRegister = false;   // the scene manager does not make it the player's vehicle by itself
+    float impactMinImpulse = 1;       // N·s, from which a hit raises OnVOKAImpact
+    float impactCooldown = 0.5f;      // s between two such events
     bool ineffectiveBehavior = false; // ignores behaviour presets
-    bool useCustomBehavior = false;  // the preset at customBehaviorIndex instead of the one for all vehicles
+    bool useCustomBehavior = false;   // the preset at customBehaviorIndex instead of the one for all vehicles
     int customBehaviorIndex = -1;
     bool overrideWheelSubstepProfile = false; // its own profile instead of the preset's
     VOKA_WheelSubstepProfile wheelSubstepProfile{};
@@ -30,16 +30,16 @@ public:
     int currentGear = 0;
     float currentGearRatio = 1, lastGearRatio = 1; // of the last forward gear
     float differentialRatio = 1;
-    float speed = 0;                               // km/h, forward; negative when rolling backwards
-    float wheelRPM2Speed = 0;                      // km/h of the driven wheels, drawn towards speed at low slip
-    float maximumSpeed = 0;                        // km/h at maxEngineRPM in the last gear
-    float tractionWheelRPM2EngineRPM = 0;          // engine speed that the driven wheels ask for
-    float targetWheelSpeedForCurrentGear = 0;      // km/h at the present engine speed
+    float speed = 0;                          // km/h, forward; negative when rolling backwards
+    float wheelRPM2Speed = 0;                 // km/h of the driven wheels, drawn towards speed at low slip
+    float maximumSpeed = 0;                   // km/h at maxEngineRPM in the last gear
+    float tractionWheelRPM2EngineRPM = 0;     // engine speed that the driven wheels ask for
+    float targetWheelSpeedForCurrentGear = 0; // km/h at the present engine speed
     float producedEngineTorque = 0, producedGearboxTorque = 0, producedDifferentialTorque = 0; // N·m
-    int direction = 1;                             // -1 in reverse gear
+    int direction = 1;                                                                         // -1 in reverse gear
     bool engineStarting = false, engineRunning = false;
     bool shiftingNow = false, NGearNow = false, reversingNow = false;
-    float steerAngle = 0;                          // degrees, front axle
+    float steerAngle = 0; // degrees, front axle
 
     // Inputs that the modules applied: 0..1, steering -1..1
     float fuelInput_V = 0, throttleInput_V = 0, brakeInput_V = 0, steerInput_V = 0, handbrakeInput_V = 0;
@@ -87,7 +87,7 @@ public:
     float GetFinalDriveRatio();
     float GetFinalDriveRatio(Ref<VOKA_Axle> axle);
     float GetAverageDrivenWheelEngineRPM(float gearRatioMagnitude);
-    float GetAverageDrivenWheelSpeed();                                                     // km/h, no sign
+    float GetAverageDrivenWheelSpeed();                                                      // km/h, no sign
     float GetAverageDrivenWheelTargetSpeed(float targetEngineRPM, float gearRatioMagnitude); // km/h
     float GetAverageDrivenWheelRPMSigned();
     float GetAverageWheelSlip(const std::vector<Ref<VOKA_Axle>>& poweredAxles); // forward; below 0.1 it counts as 0
@@ -110,7 +110,8 @@ public:
     void ContactEnded(const Contact& collision) override;
 
     FIELDS(VOKA_MainComponent, canControl, externalControl, neverAutoRegister, impactMinImpulse, impactCooldown,
-           ineffectiveBehavior, useCustomBehavior, customBehaviorIndex, overrideWheelSubstepProfile, wheelSubstepProfile)
+           ineffectiveBehavior, useCustomBehavior, customBehaviorIndex, overrideWheelSubstepProfile,
+           wheelSubstepProfile)
 
 private:
     void PlayerInputs();

@@ -51,8 +51,8 @@ void VOKA_CarController::ApplyBehavior(const VOKA_BehaviorType& preset)
         s->steeringHelper = preset.steeringHelper;
         s->tractionHelper = preset.tractionHelper;
         s->angularDragHelper = preset.angularDragHelper;
-        s->steerHelperStrength = Clamp(s->steerHelperStrength, preset.steeringHelperStrengthMinimum,
-                                       preset.steeringHelperStrengthMaximum);
+        s->steerHelperStrength =
+            Clamp(s->steerHelperStrength, preset.steeringHelperStrengthMinimum, preset.steeringHelperStrengthMaximum);
         s->tractionHelperStrength = Clamp(s->tractionHelperStrength, preset.tractionHelperStrengthMinimum,
                                           preset.tractionHelperStrengthMaximum);
         s->angularDragHelperStrength =
@@ -133,10 +133,14 @@ void VOKA_CarController::ApplyTyres(const VOKA_BehaviorType& preset, VOKA_WheelC
 VOKA_CarController::WheelSubsteps VOKA_CarController::GetWheelSubstepValues(VOKA_WheelSubstepProfile profile)
 {
     switch (profile) {
-    case VOKA_WheelSubstepProfile::Arcade: return {20, 10, 6};
-    case VOKA_WheelSubstepProfile::OffRoad: return {10, 14, 10};
-    case VOKA_WheelSubstepProfile::HighSpeed: return {30, 22, 16};
-    default: return {10, 12, 8};
+    case VOKA_WheelSubstepProfile::Arcade:
+        return {20, 10, 6};
+    case VOKA_WheelSubstepProfile::OffRoad:
+        return {10, 14, 10};
+    case VOKA_WheelSubstepProfile::HighSpeed:
+        return {30, 22, 16};
+    default:
+        return {10, 12, 8};
     }
 }
 

@@ -57,12 +57,6 @@ void VOKA_Component::Created()
     SetEnabled(false);
 }
 
-void VOKA_Component::Enabled()
-{
-    Reload();
-}
+void VOKA_Component::Enabled() { Reload(); }
 
-void VOKA_Component::Disabled()
-{
-    Reload();
-}
+void VOKA_Component::Disabled() { Reload(); }

@@ -44,10 +44,7 @@ template<class... T> bool Take(Ref<VOKA_Component> module, Ref<T>&... slots)
     return (fits(slots) || ...);
 }
 
-template<class... T> bool IsAnyOf(Ref<VOKA_Component> module)
-{
-    return (bool(module.As<T>()) || ...);
-}
+template<class... T> bool IsAnyOf(Ref<VOKA_Component> module) { return (bool(module.As<T>()) || ...); }
 
 } // namespace
 
@@ -65,9 +62,9 @@ void VOKA_Component::Register(Ref<VOKA_CarController> carController, Ref<VOKA_Co
     _carController = carController;
 
     VOKA_CarController& car = *carController;
-    if (Take(component, car._engine, car._clutch, car._gearbox, car._axles, car._aero, car._audio, car._inputs, car._lights,
-             car._stability, car._damage, car._damageMechanics, car._deformationSolver, car._particles, car._customizer,
-             car._LOD, car._modulesManager, car._otherAddons))
+    if (Take(component, car._engine, car._clutch, car._gearbox, car._axles, car._aero, car._audio, car._inputs,
+             car._lights, car._stability, car._damage, car._damageMechanics, car._deformationSolver, car._particles,
+             car._customizer, car._LOD, car._modulesManager, car._otherAddons))
         return;
 
     if (IsAnyOf<VOKA_Differential>(component)) return car.UpdateDifferentials();
@@ -82,13 +79,14 @@ void VOKA_Component::Register(Ref<VOKA_CarController> carController, Ref<VOKA_Co
         return;
     }
 
-    const bool isAddon = IsAnyOf<VOKA_Recorder, VOKA_Exhausts, VOKA_Limiter, VOKA_Nos, VOKA_TrailerAttacher,
-                                 VOKA_Visual_Dashboard, VOKA_Exterior_Cameras, VOKA_AI, VOKA_WheelBlur, VOKA_FuelTank,
-                                 VOKA_BodyTilt>(component);
+    const bool isAddon =
+        IsAnyOf<VOKA_Recorder, VOKA_Exhausts, VOKA_Limiter, VOKA_Nos, VOKA_TrailerAttacher, VOKA_Visual_Dashboard,
+                VOKA_Exterior_Cameras, VOKA_AI, VOKA_WheelBlur, VOKA_FuelTank, VOKA_BodyTilt>(component);
     if (!isAddon) return;
     if (const Ref<VOKA_OtherAddons> addons = car.OtherAddonsManager())
         Take(component, addons->_recorder, addons->_exhausts, addons->_limiter, addons->_nos, addons->_trailerAttacher,
              addons->_dashboard, addons->_exteriorCameras, addons->_AI, addons->_wheelBlur, addons->_fuelTank,
              addons->_bodyTilt);
-    else SetEnabled(false);
+    else
+        SetEnabled(false);
 }

@@ -49,7 +49,10 @@ struct VOKA_Events {
     static void Event_OnVOKADestroyed(Vehicle voka) { OnVOKADestroyed.Raise(voka); }
     static void Event_OnVOKAAISpawned(Vehicle AI) { OnVOKAAISpawned.Raise(AI); }
     static void Event_OnVOKAAIDestroyed(Vehicle AI) { OnVOKAAIDestroyed.Raise(AI); }
-    static void Event_OnVOKACollision(Vehicle voka, const Contact& collision) { OnVOKACollision.Raise(voka, collision); }
+    static void Event_OnVOKACollision(Vehicle voka, const Contact& collision)
+    {
+        OnVOKACollision.Raise(voka, collision);
+    }
     static void Event_OnVOKACollisionEnter(Vehicle voka, const Contact& collision)
     {
         OnVOKACollisionEnter.Raise(voka, collision);
@@ -64,7 +67,10 @@ struct VOKA_Events {
     static void Event_OnVOKAUIInformer(std::string_view info) { OnVOKAUIInformer.Raise(info); }
     static void Event_OnBehaviorChanged() { OnBehaviorChanged.Raise(); }
     static void Event_OnVehicleChanged() { OnVehicleChanged.Raise(); }
-    static void Event_OnVehicleChangedToVehicle(Vehicle carController) { OnVehicleChangedToVehicle.Raise(carController); }
+    static void Event_OnVehicleChangedToVehicle(Vehicle carController)
+    {
+        OnVehicleChangedToVehicle.Raise(carController);
+    }
     static void Event_OnVOKARepaired(Vehicle voka) { OnVOKARepaired.Raise(voka); }
     static void Event_OnVOKADamaged(Vehicle voka) { OnVOKADamaged.Raise(voka); }
     static void Event_OnVOKAFuelEmpty(Vehicle voka) { OnVOKAFuelEmpty.Raise(voka); }

@@ -11,7 +11,8 @@ Box DrawnBounds(const Node& root)
     Box all;
     root.EachInTree<Renderer>(Which::Active, [&](Renderer& renderer) {
         const ClassInfo* const exact = &renderer.Class();
-        if (exact != &ClassInfo::Of<Trail>() && exact != &ClassInfo::Of<Particles>()) all.Include(renderer.WorldBounds());
+        if (exact != &ClassInfo::Of<Trail>() && exact != &ClassInfo::Of<Particles>())
+            all.Include(renderer.WorldBounds());
     });
     return all;
 }
@@ -25,10 +26,7 @@ struct Unturned { // the node without rotation, for as long as this lives
 
 } // namespace
 
-Vec3 VOKA_GetBounds::GetBoundsCenter(Node& root)
-{
-    return DrawnBounds(root).Centre();
-}
+Vec3 VOKA_GetBounds::GetBoundsCenter(Node& root) { return DrawnBounds(root).Centre(); }
 
 float VOKA_GetBounds::MaxBoundsExtent(Node& root)
 {

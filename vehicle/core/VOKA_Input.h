@@ -47,23 +47,23 @@ public:
     };
 
     Curve steeringCurve{{{0, 1}, {100, 0.2f}, {200, 0.15f}}}; // km/h to factor
-    bool steeringLimiter = true;   // less steering while the front wheels slide
-    bool counterSteering = true;   // steers against a slide
+    bool steeringLimiter = true;                              // less steering while the front wheels slide
+    bool counterSteering = true;                              // steers against a slide
     float counterSteerFactor = 0.5f;
-    bool autoReverse = true;       // an automatic gearbox takes reverse when braking on at standstill
+    bool autoReverse = true; // an automatic gearbox takes reverse when braking on at standstill
     bool inverseThrottleBrakeOnReverse = true;
     bool cutThrottleWhenShifting = true;
 
     bool hillStartAssist = false;
-    float hillStartMinSlope = 2;         // degrees
-    float hillStartSpeedThreshold = 1;   // km/h
+    float hillStartMinSlope = 2;       // degrees
+    float hillStartSpeedThreshold = 1; // km/h
     float hillStartReleaseThrottle = 0.25f;
 
     bool cruiseControl = false;
     float cruiseTargetSpeed = 80;     // km/h
     float cruiseThrottleGain = 0.25f; // throttle per missing km/h
 
-    bool applyBrakeOnDisable = false;    // while the vehicle cannot be controlled
+    bool applyBrakeOnDisable = false; // while the vehicle cannot be controlled
     bool applyHandBrakeOnDisable = true;
 
     float steeringDeadzone = 0.05f, throttleDeadzone = 0.05f, brakeDeadzone = 0.05f, handbrakeDeadzone = 0.05f,
@@ -145,8 +145,8 @@ private:
     void Listen(bool on); // to the player's single presses
     template<class T> T* IfDriving(Ref<T> module);
     void Inform(std::string_view text);
-    void ToggleAid(bool VOKA_Stability::* aid, const char* name);
-    void ToggleIndicators(bool VOKA_Lights::* which, const char* name);
+    void ToggleAid(bool VOKA_Stability::*aid, const char* name);
+    void ToggleIndicators(bool VOKA_Lights::*which, const char* name);
     void OnStartEngine();
     void OnStopEngine();
     void OnSteeringHelper();

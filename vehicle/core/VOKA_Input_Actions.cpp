@@ -31,9 +31,12 @@ void VOKA_Input::Disabled()
 
 void VOKA_Input::Listen(bool on)
 {
-    const auto to = [&]<auto Method>(auto& event) {
-        if (on) event.template Add<Method>(this);
-        else event.template Remove<Method>(this);
+    const auto to = [&]<auto Method>(auto& event)
+    {
+        if (on)
+            event.template Add<Method>(this);
+        else
+            event.template Remove<Method>(this);
     };
     using Manager = VOKA_InputManager;
     to.operator()<&VOKA_Input::OnStartEngine>(Manager::OnStartEngine);
@@ -77,8 +80,10 @@ void VOKA_Input::OnStartEngine()
     VOKA_Engine* const engine = IfDriving(CarController()->Engine());
     if (!engine) return;
     Inform(engine->engineRunning ? "Killing Engine" : "Starting Engine");
-    if (engine->engineRunning) engine->StopEngine();
-    else engine->StartEngine();
+    if (engine->engineRunning)
+        engine->StopEngine();
+    else
+        engine->StartEngine();
 }
 
 void VOKA_Input::OnStopEngine()
@@ -89,7 +94,7 @@ void VOKA_Input::OnStopEngine()
     Inform("Stopped Engine");
 }
 
-void VOKA_Input::ToggleAid(bool VOKA_Stability::* aid, const char* name)
+void VOKA_Input::ToggleAid(bool VOKA_Stability::*aid, const char* name)
 {
     VOKA_Stability* const stability = IfDriving(CarController()->Stability());
     if (!stability) return;
@@ -97,35 +102,17 @@ void VOKA_Input::ToggleAid(bool VOKA_Stability::* aid, const char* name)
     Inform("Switched " + std::string(name) + " To " + Text(stability->*aid));
 }
 
-void VOKA_Input::OnSteeringHelper()
-{
-    ToggleAid(&VOKA_Stability::steeringHelper, "Steering Helper");
-}
+void VOKA_Input::OnSteeringHelper() { ToggleAid(&VOKA_Stability::steeringHelper, "Steering Helper"); }
 
-void VOKA_Input::OnTractionHelper()
-{
-    ToggleAid(&VOKA_Stability::tractionHelper, "Traction Helper");
-}
+void VOKA_Input::OnTractionHelper() { ToggleAid(&VOKA_Stability::tractionHelper, "Traction Helper"); }
 
-void VOKA_Input::OnAngularDragHelper()
-{
-    ToggleAid(&VOKA_Stability::angularDragHelper, "Angular Drag Helper");
-}
+void VOKA_Input::OnAngularDragHelper() { ToggleAid(&VOKA_Stability::angularDragHelper, "Angular Drag Helper"); }
 
-void VOKA_Input::OnABS()
-{
-    ToggleAid(&VOKA_Stability::ABS, "ABS");
-}
+void VOKA_Input::OnABS() { ToggleAid(&VOKA_Stability::ABS, "ABS"); }
 
-void VOKA_Input::OnESP()
-{
-    ToggleAid(&VOKA_Stability::ESP, "ESP");
-}
+void VOKA_Input::OnESP() { ToggleAid(&VOKA_Stability::ESP, "ESP"); }
 
-void VOKA_Input::OnTCS()
-{
-    ToggleAid(&VOKA_Stability::TCS, "TCS");
-}
+void VOKA_Input::OnTCS() { ToggleAid(&VOKA_Stability::TCS, "TCS"); }
 
 void VOKA_Input::OnGearShiftedUp()
 {
@@ -194,7 +181,7 @@ void VOKA_Input::OnPressedHighBeamLights()
 }
 
 // One kind of indicator at a time.
-void VOKA_Input::ToggleIndicators(bool VOKA_Lights::* which, const char* name)
+void VOKA_Input::ToggleIndicators(bool VOKA_Lights::*which, const char* name)
 {
     VOKA_Lights* const lights = IfDriving(CarController()->Lights());
     if (!lights) return;
@@ -204,20 +191,11 @@ void VOKA_Input::ToggleIndicators(bool VOKA_Lights::* which, const char* name)
     Inform("Switched " + std::string(name) + " Indicators To " + Text(on));
 }
 
-void VOKA_Input::OnPressedLeftIndicatorLights()
-{
-    ToggleIndicators(&VOKA_Lights::indicatorsLeft, "Left");
-}
+void VOKA_Input::OnPressedLeftIndicatorLights() { ToggleIndicators(&VOKA_Lights::indicatorsLeft, "Left"); }
 
-void VOKA_Input::OnPressedRightIndicatorLights()
-{
-    ToggleIndicators(&VOKA_Lights::indicatorsRight, "Right");
-}
+void VOKA_Input::OnPressedRightIndicatorLights() { ToggleIndicators(&VOKA_Lights::indicatorsRight, "Right"); }
 
-void VOKA_Input::OnPressedIndicatorLights()
-{
-    ToggleIndicators(&VOKA_Lights::indicatorsAll, "All");
-}
+void VOKA_Input::OnPressedIndicatorLights() { ToggleIndicators(&VOKA_Lights::indicatorsAll, "All"); }
 
 void VOKA_Input::OnTrailerDetach()
 {

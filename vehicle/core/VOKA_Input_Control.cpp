@@ -5,16 +5,14 @@
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_Settings.h"
 
-std::string VOKA_Input::VehicleName()
-{
-    return CarController() ? CarController()->node->name : node->name;
-}
+std::string VOKA_Input::VehicleName() { return CarController() ? CarController()->node->name : node->name; }
 
 std::string VOKA_Input::Describe(const Owner& owner)
 {
     if (!owner) return "null";
     if (const Ref<Component> component = owner.sceneObject.As<Component>()) return component->DisplayText();
-    if (const Ref<Node> object = owner.sceneObject.As<Node>()) return object->name + " (" + std::string(owner.typeName) + ")";
+    if (const Ref<Node> object = owner.sceneObject.As<Node>())
+        return object->name + " (" + std::string(owner.typeName) + ")";
     return std::string(owner.typeName);
 }
 
@@ -33,10 +31,7 @@ bool& VOKA_Input::PlayerOverride()
     return shadowOverridePlayerInputs;
 }
 
-bool& VOKA_Input::ExternalOverride()
-{
-    return replayLocked ? shadowOverrideExternalInputs : overrideExternalInputs;
-}
+bool& VOKA_Input::ExternalOverride() { return replayLocked ? shadowOverrideExternalInputs : overrideExternalInputs; }
 
 void VOKA_Input::NoteDeferredWrite()
 {
@@ -50,10 +45,11 @@ void VOKA_Input::NoteDeferredWrite()
 void VOKA_Input::OverrideInputs(std::shared_ptr<VOKA_Inputs> overridedInputs)
 {
     if (controlOwner) {
-        LogWarning("VOKA_Input: control of '" + VehicleName() + "' was taken from '" + Describe(controlOwner) +
-                       "' by a direct OverrideInputs() call. That handle is now invalid; check ControlHandle.IsValid if "
-                       "the previous owner still expects to be driving.",
-                   this);
+        LogWarning(
+            "VOKA_Input: control of '" + VehicleName() + "' was taken from '" + Describe(controlOwner) +
+                "' by a direct OverrideInputs() call. That handle is now invalid; check ControlHandle.IsValid if "
+                "the previous owner still expects to be driving.",
+            this);
         ClearControlOwner();
         ExternalOverride() = overrideExternalInputsBeforeControl;
     }
@@ -115,10 +111,7 @@ bool VOKA_Input::ControlHandle::IsValid() const
     return input && input->controlOwner && input->controlGeneration == generation;
 }
 
-VOKA_Input::Owner VOKA_Input::ControlHandle::Owner() const
-{
-    return input ? input->controlOwner : VOKA_Input::Owner{};
-}
+VOKA_Input::Owner VOKA_Input::ControlHandle::Owner() const { return input ? input->controlOwner : VOKA_Input::Owner{}; }
 
 bool VOKA_Input::ControlHandle::Set(std::shared_ptr<VOKA_Inputs> newInputs) const
 {

@@ -78,10 +78,7 @@ Ref<VOKA_CarController> VOKA_MainComponent::CarController()
     return _carController ? _carController : _carController = node->Get<VOKA_CarController>();
 }
 
-Ref<Body> VOKA_MainComponent::Rigid()
-{
-    return _rigid ? _rigid : _rigid = node->Get<Body>();
-}
+Ref<Body> VOKA_MainComponent::Rigid() { return _rigid ? _rigid : _rigid = node->Get<Body>(); }
 
 const std::vector<Ref<VOKA_Differential>>& VOKA_MainComponent::Differentials()
 {
@@ -126,7 +123,8 @@ Ref<VOKA_Axle> OutermostAxle(Ref<VOKA_Axles> manager, float sign)
     return best;
 }
 
-const std::vector<Ref<VOKA_Axle>>& Refill(std::vector<Ref<VOKA_Axle>>& list, Ref<VOKA_Axles> manager, bool VOKA_Axle::* role)
+const std::vector<Ref<VOKA_Axle>>& Refill(std::vector<Ref<VOKA_Axle>>& list, Ref<VOKA_Axles> manager,
+                                          bool VOKA_Axle::*role)
 {
     list.clear();
     if (manager)
@@ -137,15 +135,9 @@ const std::vector<Ref<VOKA_Axle>>& Refill(std::vector<Ref<VOKA_Axle>>& list, Ref
 
 } // namespace
 
-Ref<VOKA_Axle> VOKA_MainComponent::FrontAxle()
-{
-    return OutermostAxle(AxleManager(), 1);
-}
+Ref<VOKA_Axle> VOKA_MainComponent::FrontAxle() { return OutermostAxle(AxleManager(), 1); }
 
-Ref<VOKA_Axle> VOKA_MainComponent::RearAxle()
-{
-    return OutermostAxle(AxleManager(), -1);
-}
+Ref<VOKA_Axle> VOKA_MainComponent::RearAxle() { return OutermostAxle(AxleManager(), -1); }
 
 const std::vector<Ref<VOKA_Axle>>& VOKA_MainComponent::PoweredAxles()
 {
@@ -177,10 +169,7 @@ Vec3 VOKA_MainComponent::CenterPosition()
     return _centerPosition->Position();
 }
 
-void VOKA_MainComponent::Created()
-{
-    GetAllComponents();
-}
+void VOKA_MainComponent::Created() { GetAllComponents(); }
 
 void VOKA_MainComponent::GetAllComponents()
 {

@@ -21,20 +21,11 @@ AtStartFunction forget{[] { VOKA_RuntimeSettings::Clear(); }};
 
 } // namespace
 
-Ref<VOKA_Settings> VOKA_RuntimeSettings::VOKASettingsInstance()
-{
-    return CopyOnce(settings);
-}
+Ref<VOKA_Settings> VOKA_RuntimeSettings::VOKASettingsInstance() { return CopyOnce(settings); }
 
-Ref<VOKA_GroundMaterials> VOKA_RuntimeSettings::VOKAGroundMaterialsInstance()
-{
-    return CopyOnce(groundMaterials);
-}
+Ref<VOKA_GroundMaterials> VOKA_RuntimeSettings::VOKAGroundMaterialsInstance() { return CopyOnce(groundMaterials); }
 
-Ref<VOKA_ChangableWheels> VOKA_RuntimeSettings::VOKAChangableWheelsInstance()
-{
-    return CopyOnce(changableWheels);
-}
+Ref<VOKA_ChangableWheels> VOKA_RuntimeSettings::VOKAChangableWheelsInstance() { return CopyOnce(changableWheels); }
 
 void VOKA_RuntimeSettings::Clear()
 {

@@ -39,10 +39,7 @@ void VOKA_SceneManager::Created()
     if (settings->autoSaveLoadInputRebind) VOKA_RebindSaveLoad::Load();
 }
 
-void VOKA_SceneManager::Started()
-{
-    Run(CheckMultithreading());
-}
+void VOKA_SceneManager::Started() { Run(CheckMultithreading()); }
 
 void VOKA_SceneManager::Disabled()
 {
@@ -77,8 +74,9 @@ Routine VOKA_SceneManager::CheckMultithreading()
     }
     multithreadingSupported = probe.Done();
     if (!multithreadingSupported)
-        LogWarning("Multithreading is disabled on this platform, async can't be used with it. Regular methods will be used.",
-                   this);
+        LogWarning(
+            "Multithreading is disabled on this platform, async can't be used with it. Regular methods will be used.",
+            this);
 }
 
 void VOKA_SceneManager::Frame()
@@ -120,10 +118,7 @@ void VOKA_SceneManager::OnCameraSpawned(Ref<VOKA_Camera> camera)
     if (activePlayerVehicle) PointCameraAt(activePlayerVehicle);
 }
 
-void VOKA_SceneManager::OnCanvasSpawned(Ref<VOKA_UIManager> canvas)
-{
-    activePlayerCanvas = canvas;
-}
+void VOKA_SceneManager::OnCanvasSpawned(Ref<VOKA_UIManager> canvas) { activePlayerCanvas = canvas; }
 
 void VOKA_SceneManager::OnCanvasDestroyed(Ref<VOKA_UIManager> canvas)
 {
@@ -238,8 +233,10 @@ void VOKA_SceneManager::TeleportRigidbody(Ref<Body> body, Vec3 position, Quat ro
 
     if (mode == Interpolation::None || restorePending) return; // the restore under way knows the mode
     pendingInterpolation.emplace_back(body, mode);
-    if (IsActiveAndEnabled()) Run(RestoreInterpolation(body));
-    else RestoreInterpolationNow(body);
+    if (IsActiveAndEnabled())
+        Run(RestoreInterpolation(body));
+    else
+        RestoreInterpolationNow(body);
 }
 
 Routine VOKA_SceneManager::RestoreInterpolation(Ref<Body> body)

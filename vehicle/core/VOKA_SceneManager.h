@@ -19,18 +19,18 @@ class VOKA_SceneManager : public VOKA_Singleton<VOKA_SceneManager> {
 public:
     static constexpr int executionOrder = -50;
 
-    // The texture layers of a ground made of height data, for the wheels. The engine has no such ground yet, so the table
-    // stays empty unless something fills it.
+    // The texture layers of a ground made of height data, for the wheels. The engine has no such ground yet, so the
+    // table stays empty unless something fills it.
     struct Terrains {
         Ref<Node> terrain;
-        Vec3 mTerrainData;                     // size, m
+        Vec3 mTerrainData; // size, m
         Ref<SurfaceMaterial> terrainCollider;
         int alphamapWidth = 0, alphamapHeight = 0;
-        std::vector<float> mSplatmapData;      // weights by row, column and layer
+        std::vector<float> mSplatmapData; // weights by row, column and layer
         int mNumTextures = 0;
     };
 
-    bool registerLastVehicleAsPlayer = true;   // a spawned vehicle becomes the player's
+    bool registerLastVehicleAsPlayer = true; // a spawned vehicle becomes the player's
     bool disableUIWhenNoPlayerVehicle = false;
 
     // State
@@ -38,8 +38,8 @@ public:
     Ref<VOKA_Camera> activePlayerCamera;
     Ref<VOKA_UIManager> activePlayerCanvas;
     Ref<Camera> activeMainCamera;
-    Ref<VOKA_CarController> lastActivePlayerVehicle;    // announced already
-    std::vector<Ref<VOKA_CarController>> allVehicles;   // switched on; the player's and others
+    Ref<VOKA_CarController> lastActivePlayerVehicle;  // announced already
+    std::vector<Ref<VOKA_CarController>> allVehicles; // switched on; the player's and others
     std::vector<Terrains> terrains;
     bool terrainsInitialized = false;
     static inline bool multithreadingSupported = false; // background tasks work here

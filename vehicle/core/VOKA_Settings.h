@@ -19,30 +19,30 @@ public:
     using BehaviorType = VOKA_BehaviorType;
     enum class MobileController { TouchScreen, Gyro, SteeringWheel, Joystick };
 
-    bool multithreading = true;           // ask at scene start whether background tasks work
+    bool multithreading = true; // ask at scene start whether background tasks work
 
     bool deformationBudgetEnabled = true;
-    float deformationBudgetMs = 10;       // solver time for each physics step
-    int deformationBuildBudget = 4;       // islands built at once
+    float deformationBudgetMs = 10; // solver time for each physics step
+    int deformationBuildBudget = 4; // islands built at once
     float deformationMemoryCapMB = 96;
 
-    int behaviorSelectedIndex = 0;        // of behaviorTypes, in force while overrideBehavior is set
+    int behaviorSelectedIndex = 0; // of behaviorTypes, in force while overrideBehavior is set
     bool overrideFPS = true;
     bool overrideFixedTimeStep = true;
-    float fixedTimeStep = 0.02f;          // s
-    float maxAngularVelocity = 6;         // rad/s
+    float fixedTimeStep = 0.02f;  // s
+    float maxAngularVelocity = 6; // rad/s
     bool applyMaxAngularVelocity = false;
     int maxFPS = 120;
-    Curve defaultSteeringCurve;           // km/h to factor 0..1; needs 3 keys to count
+    Curve defaultSteeringCurve; // km/h to factor 0..1; needs 3 keys to count
     bool verboseLog = true;
 
     bool overrideBehavior = true;
     std::vector<BehaviorType> behaviorTypes;
 
-    bool useFixedWheelColliders = true;   // sub-steps and wheel mass are set by the package
+    bool useFixedWheelColliders = true; // sub-steps and wheel mass are set by the package
     bool autoReset = true;
     bool useTelemetry = false;
-    bool useInputDebugger = false;        // discrete input actions are shown to the player
+    bool useInputDebugger = false; // discrete input actions are shown to the player
     bool useMPH = false;
     bool autoSaveLoadInputRebind = true;
 
@@ -57,15 +57,16 @@ public:
     std::string VOKAPropLayer = "VOKA_Prop";
     std::string VOKAObstacleLayer = "VOKA_Obstacle";
 
-    bool useHeadLightsAsVertexLights = false, useBrakeLightsAsVertexLights = true, useReverseLightsAsVertexLights = true,
-         useIndicatorLightsAsVertexLights = true, useOtherLightsAsVertexLights = true;
+    bool useHeadLightsAsVertexLights = false, useBrakeLightsAsVertexLights = true,
+         useReverseLightsAsVertexLights = true, useIndicatorLightsAsVertexLights = true,
+         useOtherLightsAsVertexLights = true;
     VOKA_LightSetupData lightsSetupData;
     Ref<Node> lightBox;
 
-    Ref<VOKA_Camera> VOKAMainCamera;      // templates
+    Ref<VOKA_Camera> VOKAMainCamera; // templates
     Ref<Node> VOKAHoodCamera, VOKAWheelCamera, VOKACinematicCamera, VOKAFixedCamera, VOKACanvas, VOKATelemetry;
 
-    Ref<MixerGroup> audioMixer;           // every vehicle sound goes through it
+    Ref<MixerGroup> audioMixer; // every vehicle sound goes through it
     bool audioFollowsTimeScale = true;
     float timeScalePitchMin = 0.5f, timeScalePitchMax = 1.5f;
     float slowMotionVolumeDb = -6;

@@ -3,7 +3,8 @@
 #include "engine/core/Scene.h"
 #include "vehicle/core/VOKA_GenericComponent.h"
 
-// A service of which a scene has one: found in the scene, or created on first use on a new object named after the class.
+// A service of which a scene has one: found in the scene, or created on first use on a new object named after the
+// class.
 //     class VOKA_PhotoMode : public VOKA_Singleton<VOKA_PhotoMode>
 template<class T> class VOKA_Singleton : public VOKA_GenericComponent {
 public:

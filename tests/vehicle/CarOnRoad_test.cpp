@@ -1,0 +1,150 @@
+// A whole car on a plane, driven by script.
+#include "engine/core/Allocations.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct CarOnRoad : testing::Test {
+    CarOnRoad()
+    {
+        StartTestGame();
+        BuildTestPlane();
+        car = NewTestCar();
+    }
+    TestLog log;
+    Ref<VOKA_CarController> car;
+
+    float SecondsTo(TestDriver& driver, float speed) // km/h, at full throttle
+    {
+        const double begin = Clock::time;
+        while (car->speed < speed && Clock::time - begin < 30) driver.Drive(0.02f, {1});
+        return float(Clock::time - begin);
+    }
+};
+
+TEST_F(CarOnRoad, RestsWithoutMoving)
+{
+    TestDriver driver(car);
+    driver.Drive(2, {});
+    const Vec3 rest = driver.Position();
+    EXPECT_NEAR(rest.y, 0.46f, 0.03f);
+    driver.Drive(10, {});
+    EXPECT_LT(Distance(driver.Position(), rest), 0.005f);
+    EXPECT_TRUE(car->IsGrounded());
+    EXPECT_EQ(car->clutchInput_V, 1);
+}
+
+TEST_F(CarOnRoad, AcceleratesShiftsAndBrakes)
+{
+    TestDriver driver(car);
+    driver.Drive(1, {});
+    const float toHundred = SecondsTo(driver, 100);
+    EXPECT_LT(toHundred, 10.5f);
+    EXPECT_GE(car->currentGear, 2);
+    EXPECT_NEAR(driver.Position().x, 0, 0.5f);
+    EXPECT_NEAR(car->wheelRPM2Speed, car->speed, 10);
+    EXPECT_GT(car->engineRPM, 2500);
+
+    const Vec3 begin = driver.Position();
+    double seconds = 0;
+    while (car->speed > 1 && seconds < 10) driver.Drive(0.02f, {0, 1}), seconds += 0.02;
+    const float way = Distance(driver.Position(), begin);
+    EXPECT_LT(way, 45);
+    EXPECT_GT(way, 30);
+    std::printf("0-100 km/h in %.2f s, 100-0 km/h in %.1f m\n", toHundred, way);
+}
+
+TEST_F(CarOnRoad, SteersToTheSideAskedFor)
+{
+    TestDriver driver(car);
+    driver.Drive(1, {});
+    SecondsTo(driver, 40);
+    const float before = driver.Yaw();
+    driver.Drive(1, {0.2f, 0, 0.5f});
+    EXPECT_GT(AngleBetween(before, driver.Yaw()), 10); // right
+    EXPECT_GT(car->steerAngle, 0);
+    const float right = driver.Yaw();
+    driver.Drive(2.5f, {0.2f, 0, -0.5f});
+    EXPECT_LT(AngleBetween(right, driver.Yaw()), -10);
+}
+
+TEST_F(CarOnRoad, BrakesIntoReverseAndBack)
+{
+    TestDriver driver(car);
+    driver.Drive(1, {});
+    driver.Drive(3, {0, 1}); // the brake pedal drives backwards
+    EXPECT_TRUE(car->reversingNow);
+    EXPECT_EQ(car->direction, -1);
+    EXPECT_LT(car->speed, -8);
+    EXPECT_LT(driver.Position().z, -1);
+
+    driver.Drive(2, {0, 0, 0.5f}); // rolls on: reverse stays in
+    const float yaw = driver.Yaw();
+    driver.Drive(0.5f, {0, 0.6f, 0.5f});
+    EXPECT_LT(AngleBetween(yaw, driver.Yaw()), 0); // right lock backwards turns the nose left
+
+    driver.Drive(4, {1});
+    EXPECT_FALSE(car->reversingNow);
+    EXPECT_GT(car->speed, 8);
+}
+
+TEST_F(CarOnRoad, PlainDrivingIsSilentAndAllocatesNothing)
+{
+    TestDriver driver(car);
+    driver.Drive(3, {0.6f});
+    uint64_t most = 0;
+    const auto watch = [&] { most = std::max<uint64_t>(most, Allocations::LastFrameBytes()); };
+    for (int i = 0; i < 5; i++) {
+        driver.Drive(2, {0.5f, 0, 0.2f}, watch);
+        driver.Drive(1, {0, 0.4f}, watch);
+        driver.Drive(1, {0.5f, 0, -0.2f}, watch);
+    }
+    EXPECT_EQ(most, 0u);
+    EXPECT_TRUE(log.faults.empty()) << log.faults[0];
+}
+
+TEST_F(CarOnRoad, ATeleportedCarDrivesOn)
+{
+    TestDriver driver(car);
+    SecondsTo(driver, 60);
+    VOKA::Transport(car, {300, 0.47f, 0}, Euler(0, 90, 0));
+    driver.Drive(0.5f, {0, 0, 0, 1});
+    EXPECT_NEAR(driver.Position().x, 300, 0.5f);
+    EXPECT_LT(car->absoluteSpeed(), 2);
+    driver.Drive(3, {1});
+    EXPECT_GT(driver.Position().x, 305);
+    EXPECT_NEAR(driver.Position().z, 0, 0.5f);
+}
+
+// The same manoeuvre: "Race" holds the line, "Drift" keeps the rear out.
+TEST_F(CarOnRoad, PresetsDriveDifferently)
+{
+    const auto widestAngle = [&](const char* preset) {
+        VOKA::SetBehavior(preset);
+        VOKA::Transport(car, {0, 0.47f, 0}, {});
+        TestDriver driver(car);
+        driver.Drive(0.5f, {0, 0, 0, 1});
+        SecondsTo(driver, 70);
+        driver.Drive(0.4f, {0.5f, 0, 0.8f, 1});
+        float widest = 0;
+        int sliding = 0, steps = 0;
+        driver.Drive(4, {1, 0, 0.5f}, [&] {
+            const Vec3 v = car->node->DirectionToLocal(car->Rigid()->Velocity());
+            const float angle = std::fabs(std::atan2(v.x, v.z)) * radiansToDegrees;
+            widest = std::max(widest, angle);
+            sliding += angle > 15;
+            steps++;
+        });
+        std::printf("%s: up to %.0f degrees, %d of %d steps beyond 15\n", preset, widest, sliding, steps);
+        EXPECT_LT(widest, 90);
+        return float(sliding) / float(steps);
+    };
+    const float race = widestAngle("Race"), drift = widestAngle("Drift");
+    EXPECT_GT(drift, 0.6f);
+    EXPECT_LT(race, 0.5f * drift);
+}
+
+} // namespace
