@@ -38,7 +38,7 @@ struct JointSettings {
                 angularMotionZ = JointMotion::Free;
 
     JointLimit linearLimit;                         // m, each way
-    JointLimit lowAngularXLimit, highAngularXLimit; // degrees
+    JointLimit lowAngularXLimit, highAngularXLimit; // degrees, the own body's turn about the joint's x
     JointLimit angularYLimit, angularZLimit;        // degrees, each way
 
     float massScale = 1, connectedMassScale = 1; // 0 or 1; 0: this side is hardly pushed by the other

@@ -49,11 +49,15 @@ std::vector<float> loads;
 struct GroundSearch {
     const PhysicsWheel& wheel;
     const Node& vehicle;
+    const btRigidBody& rigid;
 };
 bool IsGround(const Collider& other, void* context)
 {
     const auto& search = *static_cast<const GroundSearch*>(context);
     if (!PhysicsWorld::MayTouch(search.wheel, other) || other.node->IsBelow(search.vehicle)) return false;
+    if (const Body* body = PhysicsWorld::BodyOf(other)) // a trailer's wheels don't climb its car
+        if (const btRigidBody* rigid = PhysicsWorld::Rigid(*body); rigid && !search.rigid.checkCollideWith(rigid))
+            return false;
     if (!PhysicsWorld::HasIgnored(other)) return true;
     bool ignored = false; // what the car's hull passes through does not carry its wheels either
     search.vehicle.EachInTree<Collider>(Which::Active, [&](Collider& own) {
@@ -296,7 +300,7 @@ void WheelStage::FindGround(SprungWheel& s, Footing& footing, const NodePlace& p
     s.up = rotation * (place.rotation * Vec3::Up());
     s.arm = hub;
 
-    GroundSearch search{*footing.wheel, root};
+    GroundSearch search{*footing.wheel, root, rigid};
     const btVector3 hubInWorld = rigid.getWorldTransform().getOrigin() + ToBullet(hub);
     ColliderRay ray;
     ray.from = hubInWorld + ToBullet(s.up * s.radius);

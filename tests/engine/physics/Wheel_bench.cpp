@@ -16,8 +16,8 @@ static void BareCar(benchmark::State& state)
     }
     RunSeconds(2);
     for (auto _ : state) OneFrame();
-    state.counters["us/car"] = benchmark::Counter(double(state.iterations() * state.range(0)) / 1e6,
-                                                  benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+    state.counters["car"] = benchmark::Counter(double(state.iterations() * state.range(0)),
+                                               benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(BareCar)->Arg(1)->Arg(10)->Arg(50)->Unit(benchmark::kMicrosecond);
 
@@ -71,8 +71,8 @@ static void RaycastVehicle(benchmark::State& state)
     }
     for (int i = 0; i < 100; ++i) world.stepSimulation(0.02, 0);
     for (auto _ : state) world.stepSimulation(0.02, 0);
-    state.counters["us/car"] = benchmark::Counter(double(state.iterations() * state.range(0)) / 1e6,
-                                                  benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+    state.counters["car"] = benchmark::Counter(double(state.iterations() * state.range(0)),
+                                               benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
     for (Car& car : cars) world.removeAction(car.vehicle.get());
 }
 BENCHMARK(RaycastVehicle)->Arg(1)->Arg(10)->Arg(50)->Unit(benchmark::kMicrosecond);
