@@ -17,7 +17,7 @@ constexpr float jump = 2.f;            // m/s: after a larger change from outsid
 constexpr float parkingSpeed = 0.25f;  // m/s
 constexpr float parkingReach = 0.05f;  // m
 constexpr float parkingPull = 0.1f;    // share of the offset taken back in one step
-constexpr float fastestPull = 0.05f;   // m/s
+constexpr float fastestPull = 0.25f;   // m/s: enough for a trailer on a hill or a load on the bonnet
 constexpr float heaviestPush = 20.f;   // times the weight of a loose body under the wheel
 
 struct Vehicle {
@@ -324,7 +324,8 @@ void WheelStage::FindGround(SprungWheel& s, Footing& footing, const NodePlace& p
             SurfaceVelocity(*footing.body, rigid.getWorldTransform().getOrigin() + ToBullet(s.arm), step);
 }
 
-// A braked wheel that stands still is drawn back to where it first stood; rounding would let the car creep downhill.
+// A braked wheel that stands still is drawn back to where it first stood. Rounding would let the car creep downhill,
+// and so would what contacts and joints do after the wheels had their turn.
 void WheelStage::Park(SprungWheel& s, const Footing& footing, Vec3 sliding)
 {
     PhysicsWheel& wheel = *footing.wheel;

@@ -60,6 +60,33 @@ TEST_F(Wheels, StandStillOnFlatGroundAndOnSlopes)
     }
 }
 
+TEST_F(Wheels, HoldABrakedCarAgainstAPush)
+{
+    AddRoad();
+    TestCar car = TestCar::Build();
+    car.Drive(0, 3000, 0);
+    Ref<Body> ram = AddBox({0, 0.75f, -2.65f}, {1, 1, 1})->node->Add<Body>();
+    ram->SetMass(1000);
+    ram->SetGravity(false);
+    InEachStep([&] { ram->AddForce({0, 0, 6000}); });
+    RunSeconds(2);
+    const Vec3 stood = car.body->Position();
+    RunSeconds(10);
+    EXPECT_LT(Distance(stood, car.body->Position()), 0.005f);
+}
+
+TEST_F(Wheels, StandStillWithAnyNumberOfSubsteps)
+{
+    AddRoad();
+    std::vector<TestCar> cars;
+    for (int count : {1, 2, 5, 9, 15, 22}) {
+        cars.push_back(TestCar::Build({float(cars.size()) * 5, TestCar::height, 0}));
+        cars.back().wheels[3]->SetSubsteps(5, count, count);
+    }
+    RunSeconds(10);
+    for (const TestCar& car : cars) EXPECT_LT(car.Speed(), 2e-5f);
+}
+
 TEST_F(Wheels, EverySuspensionComesToRestAtItsTarget)
 {
     AddRoad();
@@ -381,7 +408,9 @@ TEST_F(Wheels, CarryAHeavyBoxDroppedOnTheBonnet)
     EXPECT_EQ(car.Grounded(), 4);
     EXPECT_NEAR(car.body->Position().y, 0.42f, 0.03f); // 8 cm lower
     EXPECT_GT(weight->Position().y, 1.2f);             // where it fell
-    EXPECT_LT(car.Speed(), 0.1f);
+    const Vec3 stood = car.body->Position();
+    RunSeconds(10);
+    EXPECT_LT(Distance(stood, car.body->Position()), 0.005f);
 }
 
 TEST_F(Wheels, OneWheelOffOnePushedUpAndACarSunkIntoTheRoad)
