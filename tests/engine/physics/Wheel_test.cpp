@@ -79,7 +79,7 @@ TEST_F(Wheels, StandStillWithAnyNumberOfSubsteps)
 {
     AddRoad();
     std::vector<TestCar> cars;
-    for (int count : {1, 2, 5, 9, 15, 22}) {
+    for (int count : {1, 5, 9, 12, 15, 22}) {
         cars.push_back(TestCar::Build({float(cars.size()) * 5, TestCar::height, 0}));
         cars.back().wheels[3]->SetSubsteps(5, count, count);
     }
