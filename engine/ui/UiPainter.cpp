@@ -2,7 +2,43 @@
 #include "engine/render/Glyphs.h"
 #include "engine/render/Texture.h"
 #include <algorithm>
+#include <array>
 #include <cmath>
+
+namespace {
+// Room at the end of a mesh, written in place: a screen has ten thousand corners and more.
+struct Room {
+    UiMesh::Corner* corner;
+    uint32_t* index;
+    uint32_t first; // number of the first corner
+
+    Room(UiMesh& mesh, size_t corners, size_t indices) : first(uint32_t(mesh.corners.size()))
+    {
+        mesh.corners.resize(first + corners);
+        corner = mesh.corners.data() + first;
+        const size_t before = mesh.indices.size();
+        mesh.indices.resize(before + indices);
+        index = mesh.indices.data() + before;
+    }
+    void Add(Vec2 position, Vec2 uv, uint32_t colour) { *corner++ = {position, uv, colour}; }
+    void Triangle(uint32_t a, uint32_t b, uint32_t c) { *index++ = a, *index++ = b, *index++ = c; }
+};
+
+constexpr int mostSteps = 14;
+const Vec2* QuarterCircle(int steps) // steps + 1 points from the right to the top
+{
+    static const auto tables = [] {
+        std::array<std::array<Vec2, mostSteps + 1>, mostSteps + 1> t;
+        for (int n = 1; n <= mostSteps; ++n)
+            for (int i = 0; i <= n; ++i) {
+                const float angle = float(i) / float(n) * pi / 2;
+                t[size_t(n)][size_t(i)] = {std::cos(angle), std::sin(angle)};
+            }
+        return t;
+    }();
+    return tables[size_t(steps)].data();
+}
+} // namespace
 
 UiPlace UiPlace::Inside(Vec3 position, Quat rotation, Vec3 scale) const
 {
@@ -143,52 +179,54 @@ void UiPainter::Shadow(Area units, Colour colour, float radius, float blur)
 // where they lie on whole pixels.
 void UiPainter::RoundBox(Vec2 low, Vec2 high, float radius, float feather, uint32_t colour)
 {
-    UiMesh& mesh = Into(Glyphs::Picture());
     const Vec2 white = Glyphs::WhiteUv();
-    const int steps = std::clamp(int(std::sqrt(radius) * 2), 2, 14); // of a quarter circle
-    const uint32_t first = uint32_t(mesh.corners.size()), clear = colour & 0xffffff;
+    const int steps = std::clamp(int(std::sqrt(radius) * 2), 2, mostSteps); // of a quarter circle
+    const Vec2* circle = QuarterCircle(steps);
+    const uint32_t count = 4 * uint32_t(steps + 1), clear = colour & 0xffffff;
+    Room room(Into(Glyphs::Picture()), 1 + 2 * count, 9 * count);
     const Vec2 centres[4] = {{high.x - radius, high.y - radius},
                              {low.x + radius, high.y - radius},
                              {low.x + radius, low.y + radius},
                              {high.x - radius, low.y + radius}};
     const float inner = std::max(0.f, radius - feather / 2), outer = radius + feather / 2;
-    mesh.corners.push_back({(low + high) * 0.5f, white, colour});
+    room.Add((low + high) * 0.5f, white, colour);
     for (int corner = 0; corner < 4; ++corner)
         for (int i = 0; i <= steps; ++i) {
-            const float angle = (float(corner) + float(i) / float(steps)) * pi / 2;
-            const Vec2 out{std::cos(angle), std::sin(angle)};
-            mesh.corners.push_back({centres[corner] + out * inner, white, colour});
-            mesh.corners.push_back({centres[corner] + out * outer, white, clear});
+            const Vec2 c = circle[i];
+            const Vec2 out = corner == 0 ? c : corner == 1 ? Vec2{-c.y, c.x} : corner == 2 ? Vec2{-c.x, -c.y} : Vec2{c.y, -c.x};
+            room.Add(centres[corner] + out * inner, white, colour);
+            room.Add(centres[corner] + out * outer, white, clear);
         }
-    const uint32_t count = 4 * uint32_t(steps + 1);
     for (uint32_t i = 0; i < count; ++i) {
-        const uint32_t a = first + 1 + 2 * i, b = first + 1 + 2 * ((i + 1) % count);
-        mesh.indices.insert(mesh.indices.end(), {first, a, b, a, a + 1, b + 1, a, b + 1, b});
+        const uint32_t a = room.first + 1 + 2 * i, b = room.first + 1 + 2 * ((i + 1) % count);
+        room.Triangle(room.first, a, b);
+        room.Triangle(a, a + 1, b + 1);
+        room.Triangle(a, b + 1, b);
     }
 }
 
 void UiPainter::Arc(Vec2 centre, float outer, float inner, float start, float sweep, Colour colour)
 {
     if (colour.a * alpha <= 0 || outer <= 0) return;
-    UiMesh& mesh = Into(Glyphs::Picture());
     const Vec2 white = Glyphs::WhiteUv();
     const uint32_t packed = Pack(colour), clear = packed & 0xffffff;
     const float half = 0.5f / std::max(Density(), 1e-6f); // of the pixel over which an edge fades
     const float rings[4] = {std::max(0.f, inner - half), inner > 0 ? inner + half : 0, outer - half, outer + half};
     const int steps = std::max(2, int(std::ceil(std::fabs(sweep) * std::clamp(outer * Density(), 24.f, 120.f))));
-    const uint32_t first = uint32_t(mesh.corners.size());
+    Room room(Into(Glyphs::Picture()), 4 * size_t(steps + 1), 18 * size_t(steps));
     for (int i = 0; i <= steps; ++i) {
         const float angle = (start + sweep * float(i) / float(steps)) * 2 * pi;
         const Vec2 out{std::cos(angle), std::sin(angle)};
         for (int ring = 0; ring < 4; ++ring) {
             const bool faded = ring == 3 || (ring == 0 && inner > 0);
-            mesh.corners.push_back({place.At(centre + out * rings[ring]), white, faded ? clear : packed});
+            room.Add(place.At(centre + out * rings[ring]), white, faded ? clear : packed);
         }
     }
     for (uint32_t i = 0; i < uint32_t(steps); ++i)
         for (uint32_t ring = 0; ring < 3; ++ring) {
-            const uint32_t a = first + i * 4 + ring, b = a + 4;
-            mesh.indices.insert(mesh.indices.end(), {a, a + 1, b + 1, a, b + 1, b});
+            const uint32_t a = room.first + i * 4 + ring, b = a + 4;
+            room.Triangle(a, a + 1, b + 1);
+            room.Triangle(a, b + 1, b);
         }
 }
 
@@ -232,5 +270,13 @@ void UiPainter::Fan(const Vec2* points, const Vec2* uvs, int count, Ref<Texture>
 
 void UiPainter::Glyph(Vec2 pen, Area size, Area uv, uint32_t colour)
 {
-    Into(Glyphs::Picture()).Quad({pen.x + size.x, pen.y + size.y, size.width, size.height}, uv, colour);
+    Room room(Into(Glyphs::Picture()), 4, 6);
+    const Vec2 low{pen.x + size.x, pen.y + size.y}, high{low.x + size.width, low.y + size.height};
+    const Vec2 to{uv.x + uv.width, uv.y + uv.height};
+    room.Add(low, {uv.x, uv.y}, colour);
+    room.Add({low.x, high.y}, {uv.x, to.y}, colour);
+    room.Add(high, to, colour);
+    room.Add({high.x, low.y}, {to.x, uv.y}, colour);
+    room.Triangle(room.first, room.first + 1, room.first + 2);
+    room.Triangle(room.first, room.first + 2, room.first + 3);
 }

@@ -77,26 +77,21 @@ struct PanelTest : testing::Test {
         if (up) feed->MouseButton(0, false);
         OneFrame();
     }
-    float RowOf(const char* what) // looks for the height at which a press does this
+    float FindRun() // the height at which a press starts a run
     {
         for (float y = 15; y < 400; y += 4) {
-            const int starts = bench->starts, others = bench->others;
-            const bool graphs = bench->graphs, typing = editingBefore;
+            const int starts = bench->starts;
             Press({160, y});
-            if (what == std::string("run") && bench->starts > starts) return y;
-            if (what == std::string("other") && bench->others > others) return y;
-            if (what == std::string("graphs") && bench->graphs != graphs) return y;
-            (void)typing;
+            if (bench->starts > starts) return y;
         }
         return -1;
     }
-    bool editingBefore = false;
 };
 } // namespace
 
 TEST_F(PanelTest, TheRightButtonAnswersWhenAnotherAppearsAboveIt)
 {
-    const float run = RowOf("run");
+    const float run = FindRun();
     ASSERT_GT(run, 0);
     EXPECT_EQ(bench->starts, 1);
     bench->running = false;
