@@ -6,9 +6,9 @@ class Button : public Control {
 public:
     UiEvent<> click;                    // click.Raise() works on a button that is not interactable too
 
-    void Click(PointerEvent&) override
+    void Click(PointerEvent& event) override
     {
-        if (IsInteractable()) click.Raise();
+        if (Presses(event)) click.Raise();
     }
 
     FIELDS(Control, click)

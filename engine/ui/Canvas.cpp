@@ -15,12 +15,13 @@
 namespace {
 constexpr float worldTextScale = 2; // signs are read from near by
 
-std::vector<Ref<Canvas>> overlays;
-std::vector<int> overlayOrders;
-bool overlaysKnown = false;
+std::vector<Ref<Canvas>> canvases; // switched on
+std::vector<Ref<Canvas>> overlays; // those over the screen, in their order
+uint64_t overlaysMadeFor = 0;      // what their order depends on
 const AtStartFunction forget{[] {
+    canvases.clear();
     overlays.clear();
-    overlaysKnown = false;
+    overlaysMadeFor = 0;
 }};
 
 bool EarlierInTree(const Node& a, const Node& b)
@@ -77,11 +78,17 @@ Canvas::Canvas() { UiRect::Of(*node)->parts.canvas = this; }
 
 void Canvas::Enabled()
 {
-    overlaysKnown = false;
+    canvases.push_back(this);
     changed = true;
     Fit();
 }
-void Canvas::Disabled() { overlaysKnown = false; }
+void Canvas::Disabled() { std::erase(canvases, Ref<Canvas>(this)); }
+
+void Canvas::FitAll()
+{
+    for (size_t i = 0; i < canvases.size(); ++i)
+        if (Canvas* canvas = canvases[i].Pointer()) canvas->Fit();
+}
 
 bool Canvas::SizesRoot() const { return kind == CanvasKind::Overlay && !UiRect::Of(*node)->Parent(); }
 
@@ -202,17 +209,16 @@ Ref<Canvas> NewCanvas(std::string name, Ref<Node> parent, CanvasKind kind)
 
 const std::vector<Ref<Canvas>>& OverlayCanvases()
 {
-    for (size_t i = 0; overlaysKnown && i < overlays.size(); ++i)
-        if (!overlays[i] || overlays[i]->order != overlayOrders[i]) overlaysKnown = false;
-    if (overlaysKnown) return overlays;
-    overlaysKnown = true;
-    overlays = All<Canvas>(Which::Active);
-    std::erase_if(overlays, [](Ref<Canvas> c) { return !c->IsActiveAndEnabled() || !c->SizesRoot(); });
+    uint64_t madeFor = 1;
+    for (const Ref<Canvas>& c : canvases)
+        madeFor = (madeFor ^ c.Key() ^ uint64_t(c->order) << 40 ^ uint64_t(c->kind) << 60) * 0x9e3779b97f4a7c15ull;
+    if (madeFor == overlaysMadeFor) return overlays;
+    overlaysMadeFor = madeFor;
+    overlays = canvases;
+    std::erase_if(overlays, [](Ref<Canvas> c) { return !c->SizesRoot(); });
     std::stable_sort(overlays.begin(), overlays.end(), [](Ref<Canvas> a, Ref<Canvas> b) {
         return a->order != b->order ? a->order < b->order : EarlierInTree(*a->node, *b->node);
     });
-    overlayOrders.clear();
-    for (Ref<Canvas> c : overlays) overlayOrders.push_back(c->order);
     return overlays;
 }
 

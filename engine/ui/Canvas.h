@@ -21,7 +21,9 @@ public:
 
     float Scale() const;                // pixels per unit of an overlay; 1 in the world
     float TextScale() const;            // pixels per unit of its letters
-    void MarkChanged() { changed = true; }
+    void MarkChanged() { changed = true, ++changes; }
+    static uint32_t Changes() { return changes; } // of all canvases so far
+    static void CountChange() { ++changes; }
 
     Canvas();
     void Enabled() override;
@@ -30,6 +32,7 @@ public:
     // For the interface itself.
     bool SizesRoot() const;             // an overlay at the top covers the screen
     void Fit();                         // to the screen
+    static void FitAll();
     const UiPainter& Painted();         // made anew when something changed
     void PaintInto(UiPainter&, float pixels) const;
 
@@ -37,6 +40,7 @@ private:
     void PaintTree(UiPainter&, UiRect&, const UiPlace&, float alpha, const Area* clip) const;
 
     UiPainter painter;
+    inline static uint32_t changes = 0;
     bool changed = true, covers = false;
     int generation = 0;
     Vec3 ownPosition, ownScale;         // before it covered the screen

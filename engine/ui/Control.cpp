@@ -41,7 +41,7 @@ void Control::StateChanged()
     from = shown;
     inkFrom = inkShown;
     faded = 0;
-    if (moving) return;
+    if (moving || !node->ActiveInTree()) return; // Enabled shows the state of one that sleeps
     moving = true;
     changing.push_back(this);
 }

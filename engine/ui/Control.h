@@ -44,6 +44,7 @@ public:
     static void UpdateAll();            // once a frame: what fades or slides, groups that were switched
 
 protected:
+    bool Presses(const PointerEvent& e) const { return e.button == PointerButton::Primary && IsInteractable(); }
     // What moves with the tint: a switch's knob. Called while something changes; false: it has arrived.
     virtual bool Animate(float seconds) { return false; }
     bool interactable = true;

@@ -37,9 +37,9 @@ void Dropdown::Disabled()
     Close();
     Control::Disabled();
 }
-void Dropdown::Click(PointerEvent&)
+void Dropdown::Click(PointerEvent& event)
 {
-    if (IsInteractable()) IsOpen() ? Close() : Open();
+    if (Presses(event)) IsOpen() ? Close() : Open();
 }
 
 void Dropdown::Choose(int chosen)

@@ -21,7 +21,9 @@ void AfterActions()
 
 void MarkMoved() // whose letters and pictures moved since they were painted
 {
-    for (const Node* node : TakeMoved(watcherInterface))
+    const std::vector<Node*>& moved = TakeMoved(watcherInterface);
+    if (!moved.empty()) Canvas::CountChange(); // something else may lie under the pointer now
+    for (const Node* node : moved)
         if (const UiRect* rect = UiRect::Of(*node))
             if (Canvas* canvas = rect->paintedBy.Pointer()) canvas->MarkChanged();
 }

@@ -59,9 +59,9 @@ void Slider::MoveTo(const PointerEvent& event)
 void Slider::PointerDown(PointerEvent& event)
 {
     Control::PointerDown(event);
-    if (event.button == PointerButton::Primary && IsInteractable()) MoveTo(event);
+    if (Presses(event)) MoveTo(event);
 }
 void Slider::Drag(PointerEvent& event)
 {
-    if (event.button == PointerButton::Primary && IsInteractable()) MoveTo(event);
+    if (Presses(event)) MoveTo(event);
 }

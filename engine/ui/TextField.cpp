@@ -165,7 +165,7 @@ void TextInput::Show()
         mark.SetAnchoredPosition({wanted + from, 0});
         mark.SetSizeDelta({to - from, height});
     };
-    place(caretMark->Rect(), caretX - 1, caretX + 1);
+    place(caretMark->Rect(), caretX, caretX + 2);
     place(marked->Rect(), widthTo(editor.MarkedFrom()), widthTo(editor.MarkedTo()));
 }
 

@@ -15,9 +15,9 @@ void Toggle::SetOn(bool value)
     changed.Raise(on);
 }
 
-void Toggle::Click(PointerEvent&)
+void Toggle::Click(PointerEvent& event)
 {
-    if (IsInteractable()) SetOn(!on);
+    if (Presses(event)) SetOn(!on);
 }
 
 bool Toggle::Animate(float seconds)

@@ -137,7 +137,7 @@ UiPointers::Pointer& UiPointers::Find(int id)
 
 void UiPointers::Process()
 {
-    for (const Ref<Canvas>& canvas : OverlayCanvases()) canvas->Fit();
+    Canvas::FitAll();
     if (!UiEvents::Current()) {
         if (!pointers.empty()) LetGo();
         return;
@@ -207,8 +207,12 @@ void UiPointers::MoveTo(Pointer& p, Vec2 to)
 
 void UiPointers::Settle(Pointer& p)
 {
-    if (p.event.id == -1 || p.down) Hover(p, p.overPanel && !p.down ? Ref<Node>() : NodeAt(p.event.position));
-    if (p.movement.x == 0 && p.movement.y == 0) return;
+    const bool still = p.movement.x == 0 && p.movement.y == 0;
+    if ((p.event.id == -1 || p.down) && !(still && p.seen == Canvas::Changes())) {
+        p.seen = Canvas::Changes();
+        Hover(p, p.overPanel && !p.down ? Ref<Node>() : NodeAt(p.event.position));
+    }
+    if (still) return;
     PointerEvent event = p.event;
     event.delta = std::exchange(p.movement, {});
     const Ref<Node> target = p.dragNode;
@@ -277,7 +281,7 @@ void UiPointers::Release(Pointer& pointer, bool clicks)
         HandlerOf(PointerKind::Click, NodeAt(p.event.position)) == p.clickNode)
         Send(PointerKind::Click, p.clickNode, p.event);
     if (p.dragging && Hears(p.dragNode)) Send(PointerKind::EndDrag, p.dragNode, p.event);
-    if (pointer.event.id >= 0) Hover(pointer, {}); // a lifted finger is nowhere
+    if (pointer.event.id != -1) Hover(pointer, {}); // a lifted finger is nowhere
 }
 
 void UiPointers::LetGo()

@@ -39,6 +39,7 @@ Ref<Canvas> UiRect::GetCanvas() const
 
 void UiRect::Enabled()
 {
+    knownParent = node->Parent(); // a copy had none when it was made
     Place();
     Changed();
     UiLayout::ChildChanged(node->Parent());

@@ -72,6 +72,12 @@ static void Scrolling(benchmark::State& state)
 }
 BENCHMARK(Scrolling);
 
+static void SwitchedOffAndOn(benchmark::State& state)
+{
+    Measure(state, [](Gallery& g, int) { g.canvas->node->SetActive(false), g.canvas->node->SetActive(true); });
+}
+BENCHMARK(SwitchedOffAndOn);
+
 static void EverythingNew(benchmark::State& state) // opening the screen
 {
     StartGame();

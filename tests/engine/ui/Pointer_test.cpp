@@ -401,3 +401,26 @@ TEST_F(Pointers, HooksHandleOnlyTheKindsInTheirList)
     OneFrame();
     EXPECT_EQ(page->clicks, 2);
 }
+
+TEST_F(Pointers, TheRightButtonNeitherPressesNorSticks)
+{
+    const Ref<Button> button = NewButton("Button", canvas->node, "Go");
+    const Ref<Page> page = canvas->node->Add<Page>();
+    button->click.Add<&Page::Clicked>(page);
+    const Vec3 at = button->node->Position();
+    feed->MouseTo({at.x, at.y});
+    feed->MouseButton(1, true);
+    OneFrame();
+    feed->MouseButton(1, false);
+    OneFrame();
+    EXPECT_EQ(page->clicks, 0);
+    EXPECT_TRUE(button->Hovered());
+    feed->MouseTo({1, 1});
+    OneFrame();
+    EXPECT_FALSE(button->Hovered() || button->Pressed());
+    // A button that comes under a still pointer is hovered all the same.
+    UiRect::Of(*button->node)->node->SetPosition({1, 1, 0});
+    OneFrame();
+    OneFrame();
+    EXPECT_TRUE(button->Hovered());
+}
