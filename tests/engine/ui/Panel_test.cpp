@@ -2,15 +2,13 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
 #include "engine/input/DeviceFeed.h"
-#include "engine/render/Render.h"
 #include "engine/render/Texture.h"
 #include "engine/ui/Build.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Panel.h"
 #include "engine/ui/PanelLayer.h"
 #include "engine/ui/UiEvents.h"
-#include <filesystem>
-#include <gtest/gtest.h>
+#include "tests/engine/ui/Pictures.h"
 
 namespace {
 struct Bench : Component {
@@ -182,10 +180,6 @@ TEST_F(PanelTest, Picture)
         }
     bench->picture = Texture::Create(600, 60, pixels);
     for (int i = 0; i < 3; ++i) OneFrame();
-    const auto path = std::filesystem::temp_directory_path() / "pictures" / "ui-panel.png";
-    std::filesystem::create_directories(path.parent_path());
-    const auto result = Render::Capture(path.string());
-    for (int i = 0; i < 100 && !result.Done(); ++i) OneFrame();
-    EXPECT_EQ(result.Get(), Render::CaptureResult::State::Written) << path;
+    SavePicture("ui-panel.png");
     Render::Stop();
 }

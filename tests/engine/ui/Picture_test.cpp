@@ -1,41 +1,80 @@
-// The screen with every control, drawn off screen. The picture stays in the folder for temporary files.
+// The screen with every control, drawn off screen, and a sign in the world.
 #include "engine/core/Clock.h"
-#include "engine/core/Frame.h"
 #include "engine/input/DeviceFeed.h"
-#include "engine/render/Render.h"
+#include "engine/render/Camera.h"
 #include "tests/engine/ui/Gallery.h"
-#include <filesystem>
-#include <gtest/gtest.h>
+#include "tests/engine/ui/Pictures.h"
 
 namespace {
-void Save(const char* name, int factor = 1)
-{
-    const auto path = std::filesystem::temp_directory_path() / "pictures" / name;
-    std::filesystem::create_directories(path.parent_path());
-    const auto result = Render::Capture(path.string(), factor);
-    for (int i = 0; i < 100 && !result.Done(); ++i) OneFrame();
-    EXPECT_EQ(result.Get(), Render::CaptureResult::State::Written) << path;
-}
-Vec2 MiddleOf(Ref<Node> node) { return {node->Position().x, node->Position().y}; }
+struct Picture : testing::Test {
+    std::unique_ptr<DeviceFeed> feed;
+    void SetUp() override
+    {
+        StartGame();
+        Clock::UseTestClock(1 / 60.f);
+        if (!Render::StartOffScreen(1280, 720)) GTEST_SKIP() << "no graphics on this machine";
+        feed = std::make_unique<DeviceFeed>();
+        feed->ScreenChanged(1280, 720);
+    }
+    void TearDown() override { Render::Stop(); }
+
+    static void ExpectPixel(Vec3 at, Colour wanted, const char* what)
+    {
+        const std::vector<uint8_t> pixels = Render::Read();
+        const uint8_t* p = &pixels[(size_t(at.y) * size_t(Render::Width()) + size_t(at.x)) * 4];
+        EXPECT_NEAR(p[0], wanted.r * 255, 3) << what;
+        EXPECT_NEAR(p[1], wanted.g * 255, 3) << what;
+        EXPECT_NEAR(p[2], wanted.b * 255, 3) << what;
+    }
+};
 } // namespace
 
-TEST(Picture, EveryControl)
+TEST_F(Picture, EveryControl)
 {
-    StartGame();
-    Clock::UseTestClock(1 / 60.f);
-    if (!Render::StartOffScreen(1280, 720)) GTEST_SKIP() << "no graphics on this machine";
     Gallery gallery;
-    DeviceFeed feed;
-    feed.ScreenChanged(1280, 720);
     for (int i = 0; i < 20; ++i) OneFrame();
-    Save("ui-gallery.png");
-    Save("ui-gallery-2x.png", 2);
-    feed.MouseTo(MiddleOf(gallery.dropdown->node));
-    feed.MouseButton(0, true);
-    feed.MouseButton(0, false);
+    Vec3 corners[4];
+    UiRect::Of(*gallery.accent->node)->WorldCorners(corners);
+    ExpectPixel(corners[0] + Vec3{12, 12, 0}, looks::accent, "the accent button");
+    ExpectPixel(corners[0], {0.09f, 0.1f, 0.125f, 1}, "its round corner");
+    gallery.list->viewport->WorldCorners(corners);
+    ExpectPixel(corners[0] + Vec3{100, -3, 0}, {0.09f, 0.1f, 0.125f, 1}, "nothing below the list's window");
+    SavePicture("ui-gallery.png");
+    SavePicture("ui-gallery-2x.png", 2);
+
+    const Vec3 at = gallery.dropdown->node->Position();
+    feed->MouseTo({at.x, at.y});
+    feed->MouseButton(0, true);
+    feed->MouseButton(0, false);
     OneFrame();
-    feed.MouseTo(MiddleOf(gallery.dropdown->node) - Vec2{0, 60});
+    feed->MouseTo({at.x, at.y - 60});
     for (int i = 0; i < 20; ++i) OneFrame();
-    Save("ui-dropdown.png");
-    Render::Stop();
+    SavePicture("ui-dropdown.png");
+}
+
+TEST_F(Picture, ASignInTheWorldIsReadAlongItsForwardAxis)
+{
+    const Ref<Camera> camera = NewNode("Camera")->Add<Camera>();
+    camera->node->tag = "MainCamera";
+    camera->node->SetPosition({0, 0, -4});
+    const Ref<Canvas> sign = NewCanvas("Sign", {}, CanvasKind::World);
+    sign->node->SetLocalScale({0.01f, 0.01f, 0.01f});
+    UiRect::Of(*sign->node)->SetSizeDelta({300, 120});
+    const Ref<Image> left = NewImage("Left", sign->node, {1, 0, 0, 1});
+    left->Rect().SetAnchors({0, 0}, {0.5f, 1});
+    left->Rect().SetSizeDelta({});
+    const Ref<Image> right = NewImage("Right", sign->node, {0, 0, 1, 1});
+    right->Rect().SetAnchors({0.5f, 0}, {1, 1});
+    right->Rect().SetSizeDelta({});
+    const Ref<PlainText> text = NewText("Text", sign->node, "GARAGE 200 m", 40, looks::text, Align::Middle);
+    text->Rect().Fill();
+    for (int i = 0; i < 3; ++i) OneFrame();
+    const auto pixels = Render::Read();
+    const auto at = [&](Vec3 world) {
+        const Vec3 p = camera->WorldToScreen(world);
+        return &pixels[(size_t(p.y) * size_t(Render::Width()) + size_t(p.x)) * 4];
+    };
+    EXPECT_GT(at({-1.4f, 0.5f, 0})[0], at({-1.4f, 0.5f, 0})[2] + 50) << "red on the left";
+    EXPECT_GT(at({1.4f, 0.5f, 0})[2], at({1.4f, 0.5f, 0})[0] + 50) << "blue on the right";
+    SavePicture("ui-sign.png");
 }
