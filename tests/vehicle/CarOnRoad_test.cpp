@@ -147,4 +147,36 @@ TEST_F(CarOnRoad, PresetsDriveDifferently)
     EXPECT_LT(race, 0.5f * drift);
 }
 
+// Whatever a car lacks, the rest goes on.
+TEST_F(CarOnRoad, DrivesOnWithoutAnyOneModule)
+{
+    const char* const missing[] = {"VOKA_Inputs",     "VOKA_Engine",    "VOKA_Clutch", "VOKA_Gearbox",     "VOKA_Axles",
+                                   "VOKA_Axle_Front", "WheelCollider_L", "Wheel model", "VOKA_Differential", "VOKA_Stability",
+                                   "VOKA_Aero",       "VOKA_OtherAddons", "Lower body"};
+    for (const char* name : missing) {
+        Ref<VOKA_CarController> incomplete;
+        {
+            Authoring build;
+            const Ref<Node> root = NewNode("Without " + std::string(name));
+            root->SetPosition({20, 0.47f, 0});
+            incomplete = BuildTestCar(*root);
+            const Ref<Node> part = root->ChildNamed(name) ? root->ChildNamed(name)
+                                   : root->ChildNamed("VOKA_Axles/" + std::string(name))
+                                       ? root->ChildNamed("VOKA_Axles/" + std::string(name))
+                                       : root->ChildNamed("VOKA_Axles/VOKA_Axle_Front/" + std::string(name));
+            ASSERT_TRUE(part) << name;
+            DestroyNow(part);
+        }
+        TestDriver driver(incomplete);
+        driver.Drive(1.5f, {1, 0, 0.3f, 0, 0, 1});
+        driver.Drive(1.5f, {0, 1});
+        EXPECT_EQ(log.exceptions, 0) << "without " << name << ": " << log.faults.back();
+        log.exceptions = 0;
+        DestroyNow(incomplete->node);
+    }
+    const std::vector<std::string> told = {
+        "Wheel model is not selected for WheelCollider_L. Disabling this wheelcollider."};
+    EXPECT_EQ(log.faults, told);
+}
+
 } // namespace

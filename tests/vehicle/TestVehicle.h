@@ -39,6 +39,7 @@ public:
     ~TestLog() { onLog.Remove<&TestLog::OnLine>(this); }
 
     std::vector<std::string> faults;
+    int exceptions = 0;
 
     int Count(std::string_view part) const
     {
@@ -51,6 +52,7 @@ private:
     void OnLine(std::string_view text, std::string_view, LogKind kind)
     {
         if (kind != LogKind::Message) faults.emplace_back(text);
+        exceptions += kind == LogKind::Exception;
     }
 };
 

@@ -1,5 +1,6 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "engine/core/Clock.h"
+#include "engine/core/Frame.h"
 #include "engine/core/Log.h"
 #include "engine/physics/Contact.h"
 #include "engine/physics/PhysicsWheel.h"
@@ -22,6 +23,8 @@
 #include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/effects/VOKA_Particles.h"
 #include "vehicle/input_camera_hud/VOKA_Camera.h"
+
+static AtStartFunction resetRequest{&VOKA_CarController::ResetPendingNeverAutoRegister};
 
 bool VOKA_CarController::IsGrounded()
 {
