@@ -199,7 +199,7 @@ void SolveWheels(SprungBody& body, std::span<SprungWheel> wheels, float step, in
         }
     }
 
-    body.velocityChange = body.angularVelocityChange = {};
+    body.impulse = body.angularImpulse = {};
     for (SprungWheel& w : wheels) {
         w.grounded = w.onGround && (w.compression > 0 || w.lift.impulse > 0);
         if (!w.onGround) continue;
@@ -207,8 +207,7 @@ void SolveWheels(SprungBody& body, std::span<SprungWheel> wheels, float step, in
         w.forwardSlip /= float(substeps);
         w.sidewaysSlip /= float(substeps);
         w.impulse = w.normal * w.lift.impulse + w.forward * w.drive.impulse + w.right * w.side.impulse;
-        body.velocityChange += w.impulse / body.mass;
-        body.angularVelocityChange +=
-            w.lift.turn * w.lift.impulse + w.drive.turn * w.drive.impulse + w.side.turn * w.side.impulse;
+        body.impulse += w.impulse;
+        body.angularImpulse += Cross(w.arm, w.impulse);
     }
 }

@@ -19,7 +19,7 @@ struct SprungBody {                         // all in world axes
     Vec3 velocity, angularVelocity;         // at the centre of mass
     Vec3 acceleration, angularAcceleration; // what the world step adds anyway: gravity, added forces
 
-    Vec3 velocityChange, angularVelocityChange; // result: what the wheels add
+    Vec3 impulse, angularImpulse; // results, N·s and N·m·s: what the wheels give it
 };
 
 struct SprungWheel {

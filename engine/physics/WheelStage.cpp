@@ -2,10 +2,9 @@
 #include "engine/core/Frame.h"
 #include "engine/core/Log.h"
 #include "engine/math/Rotation.h"
-#include "engine/physics/NodePlace.h"
 #include "engine/physics/Physics.h"
+#include "engine/physics/PhysicsCore.h"
 #include "engine/physics/PhysicsWheel.h"
-#include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/WheelSolver.h"
 #include <array>
 #include <bit>
@@ -42,7 +41,7 @@ bool changed = false; // wheels came or went
 // Of the vehicle at hand; the memory is kept.
 std::vector<Footing> footings;
 std::vector<SprungWheel> sprung;
-std::vector<NodePlace> placed;
+std::vector<btTransform> placed;
 std::vector<Vec2> places;
 std::vector<float> loads;
 
@@ -84,13 +83,11 @@ struct WheelStage {
     btRigidBody& rigid;
     const float step;
     const Node& root;
-    const Quat rotation;
-    const Vec3 centreOfMass; // from the node's origin, along its axes
+    const btTransform frame; // of the root
     SprungBody body;
 
     WheelStage(Vehicle& v, btRigidBody& r, float dt)
-        : vehicle(v), rigid(r), step(dt), root(*v.body->node), rotation(v.body->Rotation()),
-          centreOfMass(Scaled(root.Scale(), v.body->CentreOfMass()))
+        : vehicle(v), rigid(r), step(dt), root(*v.body->node), frame(BodyCore::Of(*v.body)->NodeFrame())
     {
     }
 
@@ -103,8 +100,8 @@ struct WheelStage {
     void Step();
     void ReadBody();
     void ShareLoads();
-    void ReadWheel(SprungWheel&, Footing&, const NodePlace&, bool roll);
-    void FindGround(SprungWheel&, Footing&, const NodePlace&);
+    void ReadWheel(SprungWheel&, Footing&, const btTransform&, bool roll);
+    void FindGround(SprungWheel&, Footing&, const btTransform&);
     void Park(SprungWheel&, const Footing&, Vec3 sliding);
     void WriteWheel(const SprungWheel&, const Footing&);
     void PushGround(const SprungWheel&, const Footing&);
@@ -212,8 +209,9 @@ void WheelStage::Step()
         }
     } else {
         SolveWheels(body, sprung, step, Length(body.velocity) < substeps->speed ? substeps->below : substeps->above);
-        rigid.setLinearVelocity(rigid.getLinearVelocity() + ToBullet(body.velocityChange));
-        rigid.setAngularVelocity(rigid.getAngularVelocity() + ToBullet(body.angularVelocityChange));
+        // As forces: in its velocity they would look like a hit to what leans on the car.
+        rigid.applyCentralForce(ToBullet(body.impulse / step));
+        rigid.applyTorque(ToBullet(body.angularImpulse / step));
     }
     for (size_t i = 0; i < sprung.size(); ++i) WriteWheel(sprung[i], footings[i]);
 }
@@ -231,12 +229,14 @@ void WheelStage::ReadBody()
 
 void WheelStage::ShareLoads()
 {
+    const btVector3& centre = BodyCore::Of(*vehicle.body)->centre;
     placed.clear();
     places.clear();
     for (const PhysicsWheel* wheel : vehicle.wheels) {
-        placed.push_back(NodePlace::On(root, *wheel->node)); // damage, repair and trailers move it at any time
-        const Vec3 beside = placed.back().position - centreOfMass;
-        places.push_back({beside.x, beside.z});
+        btVector3 scale;
+        placed.push_back(PoseOn(*wheel->node, root, scale)); // damage, repair and trailers move it at any time
+        const btVector3 beside = placed.back().getOrigin() - centre;
+        places.push_back({float(beside.x()), float(beside.z())});
     }
     loads.resize(places.size());
     ShareWeight(body.mass * Length(FromBullet(rigid.getGravity())), places, loads);
@@ -262,7 +262,7 @@ void WheelStage::AcceptSettings(PhysicsWheel& wheel)
     wheel.accepted = written;
 }
 
-void WheelStage::ReadWheel(SprungWheel& s, Footing& footing, const NodePlace& place, bool jumped)
+void WheelStage::ReadWheel(SprungWheel& s, Footing& footing, const btTransform& place, bool jumped)
 {
     constexpr float strongest = 1e7f; // N·m
     PhysicsWheel& wheel = *footing.wheel;
@@ -292,19 +292,20 @@ void WheelStage::ReadWheel(SprungWheel& s, Footing& footing, const NodePlace& pl
 }
 
 // One ray from above the wheel down to where the tyre ends with the suspension hanging.
-void WheelStage::FindGround(SprungWheel& s, Footing& footing, const NodePlace& place)
+void WheelStage::FindGround(SprungWheel& s, Footing& footing, const btTransform& placeOnBody)
 {
     const float steer = footing.wheel->accepted.steerAngle * degreesToRadians;
-    const Vec3 hub = rotation * (place.position - centreOfMass); // at full compression
-    s.forward = rotation * (place.rotation * Vec3{std::sin(steer), 0, std::cos(steer)});
-    s.up = rotation * (place.rotation * Vec3::Up());
+    const btTransform place = frame * placeOnBody; // at full compression
+    const btVector3& centre = rigid.getWorldTransform().getOrigin();
+    const Vec3 hub = FromBullet(place.getOrigin() - centre);
+    s.up = FromBullet(place.getBasis().getColumn(1));
+    s.forward = FromBullet(place.getBasis() * btVector3(std::sin(steer), 0, std::cos(steer)));
     s.arm = hub;
 
     GroundSearch search{*footing.wheel, root, rigid};
-    const btVector3 hubInWorld = rigid.getWorldTransform().getOrigin() + ToBullet(hub);
     ColliderRay ray;
-    ray.from = hubInWorld + ToBullet(s.up * s.radius);
-    ray.to = hubInWorld - ToBullet(s.up * (s.travel + s.radius));
+    ray.from = place.getOrigin() + ToBullet(s.up * s.radius);
+    ray.to = place.getOrigin() - ToBullet(s.up * (s.travel + s.radius));
     ray.accept = IsGround;
     ray.context = &search;
     if (!PhysicsWorld::Cast(ray)) return;
@@ -319,9 +320,7 @@ void WheelStage::FindGround(SprungWheel& s, Footing& footing, const NodePlace& p
     footing.point = ray.point;
     footing.collider = ray.collider;
     if (Body* under = PhysicsWorld::BodyOf(*ray.collider)) footing.body = PhysicsWorld::Rigid(*under);
-    if (footing.body)
-        s.groundVelocity =
-            SurfaceVelocity(*footing.body, rigid.getWorldTransform().getOrigin() + ToBullet(s.arm), step);
+    if (footing.body) s.groundVelocity = SurfaceVelocity(*footing.body, centre + ToBullet(s.arm), step);
 }
 
 // A braked wheel that stands still is drawn back to where it first stood. Rounding would let the car creep downhill,

@@ -409,8 +409,8 @@ TEST_F(Wheels, CarryAHeavyBoxDroppedOnTheBonnet)
     EXPECT_NEAR(car.body->Position().y, 0.42f, 0.03f); // 8 cm lower
     EXPECT_GT(weight->Position().y, 1.2f);             // where it fell
     const Vec3 stood = car.body->Position();
-    RunSeconds(10);
-    EXPECT_LT(Distance(stood, car.body->Position()), 0.005f);
+    RunSeconds(20);
+    EXPECT_LT(Distance(stood, car.body->Position()), 0.002f);
 }
 
 TEST_F(Wheels, OneWheelOffOnePushedUpAndACarSunkIntoTheRoad)
