@@ -1,0 +1,64 @@
+# Sourced by ./play, ./test and ./bench: installs what this Debian machine lacks, then builds.
+# All that it says goes to standard error, so that a report on standard output stays clean.
+
+packages=(
+    g++ cmake ninja-build ccache mold pkg-config           # building
+    libsdl2-dev libegl-dev libgles-dev libfreetype-dev     # window, drawing, text
+    libopenal-dev libbullet-dev librecast-dev libenet-dev  # sound, bodies, paths, network
+    libtbb-dev libstb-dev nlohmann-json3-dev
+    libgtest-dev libbenchmark-dev
+    libgl1-mesa-dri fonts-dejavu-core                      # at run time: drawing without a graphics card, letters
+)
+
+say() { printf '%s\n' "$*" >&2; }
+
+as_administrator() {
+    if [ "$(id -u)" = 0 ]; then "$@"
+    elif command -v sudo >/dev/null; then sudo "$@"
+    else
+        say "These packages are missing and only an administrator can install them:"
+        say "  apt-get install ${missing[*]}"
+        exit 1
+    fi
+}
+
+install_missing_packages() {
+    if ! command -v apt-get >/dev/null; then
+        say "This is no Debian system: the build takes the libraries that it finds."
+        return
+    fi
+    missing=()
+    for package in "${packages[@]}"; do
+        dpkg-query -W -f='${Status}\n' "$package" 2>/dev/null | grep -q '^install ok installed' || missing+=("$package")
+    done
+    [ ${#missing[@]} = 0 ] && return
+    say "Installing: ${missing[*]}"
+    local apt=(env DEBIAN_FRONTEND=noninteractive apt-get -q -o DPkg::Lock::Timeout=300)
+    as_administrator "${apt[@]}" update >&2 || say "The lists of packages could not be renewed; trying with the present ones."
+    as_administrator "${apt[@]}" install -y --no-install-recommends "${missing[@]}" >&2 ||
+        { say "The packages could not be installed."; exit 1; }
+}
+
+# configure: makes build/ ready. A folder that was copied from elsewhere is configured anew.
+configure() {
+    export CCACHE_SLOPPINESS=pch_defines,time_macros
+    local known
+    known=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' build/CMakeCache.txt 2>/dev/null) || true
+    [ -f build/build.ninja ] && [ "$known" = "$PWD" ] && return
+    cmake --preset release ${known:+--fresh} >&2 || { say "The build could not be configured."; exit 1; }
+}
+
+# build TARGET...
+build() {
+    if [ -t 2 ]; then ninja -C build "$@" >&2 && return
+    else
+        say "Building ..."
+        ninja -C build "$@" >build/build.log && return
+        grep -vE '^\[|^: |^/usr/bin/' build/build.log | cut -c1-300 | head -n 80 >&2 # without commands of many screens
+    fi
+    say "The build failed."
+    exit 1
+}
+
+# programs PREFIX: the names of the built programs that start so, one a line
+programs() { ninja -C build -t targets all | sed -n "s/^\($1[a-z0-9_]*\): CXX_EXECUTABLE.*/\1/p" | sort; }
