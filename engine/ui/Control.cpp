@@ -63,7 +63,9 @@ void Control::UpdateAll()
     for (size_t i = 0; i < changing.size(); ++i) {
         const Ref<Control> control = changing[i];
         if (!control) continue;
-        const bool fades = control->Fade(Clock::unscaledDelta), moves = control->Animate(Clock::unscaledDelta);
+        const float seconds = control->fresh ? 1e9f : Clock::unscaledDelta;
+        control->fresh = false;
+        const bool fades = control->Fade(seconds), moves = control->Animate(seconds);
         control->moving = fades || moves;
     }
     std::erase_if(changing, [](Ref<Control> c) { return !c || !c->moving; });
@@ -72,10 +74,8 @@ void Control::UpdateAll()
 void Control::Enabled()
 {
     StateChanged();
-    faded = 1; // shown as it is from the start
-    from = Wanted();
-    inkFrom = IsInteractable() ? 1 : looks::disabledAlpha;
-    Fade(0);
+    fresh = true;
+    Fade(1e9f);
     Animate(1e9f);
 }
 

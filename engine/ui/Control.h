@@ -55,6 +55,7 @@ private:
 
     uint8_t pointersOver = 0, pointersDown = 0;
     bool selected = false, moving = false;
+    bool fresh = false;                 // just switched on: it shows its state at once, whatever is written yet
     Colour shown, from;
     float faded = 1;                    // 0..1 of the way from `from` to the state's tint
     float inkShown = 1, inkFrom = 1;    // alpha

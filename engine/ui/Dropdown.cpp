@@ -3,6 +3,7 @@
 #include "engine/ui/Build.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Looks.h"
+#include "engine/ui/PointerHooks.h"
 #include <algorithm>
 
 void Dropdown::SetSilently(int wanted)
@@ -69,11 +70,9 @@ void Dropdown::Open()
     canvas->Fit();
     const float scale = canvas->Scale();
 
-    const Ref<Button> elsewhere = canvas->node->Add<Button>(); // under the list, over all else
-    const Ref<Image> catcher = canvas->node->Add<Image>();
-    catcher->SetColour({0, 0, 0, 0});
-    elsewhere->transition = Transition::None;
-    elsewhere->click.Add<&Dropdown::Close>(this);
+    // Under the list and over all else: a press there closes it.
+    canvas->node->Add<Image>()->SetColour({0, 0, 0, 0});
+    canvas->node->Add<PointerHooks>()->On(PointerKind::Down).Add<&Dropdown::Close>(this);
 
     // Below the control, or above it when there is more room.
     Vec3 corners[4];

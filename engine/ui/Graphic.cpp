@@ -1,4 +1,5 @@
 #include "engine/ui/Graphic.h"
+#include "engine/core/Frame.h"
 #include "engine/math/Numbers.h"
 #include "engine/render/Glyphs.h"
 #include "engine/render/Texture.h"
@@ -47,7 +48,11 @@ void Graphic::Paint(UiPainter& painter)
     if (changed) {
         changed = false;
         mesh.Clear();
-        Build(mesh);
+        try {
+            Build(mesh);
+        } catch (...) {
+            ReportException(this, "Build"); // the rest of the screen is drawn
+        }
     }
     painter.Mesh(mesh);
 }
