@@ -1,0 +1,128 @@
+#include "content/cars/CarAssembly.h"
+#include "content/cars/CarData.h"
+#include "content/sounds/Sounds.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/PhysicsWheel.h"
+#include "vehicle/core/VOKA_AeroDynamics.h"
+#include "vehicle/core/VOKA_Axle.h"
+#include "vehicle/core/VOKA_Axles.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Clutch.h"
+#include "vehicle/core/VOKA_Differential.h"
+#include "vehicle/core/VOKA_Engine.h"
+#include "vehicle/core/VOKA_FuelTank.h"
+#include "vehicle/core/VOKA_Gearbox.h"
+#include "vehicle/core/VOKA_Input.h"
+#include "vehicle/core/VOKA_Limiter.h"
+#include "vehicle/core/VOKA_Nos.h"
+#include "vehicle/core/VOKA_OtherAddons.h"
+#include "vehicle/core/VOKA_Stability.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
+#include "vehicle/effects/VOKA_Audio.h"
+#include "vehicle/input_camera_hud/VOKA_Exterior_Cameras.h"
+#include "vehicle/input_camera_hud/VOKA_HoodCamera.h"
+#include "vehicle/input_camera_hud/VOKA_WheelCamera.h"
+
+namespace {
+
+template<class T> Ref<T> Module(Node& parent, const char* name) { return NewNode(name, &parent)->Add<T>(); }
+
+Ref<VOKA_Gearbox> AddDrive(Node& root, const CarData& car)
+{
+    const Ref<VOKA_Engine> engine = Module<VOKA_Engine>(root, "VOKA_Engine");
+    engine->maximumTorqueAsNM = car.engine.torque;
+    engine->peakRPM = car.engine.peakRPM;
+    engine->minEngineRPM = car.engine.minRPM;
+    engine->maxEngineRPM = car.engine.maxRPM;
+    engine->maximumSpeed = engine->maximumSpeed_Old = car.engine.maximumSpeed;
+    engine->engineInertia = car.engine.inertia;
+    engine->engineFriction = car.engine.friction;
+    engine->turboCharged = car.engine.turbo;
+
+    const Ref<VOKA_Clutch> clutch = Module<VOKA_Clutch>(root, "VOKA_Clutch");
+    const Ref<VOKA_Gearbox> gearbox = Module<VOKA_Gearbox>(root, "VOKA_Gearbox");
+    gearbox->gearRatios = car.gearbox.ratios;
+    gearbox->shiftingTime = car.gearbox.shiftingTime;
+    gearbox->shiftThreshold = car.gearbox.shiftThreshold;
+    gearbox->shiftUpRPM = car.gearbox.shiftUpRPM;
+    gearbox->shiftDownRPM = car.gearbox.shiftDownRPM;
+
+    engine->outputEvent.Add<&VOKA_Clutch::ReceiveOutput>(clutch);
+    clutch->outputEvent.Add<&VOKA_Gearbox::ReceiveOutput>(gearbox);
+    return gearbox;
+}
+
+void SetWheel(VOKA_WheelCollider& wheel, const CarData& car, const CarData::Axle& axle, bool left, Ref<Node> model)
+{
+    wheel.node->SetLocalPosition({axle.trackWidth * (left ? -0.5f : 0.5f), car.WheelHeight(), axle.z});
+    wheel.wheelModel = model;
+    wheel.wheelbase = car.front.z - car.rear.z;
+    wheel.trackWidth = axle.trackWidth;
+    wheel.width = car.tyre.width;
+    wheel.grip = car.tyre.grip;
+
+    PhysicsWheel& physics = *wheel.WheelCollider();
+    physics.radius = car.tyre.radius;
+    physics.suspensionDistance = car.suspensionTravel;
+    physics.suspensionSpring.spring = axle.spring;
+    physics.suspensionSpring.damper = axle.damper;
+}
+
+void AddAxles(Node& root, const CarData& car, const CarWheels& wheels, VOKA_Gearbox& gearbox)
+{
+    const Ref<VOKA_Axles> axles = Module<VOKA_Axles>(root, "VOKA_Axles"); // makes both axles and their wheels
+    int model = 0;
+    for (const Ref<VOKA_Axle>& axle : axles->node->AllInTree<VOKA_Axle>(Which::All)) {
+        const CarData::Axle& data = model == 0 ? car.front : car.rear;
+        axle->maxBrakeTorque = data.maxBrakeTorque;
+        axle->brakeMultiplier = data.brakeMultiplier;
+        axle->maxSteerAngle = data.maxSteerAngle;
+        axle->antirollForce = data.antirollForce;
+        SetWheel(*axle->leftWheelCollider, car, data, true, axle->leftWheelModel = wheels.models[model++]);
+        SetWheel(*axle->rightWheelCollider, car, data, false, axle->rightWheelModel = wheels.models[model++]);
+        if (!data.driven) continue;
+
+        const Ref<VOKA_Differential> differential =
+            Module<VOKA_Differential>(root, &data == &car.front ? "VOKA_Differential_F" : "VOKA_Differential_R");
+        differential->connectedAxle = axle;
+        differential->limitedSlipRatio = data.limitedSlip;
+        gearbox.outputEvent.Add<&VOKA_Differential::ReceiveOutput>(differential);
+    }
+}
+
+void AddAddons(Node& root)
+{
+    const Ref<Node> addons = Module<VOKA_OtherAddons>(root, "VOKA_OtherAddons")->node;
+    Module<VOKA_Nos>(*addons, "VOKA_Nos");
+    Module<VOKA_FuelTank>(*addons, "VOKA_FuelTank");
+    Module<VOKA_Limiter>(*addons, "VOKA_Limiter");
+
+    const Ref<Node> mounts = Module<VOKA_Exterior_Cameras>(*addons, "VOKA_Exterior_Cameras")->node;
+    Module<VOKA_HoodCamera>(*mounts, "VOKA_HoodCamera")->node->SetLocalPosition({0, 0.75f, 0.55f});
+    Module<VOKA_WheelCamera>(*mounts, "VOKA_WheelCamera")->node->SetLocalPosition({-1.35f, 0.25f, -0.6f});
+}
+
+} // namespace
+
+Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWheels& wheels)
+{
+    const Ref<Body> body = root.GetOrAdd<Body>();
+    body->SetMass(car.mass);
+    body->SetInterpolation(Interpolation::Interpolate);
+    const Ref<VOKA_CarController> controller = root.Add<VOKA_CarController>();
+
+    Module<VOKA_Input>(root, "VOKA_Inputs");
+    const Ref<VOKA_Gearbox> gearbox = AddDrive(root, car);
+    AddAxles(root, car, wheels, *gearbox);
+    Module<VOKA_Stability>(root, "VOKA_Stability");
+
+    const Ref<VOKA_AeroDynamics> air = Module<VOKA_AeroDynamics>(root, "VOKA_AeroDynamics");
+    air->COM()->SetLocalPosition(car.centreOfMass);
+    air->downForce = car.air.downForce;
+    air->airResistance = car.air.resistance;
+    air->wheelResistance = car.air.wheelResistance;
+
+    AddAddons(root);
+    Module<VOKA_Audio>(root, "VOKA_Audio")->limiterSound.audioClips = SoundVariants("Limiter");
+    return controller;
+}

@@ -1,0 +1,65 @@
+#pragma once
+#include "engine/core/Fields.h"
+#include "engine/math/Vec.h"
+#include <string>
+#include <vector>
+
+// The numbers of one car that a person tunes, as they stand in its file. Lengths in m from the car's origin.
+struct CarData {
+    struct Engine {
+        float torque = 300;                     // N·m
+        float peakRPM = 4000, minRPM = 800, maxRPM = 7000;
+        float maximumSpeed = 220;               // km/h; the final drives follow from it
+        float inertia = 0.2f, friction = 0.2f;
+        bool turbo = false;
+        FIELDS(void, torque, peakRPM, minRPM, maxRPM, maximumSpeed, inertia, friction, turbo)
+    };
+    struct Gearbox {
+        std::vector<float> ratios{4.35f, 2.5f, 1.66f, 1.23f, 1.0f, 0.85f};
+        float shiftingTime = 0.2f;              // s
+        float shiftThreshold = 0.8f, shiftUpRPM = 5500, shiftDownRPM = 2750;
+        FIELDS(void, ratios, shiftingTime, shiftThreshold, shiftUpRPM, shiftDownRPM)
+    };
+    struct Axle {
+        float z = 0;                            // of its wheels
+        float trackWidth = 1.55f;               // m, between the wheels' middles
+        bool driven = false;
+        float limitedSlip = 80;                 // %
+        float maxBrakeTorque = 3200;            // N·m, both wheels
+        float brakeMultiplier = 1;
+        float maxSteerAngle = 40;               // degrees
+        float antirollForce = 500;              // N
+        float spring = 50000, damper = 3500;    // N/m, N·s/m
+        FIELDS(void, z, trackWidth, driven, limitedSlip, maxBrakeTorque, brakeMultiplier, maxSteerAngle, antirollForce,
+               spring, damper)
+    };
+    struct Tyre {
+        float radius = 0.34f, width = 0.225f;   // m
+        float rimRadius = 0.235f;               // m
+        float grip = 1;                         // factor on the ground's
+        FIELDS(void, radius, width, rimRadius, grip)
+    };
+    struct Air {
+        float downForce = 10, resistance = 10, wheelResistance = 10;
+        FIELDS(void, downForce, resistance, wheelResistance)
+    };
+
+    float mass = 1400;                          // kg
+    float rootHeight = 0.46f;                   // of the origin above the road at rest
+    Vec3 centreOfMass{0, 0.04f, 0};
+    float suspensionTravel = 0.2f;              // m, full
+    Engine engine;
+    Gearbox gearbox;
+    Axle front{.z = 1.3f, .antirollForce = 1500};
+    Axle rear{.z = -1.3f, .brakeMultiplier = 0.65f, .antirollForce = 1000};
+    Tyre tyre;
+    Air air;
+
+    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, air)
+
+    // From content/cars/NAME.json. What is wrong with the file goes to the log; the defaults stand in.
+    static CarData Of(const std::string& name);
+
+    float WheelHeight() const; // of the physics wheels: their centre at full compression
+    float RestHeight() const;  // of the wheels' centres at rest
+};
