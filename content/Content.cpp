@@ -7,6 +7,7 @@ void OfferContent()
     OfferSounds();
     OfferSettings();
     OfferCars();
+    OfferPlaces();
 }
 
 std::string FirstScene() { return "Town"; }

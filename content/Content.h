@@ -7,3 +7,4 @@ std::string FirstScene(); // the one that a player sees first
 
 // The groups, each in the folder named after it.
 void OfferSettings();
+void OfferPlaces();

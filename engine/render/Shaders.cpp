@@ -125,6 +125,8 @@ void Shaders::Reset(int shader, Material& material)
     material.Set("_Cutoff", 0.5f);
     material.Set("_Intensity", 1.f);
     material.Set("_InvFade", 1.f);
+    material.Set("_Smoothness", 0.f); // what is not set would read as 1: a mirror of metal
+    material.Set("_Metallic", 0.f);
     switch (ShaderKind(shader)) {
     case ShaderKind::CarPaint:
         material.Set("_Smoothness", 0.9f);

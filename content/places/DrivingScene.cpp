@@ -1,0 +1,89 @@
+#include "content/places/DrivingScene.h"
+#include "content/places/PlayerStart.h"
+#include "engine/audio/Listener.h"
+#include "engine/math/Noise.h"
+#include "engine/math/Rotation.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Environment.h"
+#include "engine/render/Light.h"
+#include "engine/render/MeshBuilder.h"
+#include "engine/render/Model.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
+#include "vehicle/input_camera_hud/VOKA_InputManager.h"
+
+void AddVehicleServices()
+{
+    VOKA_SceneManager::Instance(); // first: it knows cars only from their events
+    VOKA_InputManager::Instance();
+    VOKA_CrashCamera::Instance();
+}
+
+void AddCameraRig(Vec3 position, float yaw)
+{
+    const Ref<Node> rig = NewNode("VOKA_Camera");
+    rig->SetPose(position, Euler(0, yaw, 0));
+    const Ref<Node> lens = NewNode("Main Camera", NewNode("Pivot", rig));
+    lens->tag = "MainCamera";
+    const Ref<Camera> camera = lens->Add<Camera>();
+    camera->nearPlane = 0.15f;
+    camera->farPlane = 2500;
+    camera->antiAliasing = AntiAliasing::Fxaa;
+    lens->Add<Listener>();
+    rig->Add<VOKA_Camera>();
+}
+
+void AddSky(Daytime time)
+{
+    const Ref<Node> sky = NewNode("Sky");
+    const Ref<Environment> look = sky->Add<Environment>();
+    const Ref<Light> light = sky->Add<Light>();
+    light->shape = LightShape::Directional;
+    light->shadows = true;
+    if (time == Daytime::Day) {
+        look->SetDay();
+        sky->SetAngles({38, -35, 0});
+        light->colour = {1, 0.95f, 0.86f, 1};
+        light->intensity = 1.1f;
+    } else {
+        look->SetNight();
+        sky->SetAngles({35, 30, 0});
+        light->colour = {0.55f, 0.65f, 0.9f, 1};
+        light->intensity = 0.12f;
+        light->shadows = false;
+    }
+}
+
+Ref<Node> AddSpawnPoint(Vec3 onTheRoad, float yaw)
+{
+    const Ref<Node> place = NewNode("VOKA_SpawnPoint");
+    place->SetPose(onTheRoad, Euler(0, yaw, 0));
+    place->Add<PlayerStart>();
+    return place;
+}
+
+void AddDistantHills(Vec3 centre, float radius, Colour colour)
+{
+    MeshBuilder hills;
+    hills.colour = colour;
+    std::vector<std::vector<Vec3>> sections;
+    constexpr int steps = 96;
+    for (int i = 0; i <= steps; ++i) {
+        const float angle = float(i % steps) * 2 * pi / steps;
+        const Vec3 way{std::sin(angle), 0, std::cos(angle)};
+        const float ridge = 0.5f + 0.5f * std::sin(angle * 3 + 1) * std::cos(angle * 5) + 0.35f * std::sin(angle * 17);
+        const float height = radius * (0.035f + 0.06f * std::max(ridge, 0.f));
+        sections.push_back({centre + way * (radius * 1.35f) + Vec3{0, height, 0},
+                            centre + way * (radius * 1.14f) + Vec3{0, height * 0.62f, 0}, centre + way * radius - Vec3{0, 2, 0}});
+    }
+    hills.Loft(sections, false, false, 80);
+
+    const Ref<Node> node = NewNode("Distant hills");
+    const Ref<Model> model = node->Add<Model>();
+    model->mesh = hills.Build("Distant hills");
+    static Ref<Material> material;
+    if (!material) material = Material::Create("Lit");
+    model->materials = {material};
+    model->castsShadows = false;
+}

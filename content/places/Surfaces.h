@@ -1,0 +1,10 @@
+#pragma once
+#include "engine/core/Object.h"
+
+class Material;
+
+// Looks that places share. Made at first use, then kept.
+namespace surfaces {
+Ref<Material> Ground(); // fine grain, two metres a picture; vertex colours say what it is: asphalt, paint, grass, tiles
+Ref<Material> Field();  // asphalt with a line every 10 m; one picture is 40 m
+} // namespace surfaces
