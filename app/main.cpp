@@ -10,6 +10,7 @@
 #include "engine/input/Phone.h"
 #include "engine/input/Window.h"
 #include "engine/render/Render.h"
+#include "probes/Runner.h"
 
 #include <cstdio>
 
@@ -26,6 +27,32 @@ std::unique_ptr<Window> OpenPicture(const Options& options)
     Application::offScreen = true;
     Render::StartOffScreen(options.width, options.height);
     return nullptr;
+}
+
+void SavePicture(const std::string& path)
+{
+    Render::CaptureResult capture = Render::Capture(path);
+    while (!capture.Done()) OneFrame();
+    if (capture.Get() == Render::CaptureResult::State::Written) std::printf("Picture: %s\n", path.c_str());
+}
+
+// A picture only for those who want to see one: probes run much faster without.
+int Probe(const Options& options)
+{
+    ProbeOptions run{.probe = options.probe, .frame = options.frame, .real = options.real, .strict = options.strict};
+    if (!options.scene.empty()) run.scene = options.scene;
+    if (options.seconds > 0) run.patience = options.seconds;
+
+    const bool seen = options.real || !options.picture.empty();
+    const std::unique_ptr<Window> window = seen ? OpenPicture(options) : nullptr;
+    Application::offScreen = !window;
+    Audio::Open(window ? AudioDevice::Card : AudioDevice::None);
+    const ProbeVerdict verdict = RunProbe(run);
+    if (!options.picture.empty()) SavePicture(options.picture);
+    EndGame();
+    if (seen) Render::Stop();
+    Audio::Close();
+    return static_cast<int>(verdict);
 }
 
 int Play(const Options& options)
@@ -45,11 +72,7 @@ int Play(const Options& options)
     const float seconds = options.seconds > 0 ? options.seconds : window ? 0 : offScreenSeconds;
     while (!Application::QuitRequested() && (seconds <= 0 || Clock::time < seconds)) OneFrame();
 
-    if (!options.picture.empty()) {
-        Render::CaptureResult capture = Render::Capture(options.picture);
-        while (!capture.Done()) OneFrame();
-        if (capture.Get() == Render::CaptureResult::State::Written) std::printf("Picture: %s\n", options.picture.c_str());
-    }
+    if (!options.picture.empty()) SavePicture(options.picture);
     EndGame();
     Render::Stop();
     Audio::Close();
@@ -65,10 +88,11 @@ int main(int count, char** words)
 
     Application::phone = options.phone;
     if (options.cores > 0) SetProcessorCount(options.cores);
-    Application::UseDataFolder(options.data);
+    const bool probing = !options.probe.empty();
+    Application::UseDataFolder(probing && options.data.empty() ? NewProbeFolder(options.probe) : options.data);
     Application::QuitOnSignals();
     OfferContent();
     StartGame();
     if (options.phone) StandInForPhone();
-    return Play(options);
+    return probing ? Probe(options) : Play(options);
 }

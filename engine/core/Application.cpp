@@ -13,7 +13,7 @@
 
 std::string Application::ApplicationFolder() { return Files::Join(dataFolder, "App"); }
 
-static std::string UsualDataFolder()
+std::string Application::UsualDataFolder()
 {
     const char* data = std::getenv("XDG_DATA_HOME");
     if (data && *data == '/') return Files::Join(data, "open-city");

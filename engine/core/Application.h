@@ -13,6 +13,7 @@ struct Application { // all members static
 #endif
 
     inline static std::string dataFolder;   // saves, preferences, clips, reports; --data moves it
+    static std::string UsualDataFolder();   // of this user
     static std::string ApplicationFolder(); // telemetry: App inside the data folder
     inline static bool canSave = true;      // false when the data folder can't be written
     inline static bool phone = false;       // --phone: plays as on a phone

@@ -45,5 +45,7 @@ void SendFocusedTo(Node&, bool);
 void SendQuittingTo(Node&);
 void DrawPanels(Panel&, void (*begin)(Panel&, const Component&) = nullptr); // the DrawPanel callbacks, in order
 
+bool HasRoutines(Component&); // some that it runs are under way
+
 // In a catch block: logs the exception with class, node and callback; the same fault at most once a second.
 void ReportException(const Component*, std::string_view callback);

@@ -238,6 +238,8 @@ RoutineHandle Component::Run(Routine routine)
     return handle;
 }
 
+bool HasRoutines(Component& c) { return Model::Routines(c) != nullptr; }
+
 void Component::StopRoutines()
 {
     // Ends may run other code, so ask for the list anew; those that execute end at their next wait.

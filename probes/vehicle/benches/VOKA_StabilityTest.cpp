@@ -4,6 +4,7 @@
 #include "engine/core/NumberText.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
+#include "probes/OfferProbe.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Stability.h"
 #include <algorithm>
@@ -215,3 +216,8 @@ VOKA_StabilityTest::TestResult VOKA_StabilityTest::JudgeTCS(std::span<const Test
     return {TestType::TCS, true, Format("TCS limited slip, peak {0:F2} on {1}", peak, wheel),
             Format("TCS engaged {0}/{1} samples. Peak slip controlled.", engaged, samples.size())};
 }
+
+static const OfferProbe<VOKA_StabilityTest> all{"RunAllTests",
+                                                [](VOKA_StabilityTest& bench) { bench.RunAllTests(); },
+                                                {.complete = "All tests complete",
+                                                 .checks = {"Oversteer", "Understeer", "ABS", "TCS"}}};

@@ -1,0 +1,70 @@
+#pragma once
+// How a probe or bench becomes known to the runner: a line at the end of its source file for each operation.
+//   Acceptance probes tell their end and their checks in the log and in their report:
+//     static const OfferProbe<VOKA_CameraModeProbe> all{"RunAll", [](auto& probe) { probe.RunAll(); }};
+//   Driving benches tell them by their status and their list of results; they name the last status of a complete run:
+//     static const OfferProbe<VOKA_StabilityTest> all{"RunAllTests", [](auto& bench) { bench.RunAllTests(); },
+//                                                     {.complete = "All tests complete"}};
+#include "engine/core/Node.h"
+#include "engine/core/NumberText.h"
+#include <functional>
+
+struct ProbeCheck {
+    std::string name;
+    bool passed = false;
+    std::string detail;
+    bool provoked = true; // false: nothing happened that could be judged
+};
+
+struct ProbeRules {
+    std::string complete;            // last status of a bench; empty: the log tells the end
+    std::vector<std::string> checks; // of a complete run; strict runs miss each that is not there
+    float frameTime = 1 / 60.f;      // s, of the test clock. Slip readings are filtered once a frame, so it shapes them
+};
+
+// One operation of one probe. The first one offered of a probe runs when none is named.
+struct ProbeOperation {
+    std::string probe, name;
+    ProbeRules rules;
+    std::function<Ref<Component>(Node&)> add;
+    std::function<void(Component&)> start;
+
+    // Of benches
+    std::function<std::string(const Component&)> status, report; // report: its path, may be empty
+    std::function<std::vector<ProbeCheck>(const Component&)> checks;
+
+    static std::vector<ProbeOperation>& Offered();
+};
+
+template<class Probe> struct OfferProbe {
+    OfferProbe(std::string operation, void (*start)(Probe&), ProbeRules rules = {})
+    {
+        ProbeOperation offered{.probe = std::string(TypeName<Probe>()), .name = std::move(operation), .rules = rules};
+        offered.add = [](Node& node) { return Ref<Component>(node.Add<Probe>()); };
+        offered.start = [start](Component& probe) { start(static_cast<Probe&>(probe)); };
+        if constexpr (requires(const Probe& bench) { bench.results, bench.testStatus; }) {
+            offered.status = [](const Component& bench) { return static_cast<const Probe&>(bench).testStatus; };
+            offered.report = [](const Component& bench) { return ReportOf(static_cast<const Probe&>(bench)); };
+            offered.checks = [](const Component& bench) {
+                std::vector<ProbeCheck> checks;
+                for (const auto& result : static_cast<const Probe&>(bench).results)
+                    checks.push_back({NameOf(result), result.passed, result.summary + ". " + result.detail});
+                return checks;
+            };
+        }
+        ProbeOperation::Offered().push_back(std::move(offered));
+    }
+
+private:
+    static std::string ReportOf(const Probe& bench)
+    {
+        if constexpr (requires { bench.lastReportPath; }) return bench.lastReportPath;
+        else return {};
+    }
+    template<class Result> static std::string NameOf(const Result& result)
+    {
+        if constexpr (requires { result.testName; }) return result.testName;
+        else if constexpr (requires { result.testType; }) return Text(result.testType);
+        else return Text(result.type);
+    }
+};

@@ -1,0 +1,205 @@
+#include "probes/Runner.h"
+#include "engine/core/Application.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Files.h"
+#include "engine/core/Frame.h"
+#include "engine/core/Json.h"
+#include "engine/core/Log.h"
+#include "engine/core/Scene.h"
+#include "engine/core/Ticks.h"
+#include "probes/OfferProbe.h"
+#include <algorithm>
+#include <cstdio>
+
+std::vector<ProbeOperation>& ProbeOperation::Offered()
+{
+    static std::vector<ProbeOperation> offered;
+    return offered;
+}
+
+std::string NewProbeFolder(const std::string& probe)
+{
+    const std::string run = LocalTime("yyyy-MM-dd_HH-mm-ss") + "_" + std::to_string(Application::ProcessId());
+    return Files::Join(Application::UsualDataFolder(), "Probes/" + Files::SafeName(probe) + "/" + run);
+}
+
+namespace {
+constexpr float settling = 1; // s, in which a scene and a bench's vehicle come to rest
+
+// What the reports of all acceptance probes have in common. Each has one of the three lists.
+struct ReportedCheck {
+    std::string name, detail, note, cameraMode;
+    bool pass = false, provoked = true, collisionEffects = false;
+    float timescale = 0;
+
+    FIELDS(void, name, detail, note, cameraMode, pass, provoked, collisionEffects, timescale)
+};
+struct Report {
+    std::vector<ReportedCheck> checks, cases, phases;
+
+    FIELDS(void, checks, cases, phases)
+};
+
+const ProbeOperation* FindOperation(std::string_view wanted)
+{
+    const size_t colon = wanted.find(':');
+    for (const ProbeOperation& offered : ProbeOperation::Offered())
+        if (offered.probe == wanted.substr(0, colon) &&
+            (colon == std::string_view::npos || offered.name == wanted.substr(colon + 1)))
+            return &offered;
+    return nullptr;
+}
+
+class ProbeRun {
+public:
+    ProbeRun(const ProbeOperation& operation, const ProbeOptions& options) : operation(operation), options(options)
+    {
+        onLog.Add<&ProbeRun::Hear>(this);
+    }
+    ~ProbeRun() { onLog.Remove<&ProbeRun::Hear>(this); }
+
+    ProbeVerdict Run();
+
+private:
+    bool IsComplete() const { return operation.status ? operation.status(*probe) == operation.rules.complete : final; }
+    bool Wait(float seconds); // false when the user ended the game
+    void Start();
+    void WaitForEnd();
+    void Hear(std::string_view text, std::string_view trace, LogKind kind);
+    void ReadReport();
+    std::string Refusal(const ProbeCheck& check) const; // why a strict run does not accept it
+    ProbeVerdict Judge();
+
+    const ProbeOperation& operation;
+    const ProbeOptions& options;
+    Ref<Component> probe;
+    std::vector<ProbeCheck> checks;
+    std::string reportPath, missing; // missing: why there is no verdict
+    bool final = false;              // the last line of an acceptance probe was heard
+    int exceptions = 0;
+};
+
+// "VOKA_DamageProbe: DONE allPass=True -> PATH", "VOKA_CameraModeProbe: ALL PASS (8 cases). Report: PATH"
+void ProbeRun::Hear(std::string_view text, std::string_view, LogKind kind)
+{
+    exceptions += kind == LogKind::Exception;
+    if (!text.starts_with(operation.probe + ": ")) return;
+    const std::string_view line = text.substr(operation.probe.size() + 2);
+    if (!line.starts_with("DONE allPass=") && !line.starts_with("ALL PASS (") && !line.starts_with("FAILURES (")) return;
+    final = true;
+    for (const std::string_view before : {" -> ", "Report: "})
+        if (const size_t at = line.find(before); at != std::string_view::npos) reportPath = line.substr(at + before.size());
+}
+
+bool ProbeRun::Wait(float seconds)
+{
+    for (const double end = Clock::unscaledTime + seconds; Clock::unscaledTime < end && !Application::QuitRequested();)
+        OneFrame();
+    return !Application::QuitRequested();
+}
+
+void ProbeRun::Start()
+{
+    try {
+        operation.start(*probe);
+    } catch (...) { ReportException(probe.Pointer(), operation.name); }
+}
+
+void ProbeRun::WaitForEnd()
+{
+    const double limit = Clock::unscaledTime + options.patience;
+    while (!IsComplete()) {
+        if (!HasRoutines(*probe)) missing = "it ended without a result";
+        else if (Clock::unscaledTime >= limit) missing = Format("it did not end within {0} s", options.patience);
+        else if (Application::QuitRequested()) missing = "the game was ended";
+        if (!missing.empty()) break;
+        OneFrame();
+        if (!probe) {
+            missing = "it was destroyed";
+            return;
+        }
+    }
+    if (!missing.empty() && operation.status) missing += "; its status: " + operation.status(*probe);
+}
+
+void ProbeRun::ReadReport()
+{
+    std::string text;
+    Report report;
+    const FileResult file = Files::ReadText(reportPath, text);
+    const JsonResult json = file ? FromJson(text, report) : JsonResult{.error = file.error};
+    if (!json) missing = "its report can't be read: " + json.error;
+    for (const ReportedCheck& c : report.checks) checks.push_back({c.name, c.pass, c.detail, c.provoked});
+    for (const ReportedCheck& c : report.cases)
+        checks.push_back({c.cameraMode + (c.collisionEffects ? ", collision effects" : ""), c.pass, c.note});
+    for (const ReportedCheck& c : report.phases) checks.push_back({"time scale " + Text(c.timescale), c.pass, c.note});
+}
+
+std::string ProbeRun::Refusal(const ProbeCheck& check) const
+{
+    const auto says = [&](std::string_view words) { return check.detail.find(words) != std::string::npos; };
+    const bool legacy = check.name == "audio-voice-count-legacy-skipped"; // such a vehicle has nothing to count
+    if ((check.name.ends_with("-skipped") && !legacy) || check.detail.starts_with("SKIPPED - ")) return "skipped";
+    if (says("armed=False")) return "not armed";
+    if (says("skid sampler inconclusive")) return "inconclusive";
+    if (!check.provoked && check.name != "replay-trim-terminates") return "not provoked"; // no drive can provoke that one
+    return {};
+}
+
+ProbeVerdict ProbeRun::Judge()
+{
+    size_t passed = 0;
+    if (options.strict)
+        for (const std::string& expected : operation.rules.checks)
+            if (std::none_of(checks.begin(), checks.end(), [&](const ProbeCheck& c) { return c.name == expected; }))
+                checks.push_back({expected, false, "missing"});
+    for (const ProbeCheck& check : checks) {
+        const std::string refusal = options.strict && check.passed ? Refusal(check) : "";
+        const bool accepted = check.passed && refusal.empty();
+        passed += accepted;
+        std::printf("%s %s: %s%s%s\n", accepted ? "PASS" : "FAIL", check.name.c_str(), refusal.c_str(),
+                    refusal.empty() ? "" : ": ", check.detail.c_str());
+    }
+    if (!reportPath.empty()) std::printf("Report: %s\n", reportPath.c_str());
+    if (exceptions > 0) std::printf("FAIL The log holds %d exceptions.\n", exceptions);
+    if (!missing.empty()) std::printf("%s has no verdict: %s\n", operation.probe.c_str(), missing.c_str());
+    else std::printf("%zu of %zu checks passed\n", passed, checks.size());
+
+    if (exceptions > 0) return ProbeVerdict::Failed;
+    if (!missing.empty()) return ProbeVerdict::None;
+    return passed == checks.size() ? ProbeVerdict::Passed : ProbeVerdict::Failed;
+}
+
+ProbeVerdict ProbeRun::Run()
+{
+    probe = operation.add(*NewNode(operation.probe));
+    if (Wait(settling)) Start();
+    WaitForEnd();
+    if (operation.status && probe) {
+        checks = operation.checks(*probe);
+        reportPath = operation.report(*probe);
+    } else if (final) ReadReport();
+    if (missing.empty() && checks.empty()) missing = "it checked nothing";
+    return Judge();
+}
+} // namespace
+
+ProbeVerdict RunProbe(const ProbeOptions& options)
+{
+    const ProbeOperation* operation = FindOperation(options.probe);
+    if (!operation) {
+        std::fprintf(stderr, "There is no probe \"%s\". There are:\n", options.probe.c_str());
+        for (const ProbeOperation& offered : ProbeOperation::Offered())
+            std::fprintf(stderr, "  %s:%s\n", offered.probe.c_str(), offered.name.c_str());
+        return ProbeVerdict::None;
+    }
+    if (!FindScene(options.scene)) {
+        std::fprintf(stderr, "There is no scene \"%s\".\n", options.scene.c_str());
+        return ProbeVerdict::None;
+    }
+    if (!options.real) Clock::UseTestClock(options.frame > 0 ? options.frame : operation->rules.frameTime);
+    LoadSceneNow(options.scene);
+    const ProbeVerdict verdict = ProbeRun(*operation, options).Run();
+    std::fflush(stdout);
+    return verdict;
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include <string>
+
+// Runs one probe or bench in the live game, waits for its end and prints the verdict of each check.
+// One run for each process: probes leave things behind.
+struct ProbeOptions {
+    std::string probe;                // NAME[:OPERATION]
+    std::string scene = "Test field";
+    float frame = 0;                  // s, of the test clock; 0: as the probe wants it
+    float patience = 900;             // s of the run, then it has no verdict
+    bool real = false;                // the wall clock instead of the test clock
+    bool strict = false;              // skipped, missing and unprovoked checks count as failed
+};
+
+enum class ProbeVerdict { Passed = 0, Failed = 1, None = 2 }; // exit codes; an exception in the log fails the run
+
+ProbeVerdict RunProbe(const ProbeOptions& options);
+std::string NewProbeFolder(const std::string& probe); // for its data: a new one for each run, so nothing carries over
