@@ -34,6 +34,9 @@ void VOKA_Stability::PhysicsStep()
     Body* body = car ? car->Rigid().Pointer() : nullptr;
     if (!body) return;
 
+    poweredAxles = car->PoweredAxles(); // a differential marks the axle that it feeds in its own first step
+    brakedAxles = car->BrakedAxles();
+
     groundedFactor = car->IsGrounded() ? groundedFactor + Clock::deltaTime * 0.5f : 0;
     groundedFactor = car->handbrakeInput_V > 0.5f ? 0.35f : Clamp01(groundedFactor);
     currentStabilityFactor = Clamp01(1 - car->handbrakeInput_V);
