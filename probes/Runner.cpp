@@ -76,13 +76,14 @@ private:
     std::vector<ProbeCheck> checks;
     std::string reportPath, missing; // missing: why there is no verdict
     bool final = false;              // the last line of an acceptance probe was heard
-    int exceptions = 0;
+    int exceptions = 0, errors = 0;  // lines of the log; errors: only those of the probe itself
 };
 
 // "VOKA_DamageProbe: DONE allPass=True -> PATH", "VOKA_CameraModeProbe: ALL PASS (8 cases). Report: PATH"
 void ProbeRun::Hear(std::string_view text, std::string_view, LogKind kind)
 {
     exceptions += kind == LogKind::Exception;
+    errors += kind == LogKind::Error && text.find(operation.probe) < 2; // "NAME: ..." or "[NAME] ..."
     if (!text.starts_with(operation.probe + ": ")) return;
     const std::string_view line = text.substr(operation.probe.size() + 2);
     if (!line.starts_with("DONE allPass=") && !line.starts_with("ALL PASS (") && !line.starts_with("FAILURES (")) return;
@@ -161,13 +162,14 @@ ProbeVerdict ProbeRun::Judge()
                     refusal.empty() ? "" : ": ", check.detail.c_str());
     }
     if (!reportPath.empty()) std::printf("Report: %s\n", reportPath.c_str());
-    if (exceptions > 0) std::printf("FAIL The log holds %d exceptions.\n", exceptions);
+    if (exceptions > 0) std::printf("FAIL The log tells of exceptions in %d lines\n", exceptions);
+    if (errors > 0) std::printf("FAIL The probe logged %d errors\n", errors);
     if (!missing.empty()) std::printf("%s has no verdict: %s\n", operation.probe.c_str(), missing.c_str());
     else std::printf("%zu of %zu checks passed\n", passed, checks.size());
 
     if (exceptions > 0) return ProbeVerdict::Failed;
     if (!missing.empty()) return ProbeVerdict::None;
-    return passed == checks.size() ? ProbeVerdict::Passed : ProbeVerdict::Failed;
+    return passed == checks.size() && errors == 0 ? ProbeVerdict::Passed : ProbeVerdict::Failed;
 }
 
 ProbeVerdict ProbeRun::Run()
