@@ -3,25 +3,18 @@
 #include "engine/core/Log.h"
 #include "engine/input/DeviceFeed.h"
 #include "engine/input/DeviceState.h"
+#include "engine/input/PadWatch.h"
 #include <SDL.h>
 #include <algorithm>
 #include <array>
+#include <optional>
+#include <vector>
 
 namespace {
 struct Pad {
-    SDL_GameController* controller;
     SDL_JoystickID id;
+    const char* layout;
 };
-
-const char* PadLayout(SDL_GameController* controller)
-{
-    switch (SDL_GameControllerGetType(controller)) {
-    case SDL_CONTROLLER_TYPE_PS3:
-    case SDL_CONTROLLER_TYPE_PS4:
-    case SDL_CONTROLLER_TYPE_PS5: return "DualSenseGamepadHID"; // the same signs on the buttons
-    default: return "Gamepad";
-    }
-}
 
 constexpr const char* buttonNames[SDL_CONTROLLER_BUTTON_MAX] = {
     "buttonSouth",    "buttonEast",      "buttonWest",    "buttonNorth",  "select",  nullptr,     "start",     "leftStickPress",
@@ -110,6 +103,7 @@ struct Window::Parts {
     SDL_GLContext context = nullptr;
     SDL_Sensor* accelerometer = nullptr;
     DeviceFeed feed{DeviceFeed::Origin::Real};
+    std::optional<PadWatch> padWatch;
     std::vector<Pad> pads;
     SDL_JoystickID padInUse = -1;
     std::array<SDL_FingerID, 10> fingers; // by our own number
@@ -127,7 +121,7 @@ struct Window::Parts {
     void HearWindow(const SDL_WindowEvent&);
     void HearFinger(const SDL_TouchFingerEvent&);
     void HearSensor(const SDL_SensorEvent&);
-    void PadCame(int index);
+    void PadCame(SDL_JoystickID, const char* layout);
     void PadLeft(SDL_JoystickID);
     void UsePad(SDL_JoystickID);
     Vec2 Pixels(float x, float y) const; // from the window's units, y down
@@ -138,7 +132,6 @@ std::unique_ptr<Window> Window::Open(const WindowOptions& options)
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
-    SDL_SetHint(SDL_HINT_JOYSTICK_HIDAPI, "0"); // talks to a pad for up to a second while the frame waits
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     if (SDL_Init(SDL_INIT_VIDEO) != 0) {
         Notice("No window: " + std::string(SDL_GetError()));
@@ -159,7 +152,7 @@ std::unique_ptr<Window> Window::Open(const WindowOptions& options)
         return nullptr;
     }
     // Devices may be missing; the game is played with what is there.
-    if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0) Notice("No gamepads: " + std::string(SDL_GetError()));
+    parts->padWatch.emplace();
     if (SDL_InitSubSystem(SDL_INIT_SENSOR) == 0)
         for (int i = 0; i < SDL_NumSensors() && !parts->accelerometer; ++i)
             if (SDL_SensorGetDeviceType(i) == SDL_SENSOR_ACCEL) parts->accelerometer = SDL_SensorOpen(i);
@@ -179,7 +172,7 @@ Window::Parts::~Parts()
         current = nullptr;
         DeviceState::Get().pump = nullptr;
     }
-    for (const Pad& pad : pads) SDL_GameControllerClose(pad.controller);
+    padWatch.reset();
     if (accelerometer) SDL_SensorClose(accelerometer);
     if (context) SDL_GL_DeleteContext(context);
     if (window) SDL_DestroyWindow(window);
@@ -247,7 +240,6 @@ void Window::Parts::Hear(const SDL_Event& event)
     case SDL_FINGERDOWN:
     case SDL_FINGERUP:
     case SDL_FINGERMOTION: HearFinger(event.tfinger); break;
-    case SDL_CONTROLLERDEVICEADDED: PadCame(event.cdevice.which); break;
     case SDL_CONTROLLERDEVICEREMOVED: PadLeft(event.cdevice.which); break;
     case SDL_CONTROLLERBUTTONDOWN:
     case SDL_CONTROLLERBUTTONUP:
@@ -265,7 +257,8 @@ void Window::Parts::Hear(const SDL_Event& event)
         break;
     }
     case SDL_SENSORUPDATE: HearSensor(event.sensor); break;
-    default: break;
+    default:
+        if (event.type == PadWatch::CameEvent()) PadCame(event.user.code, static_cast<const char*>(event.user.data1));
     }
 }
 
@@ -317,20 +310,16 @@ void Window::Parts::HearSensor(const SDL_SensorEvent& event)
     feed.Tilt(-right / SDL_STANDARD_GRAVITY);
 }
 
-void Window::Parts::PadCame(int index)
+void Window::Parts::PadCame(SDL_JoystickID id, const char* layout)
 {
-    if (SDL_GameController* controller = SDL_GameControllerOpen(index)) {
-        const SDL_JoystickID id = SDL_JoystickInstanceID(SDL_GameControllerGetJoystick(controller));
-        pads.push_back({controller, id});
-        if (padInUse < 0) UsePad(id);
-    }
+    pads.push_back({id, layout});
+    if (padInUse < 0) UsePad(id);
 }
 
 void Window::Parts::PadLeft(SDL_JoystickID id)
 {
     const auto pad = std::find_if(pads.begin(), pads.end(), [&](const Pad& p) { return p.id == id; });
     if (pad == pads.end()) return;
-    SDL_GameControllerClose(pad->controller);
     pads.erase(pad);
     if (id != padInUse) return;
     padInUse = -1;
@@ -345,7 +334,7 @@ void Window::Parts::UsePad(SDL_JoystickID id)
         if (pad.id == id) {
             if (padInUse >= 0) feed.PadLost(); // what the other one holds is let go
             padInUse = id;
-            feed.PadConnected(PadLayout(pad.controller));
+            feed.PadConnected(pad.layout);
         }
 }
 

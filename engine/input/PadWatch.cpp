@@ -1,0 +1,66 @@
+#include "engine/input/PadWatch.h"
+#include "engine/core/Log.h"
+#include <algorithm>
+#include <chrono>
+
+namespace {
+const char* Layout(SDL_GameController* controller)
+{
+    switch (SDL_GameControllerGetType(controller)) {
+    case SDL_CONTROLLER_TYPE_PS3:
+    case SDL_CONTROLLER_TYPE_PS4:
+    case SDL_CONTROLLER_TYPE_PS5: return "DualSenseGamepadHID"; // the same signs on the buttons
+    default: return "Gamepad";
+    }
+}
+} // namespace
+
+uint32_t PadWatch::CameEvent()
+{
+    static const uint32_t type = SDL_RegisterEvents(1);
+    return type;
+}
+
+PadWatch::PadWatch()
+{
+    SDL_SetHint(SDL_HINT_JOYSTICK_HIDAPI, "0"); // talks to a pad for up to a second
+    SDL_SetHint(SDL_HINT_AUTO_UPDATE_JOYSTICKS, "0");
+    CameEvent();
+    if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) == 0) thread = std::jthread([this](std::stop_token stop) { Work(stop); });
+    else Notice("No gamepads: " + std::string(SDL_GetError()));
+}
+
+PadWatch::~PadWatch()
+{
+    if (!thread.joinable()) return;
+    thread.request_stop();
+    thread.join();
+    for (const Pad& pad : pads) SDL_GameControllerClose(pad.controller);
+    SDL_QuitSubSystem(SDL_INIT_GAMECONTROLLER);
+}
+
+void PadWatch::Work(std::stop_token stop)
+{
+    constexpr std::chrono::milliseconds pause(4);
+    for (; !stop.stop_requested(); std::this_thread::sleep_for(pause)) {
+        SDL_JoystickUpdate();
+        std::erase_if(pads, [](const Pad& pad) {
+            const bool gone = !SDL_GameControllerGetAttached(pad.controller);
+            if (gone) SDL_GameControllerClose(pad.controller);
+            return gone;
+        });
+        for (int device = 0; device < SDL_NumJoysticks(); ++device) Open(device);
+    }
+}
+
+void PadWatch::Open(int device)
+{
+    const SDL_JoystickID id = SDL_JoystickGetDeviceInstanceID(device);
+    if (std::any_of(pads.begin(), pads.end(), [&](const Pad& pad) { return pad.id == id; })) return;
+    SDL_GameController* controller = SDL_IsGameController(device) ? SDL_GameControllerOpen(device) : nullptr;
+    if (!controller) return;
+    pads.push_back({controller, id});
+    SDL_Event came{};
+    came.user = {.type = CameEvent(), .code = id, .data1 = const_cast<char*>(Layout(controller))};
+    SDL_PushEvent(&came);
+}

@@ -1,0 +1,27 @@
+#pragma once
+#include <SDL.h>
+#include <thread>
+#include <vector>
+
+// Opens, reads and closes gamepads on a thread of its own: the system may take a tenth of a second to let go of a
+// device that was pulled out, and a frame must not wait for that. The window reads what happened from SDL's queue.
+class PadWatch {
+public:
+    PadWatch();
+    ~PadWatch();
+    PadWatch(const PadWatch&) = delete;
+
+    // The event for a pad that can be read from now on: user.code is its number, user.data1 its layout's name.
+    static uint32_t CameEvent();
+
+private:
+    void Work(std::stop_token);
+    void Open(int device);
+
+    struct Pad {
+        SDL_GameController* controller;
+        SDL_JoystickID id;
+    };
+    std::vector<Pad> pads;
+    std::jthread thread;
+};

@@ -1,0 +1,132 @@
+// What the window system says reaches the game: a real window, without a display where there is none.
+#include "engine/core/Application.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Frame.h"
+#include "engine/input/Devices.h"
+#include "engine/input/Screen.h"
+#include "engine/input/Window.h"
+
+#include <SDL.h>
+#include <gtest/gtest.h>
+
+namespace {
+struct WindowEvents : testing::Test {
+    std::unique_ptr<Window> window;
+
+    void SetUp() override
+    {
+        SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+        SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1"); // such a window never has the focus
+        StartGame();
+        window = Window::Open({.title = "Test", .width = 800, .height = 600});
+        if (!window) GTEST_SKIP() << "no OpenGL ES 3 here";
+        Clock::UseTestClock(1 / 60.f);
+        SDL_FlushEvents(SDL_FIRSTEVENT, SDL_LASTEVENT);
+    }
+    void TearDown() override { EndGame(); }
+
+    static void Push(SDL_Event event) { SDL_PushEvent(&event); }
+    static void Key(SDL_Keycode symbol, SDL_Scancode place, bool down)
+    {
+        SDL_Event e{.type = down ? SDL_KEYDOWN : SDL_KEYUP};
+        e.key.keysym = {place, symbol, 0, 0};
+        Push(e);
+    }
+    static void Tell(uint8_t what)
+    {
+        SDL_Event e{.type = SDL_WINDOWEVENT};
+        e.window.event = what;
+        Push(e);
+    }
+};
+
+// A pad that the program plugs in itself.
+struct VirtualPad {
+    int device = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX, SDL_CONTROLLER_BUTTON_MAX, 0);
+    SDL_Joystick* joystick = device < 0 ? nullptr : SDL_JoystickOpen(device);
+
+    void Button(int button, bool down) { SDL_JoystickSetVirtualButton(joystick, button, down); }
+    void Axis(int axis, float value) { SDL_JoystickSetVirtualAxis(joystick, axis, Sint16(value * 32767)); }
+    void Unplug()
+    {
+        for (int i = 0; i < SDL_NumJoysticks(); ++i)
+            if (SDL_JoystickGetDeviceInstanceID(i) == SDL_JoystickInstanceID(joystick)) {
+                SDL_JoystickDetachVirtual(i);
+                break;
+            }
+        SDL_JoystickClose(std::exchange(joystick, nullptr));
+    }
+};
+} // namespace
+
+TEST_F(WindowEvents, KeysMouseAndFocusArrive)
+{
+    Key(SDLK_w, SDL_SCANCODE_Z, true); // on a French keyboard: letters go by what is printed on them
+    Key(SDLK_AMPERSAND, SDL_SCANCODE_1, true); // and digits by their place
+    SDL_Event motion{.type = SDL_MOUSEMOTION};
+    motion.motion.x = 200, motion.motion.y = 100;
+    Push(motion);
+    SDL_Event button{.type = SDL_MOUSEBUTTONDOWN};
+    button.button = {.type = SDL_MOUSEBUTTONDOWN, .button = SDL_BUTTON_RIGHT, .state = SDL_PRESSED, .clicks = 1, .x = 210, .y = 100};
+    Push(button);
+    SDL_Event wheel{.type = SDL_MOUSEWHEEL};
+    wheel.wheel.preciseY = 2;
+    Push(wheel);
+    OneFrame();
+    EXPECT_TRUE(Keyboard::Held(KeyCode::W));
+    EXPECT_TRUE(Keyboard::Held(KeyCode::Digit1));
+    EXPECT_TRUE(Mouse::WentDown(1));
+    EXPECT_EQ(Mouse::Position().x, 210);
+    EXPECT_EQ(Mouse::Position().y, 500) << "from the bottom";
+    EXPECT_EQ(Mouse::Scroll(), 240);
+
+    Tell(SDL_WINDOWEVENT_FOCUS_LOST);
+    OneFrame();
+    EXPECT_FALSE(Keyboard::AnyHeld() || Mouse::Held(1));
+    EXPECT_FALSE(Application::focused);
+    EXPECT_FALSE(Application::paused);
+    Tell(SDL_WINDOWEVENT_MINIMIZED);
+    OneFrame();
+    EXPECT_TRUE(Application::paused);
+    Tell(SDL_WINDOWEVENT_RESTORED);
+    Tell(SDL_WINDOWEVENT_FOCUS_GAINED);
+    Push({.type = SDL_QUIT});
+    OneFrame();
+    EXPECT_TRUE(Application::focused && !Application::paused);
+    EXPECT_TRUE(Application::QuitRequested());
+}
+
+TEST_F(WindowEvents, APadUnpluggedInAPressLeavesNothingHeld)
+{
+    const auto soon = [](auto condition) { // pads are read beside the frames
+        for (const double end = Clock::Stopwatch() + 5; !condition() && Clock::Stopwatch() < end; SDL_Delay(1)) OneFrame();
+        return condition();
+    };
+    const auto opened = [](const VirtualPad& pad) {
+        return [&pad] { return bool(SDL_GameControllerFromInstanceID(SDL_JoystickInstanceID(pad.joystick))); };
+    };
+    const auto held = [](const char* button) { return [button] { return Gamepad::Held(button); }; };
+    VirtualPad first;
+    if (!first.joystick) GTEST_SKIP() << "no virtual pads here";
+    ASSERT_TRUE(soon(opened(first)));
+    first.Axis(SDL_CONTROLLER_AXIS_TRIGGERRIGHT, 1);
+    first.Axis(SDL_CONTROLLER_AXIS_LEFTY, -1);
+    first.Button(SDL_CONTROLLER_BUTTON_A, true);
+    EXPECT_TRUE(soon(held("buttonSouth")));
+    EXPECT_GT(Gamepad::Value("rightTrigger"), 0.9f);
+    EXPECT_GT(Gamepad::LeftStick().y, 0.9f) << "up is positive";
+
+    VirtualPad second; // the one in use stays until the other is used
+    EXPECT_TRUE(soon(opened(second)));
+    EXPECT_TRUE(Gamepad::Held("buttonSouth"));
+    second.Button(SDL_CONTROLLER_BUTTON_B, true);
+    EXPECT_TRUE(soon(held("buttonEast")));
+    EXPECT_FALSE(Gamepad::Held("buttonSouth"));
+
+    second.Unplug();
+    EXPECT_TRUE(soon([] { return !Gamepad::Held("buttonEast"); }));
+    EXPECT_TRUE(Gamepad::Present());
+    EXPECT_EQ(Gamepad::Value("rightTrigger"), 0);
+    first.Unplug();
+    EXPECT_TRUE(soon([] { return !Gamepad::Present(); }));
+}
