@@ -1,5 +1,7 @@
 #include "content/Content.h"
+#include "content/settings/Grounds.h"
 #include "content/settings/InputActions.h"
+#include "content/settings/VehicleSettings.h"
 #include "engine/core/Node.h"
 
 static void NameLayers()
@@ -14,5 +16,7 @@ static void NameLayers()
 void OfferSettings()
 {
     NameLayers();
+    OfferGrounds();
+    OfferVehicleSettings();
     OfferInputActions();
 }

@@ -1,0 +1,12 @@
+#pragma once
+#include "engine/core/Object.h"
+
+#include <string_view>
+
+class SurfaceMaterial;
+
+// "VOKA_GroundMaterials": what each ground does to tyres. Tyres know a ground by the surface of its colliders;
+// on colliders without one they roll on asphalt.
+void OfferGrounds();
+
+Ref<SurfaceMaterial> SurfaceNamed(std::string_view name); // "Asphalt", "Grass", "Dirt", "Sand"; "CarBody"

@@ -1,0 +1,15 @@
+#include "content/settings/VehicleSettings.h"
+#include "content/ContentFile.h"
+#include "content/settings/Grounds.h"
+#include "content/sounds/Sounds.h"
+#include "engine/core/Assets.h"
+#include "vehicle/core/VOKA_Settings.h"
+
+void OfferVehicleSettings()
+{
+    OfferAsset<VOKA_Settings>("VOKA_Settings", [](VOKA_Settings& settings) {
+        ReadContentFile("settings/VehicleSettings.json", settings);
+        SetSounds(settings);
+        settings.vehicleColliderMaterial = SurfaceNamed("CarBody");
+    });
+}

@@ -1,0 +1,3 @@
+#pragma once
+
+void OfferVehicleSettings(); // "VOKA_Settings": options of all cars and their handling presets
