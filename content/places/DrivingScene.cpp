@@ -43,9 +43,11 @@ void AddSky(Daytime time)
     light->shadows = true;
     if (time == Daytime::Day) {
         look->SetDay();
-        sky->SetAngles({38, -35, 0});
-        light->colour = {1, 0.95f, 0.86f, 1};
-        light->intensity = 1.1f;
+        look->ambientSky = {0.60f, 0.65f, 0.73f, 1};
+        look->ambientGround = {0.46f, 0.43f, 0.40f, 1};
+        sky->SetAngles({47, -52, 0});
+        light->colour = {1, 0.94f, 0.84f, 1};
+        light->intensity = 1.15f;
     } else {
         look->SetNight();
         sky->SetAngles({35, 30, 0});

@@ -4,5 +4,7 @@
 
 void OfferPlaces()
 {
+    OfferScene("Scenes/Town", BuildTownByDay);
+    OfferScene("Scenes/Town at night", BuildTownAtNight);
     OfferScene("Scenes/Test field", BuildTestField);
 }

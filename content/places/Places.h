@@ -4,3 +4,5 @@
 enum class Daytime { Day, Night };
 
 void BuildTestField();                // "Test field": flat and free, for measuring cars
+void BuildTownByDay();                // "Town"
+void BuildTownAtNight();              // "Town at night"

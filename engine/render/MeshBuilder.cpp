@@ -102,9 +102,10 @@ MeshBuilder& MeshBuilder::Quad(Vec3 a, Vec3 b, Vec3 c, Vec3 d)
     return *this;
 }
 
-MeshBuilder& MeshBuilder::Card(Vec3 a, Vec3 b, Vec3 c, Vec3 d)
+MeshBuilder& MeshBuilder::Card(Vec3 a, Vec3 b, Vec3 c, Vec3 d, Area part)
 {
-    const Corner p{a, {0, 0}}, q{b, {0, 1}}, r{c, {1, 1}}, s{d, {1, 0}};
+    const float right = part.x + part.width, top = part.y + part.height;
+    const Corner p{a, {part.x, part.y}}, q{b, {part.x, top}}, r{c, {right, top}}, s{d, {right, part.y}};
     const Corner corners[] = {p, q, r, p, r, s};
     Join(corners, 30);
     return *this;

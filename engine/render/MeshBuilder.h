@@ -21,7 +21,8 @@ public:
     MeshBuilder& At(Vec3 position, Quat rotation = {}, Vec3 scale = {1, 1, 1}); // following shapes stand there
 
     MeshBuilder& Quad(Vec3 a, Vec3 b, Vec3 c, Vec3 d);             // clockwise seen from the front
-    MeshBuilder& Card(Vec3 a, Vec3 b, Vec3 c, Vec3 d);             // the same with one whole picture, a its lower left
+    // The same with a picture, or a part of one (0 to 1); a is its lower left.
+    MeshBuilder& Card(Vec3 a, Vec3 b, Vec3 c, Vec3 d, Area part = {0, 0, 1, 1});
     MeshBuilder& Plane(Vec2 size, int stepsX = 1, int stepsZ = 1); // lies flat, faces up
     MeshBuilder& Box(Vec3 size, Vec3 centre = {});
     MeshBuilder& RoundedBox(Vec3 size, float radius, int steps = 3, Vec3 centre = {});

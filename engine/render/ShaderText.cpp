@@ -198,6 +198,9 @@ void main()
     float polish = 0.;
 #if GLOSS || PAINT || GLASS
     polish = object[3].w;
+#if TEXTURED && GLOSS && !CUTOUT
+    if (object[10].x < .5) polish *= picture.a; // the picture says where a solid surface is polished
+#endif
     float metal = object[4].w;
     vec3 view = normalize(camera.xyz - vPlace);
     float facing = clamp(dot(n, view), 0., 1.);

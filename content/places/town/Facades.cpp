@@ -1,0 +1,220 @@
+#include "content/places/town/Facades.h"
+#include "engine/math/Noise.h"
+#include "engine/math/Numbers.h"
+#include "engine/render/Material.h"
+#include "engine/render/Texture.h"
+
+#include <vector>
+
+namespace {
+constexpr int columns = 8, rows = 4, tile = 256; // pixels
+constexpr int width = columns * tile, height = rows * tile;
+
+// Paints into one tile; places run from 0 to 1, from the lower left.
+class Painter {
+public:
+    Painter() : picture(size_t(width) * height * 4, 255), glow(picture.size(), 0)
+    {
+        for (size_t i = 3; i < picture.size(); i += 4) picture[i] = 0, glow[i] = 255; // alpha: how much it mirrors
+    }
+    std::vector<uint8_t> picture, glow;
+    float lit = 0; // 0 = dark at night
+
+    void Begin(int index) { left = index % columns * tile, bottom = index / columns * tile; }
+
+    // shade(x, y) gives the colour; alpha = gloss
+    template<class F> void Fill(Area area, F&& shade, float glowing = 0, Colour light = {1, 0.74f, 0.42f, 1})
+    {
+        const int x0 = int(area.x * tile + 0.5f), x1 = int((area.x + area.width) * tile + 0.5f);
+        const int y0 = int(area.y * tile + 0.5f), y1 = int((area.y + area.height) * tile + 0.5f);
+        for (int y = std::max(y0, 0); y < std::min(y1, tile); ++y)
+            for (int x = std::max(x0, 0); x < std::min(x1, tile); ++x) {
+                const Colour c = shade((float(x) + 0.5f) / tile, (float(y) + 0.5f) / tile);
+                const size_t at = (size_t(bottom + y) * width + left + x) * 4;
+                Write(&picture[at], c);
+                const float g = glowing * (0.35f + 0.65f * std::max({c.r, c.g, c.b}));
+                Write(&glow[at], {light.r * g, light.g * g, light.b * g, 1});
+            }
+    }
+    void Fill(Area area, Colour colour)
+    {
+        Fill(area, [&](float, float) { return colour; });
+    }
+
+private:
+    static void Write(uint8_t* to, Colour c)
+    {
+        const float values[] = {c.r, c.g, c.b, c.a};
+        for (int i = 0; i < 4; ++i) to[i] = uint8_t(Clamp01(values[i]) * 255 + 0.5f);
+    }
+    int left = 0, bottom = 0;
+};
+
+Colour Grey(float v, float gloss = 0) { return {v, v, v, gloss}; }
+
+void Plaster(Painter& p, float low = 0) // `low`: darker by the splashes of the street
+{
+    p.Fill({0, 0, 1, 1}, [&](float x, float y) {
+        const float stain = (Noise(x * 4, y * 4) - 0.5f) * 0.05f * std::sin(pi * x);
+        return Grey(0.95f + stain - low * 0.16f * std::exp(-y * 7));
+    });
+}
+
+void BrickWall(Painter& p)
+{
+    p.Fill({0, 0, 1, 1}, [](float x, float y) {
+        const float row = y * 32, shifted = x * 10 + (int(row) % 2 ? 0.5f : 0);
+        const bool joint = row - std::floor(row) < 0.16f || shifted - std::floor(shifted) < 0.07f;
+        const float one = Noise(std::floor(shifted) * 3.7f + 0.4f, std::floor(row) * 1.9f + 0.3f);
+        return Grey(joint ? 0.97f : 0.72f + one * 0.26f);
+    });
+}
+
+// Glass in a white frame, set back into the wall: a shadow at its top, a bright sill below.
+void Window(Painter& p, Area a, int panes, bool lit, bool sill = true)
+{
+    constexpr float frame = 0.018f;
+    const Colour wood{0.96f, 0.96f, 0.94f, 0.1f};
+    p.Fill({a.x - 0.014f, a.y, a.width + 0.028f, a.height + 0.014f}, Grey(0.62f));
+    if (sill) p.Fill({a.x - 0.04f, a.y - 0.035f, a.width + 0.08f, 0.035f}, Grey(1)), p.Fill({a.x - 0.04f, a.y - 0.06f, a.width + 0.08f, 0.025f}, Grey(0.7f));
+    p.Fill(a, wood);
+    const float pane = (a.width - frame) / float(panes);
+    for (int i = 0; i < panes; ++i) {
+        const Area glass{a.x + frame + pane * float(i), a.y + frame, pane - frame, a.height - 2 * frame};
+        p.Fill(glass, [&](float x, float y) {
+            const float up = (y - glass.y) / glass.height, across = (x - a.x) / a.width;
+            if (lit && std::fabs(across - 0.5f) > 0.5f - 0.16f * (1.1f - up * 0.4f)) return Colour{0.78f, 0.74f, 0.68f, 0.3f}; // curtains
+            const float shadow = up > 0.9f ? 0.5f : 1;
+            return Colour{(0.20f + 0.10f * up) * shadow, (0.25f + 0.12f * up) * shadow, (0.31f + 0.14f * up) * shadow, 0.9f};
+        }, lit ? 1.15f : 0);
+    }
+    p.Fill({a.x, a.y + a.height * 0.66f, a.width, frame * 0.8f}, wood);
+}
+
+void ShopFront(Painter& p, bool display, bool door)
+{
+    Plaster(p);
+    const Colour frame{0.24f, 0.23f, 0.23f, 0.3f};
+    p.Fill({0, 0, 1, 0.13f}, Grey(0.5f));
+    p.Fill({0.03f, door ? 0 : 0.12f, 0.94f, door ? 0.74f : 0.62f}, frame);
+    const auto inside = [&](float x, float y) {
+        const float shelf = display ? Noise(std::floor(x * 13) + 0.5f, std::floor(y * 9) + 0.3f) : Noise(x * 5, y * 3);
+        const bool goods = display && y < 0.42f && shelf > 0.42f;
+        if (goods) return Colour{0.35f + shelf * 0.5f, 0.3f + Noise(x * 31, 2.5f) * 0.5f, 0.3f + Noise(x * 17, 8.5f) * 0.4f, 0.5f};
+        return Colour{0.27f + shelf * 0.12f, 0.30f + shelf * 0.1f, 0.34f + shelf * 0.1f, 0.85f};
+    };
+    const Colour light{1, 0.86f, 0.64f, 1};
+    if (door) {
+        p.Fill({0.27f, 0.03f, 0.46f, 0.54f}, inside, 1.3f, light);
+        p.Fill({0.27f, 0.59f, 0.46f, 0.12f}, inside, 1.3f, light);
+        p.Fill({0.66f, 0.24f, 0.02f, 0.12f}, Colour{0.9f, 0.85f, 0.7f, 1});
+        for (const float x : {0.06f, 0.76f}) p.Fill({x, 0.14f, 0.18f, 0.57f}, inside, 1.3f, light);
+    } else
+        for (const float x : {0.06f, 0.515f}) p.Fill({x, 0.16f, 0.425f, 0.55f}, inside, 1.4f, light);
+}
+
+void Door(Painter& p)
+{
+    Plaster(p, 1);
+    p.Fill({0.28f, 0, 0.44f, 0.80f}, Grey(1));
+    p.Fill({0.32f, 0, 0.36f, 0.76f}, Colour{0.28f, 0.2f, 0.15f, 0.3f});
+    for (const float y : {0.08f, 0.34f}) p.Fill({0.37f, y, 0.26f, 0.2f}, Colour{0.36f, 0.26f, 0.19f, 0.3f});
+    p.Fill({0.35f, 0.62f, 0.3f, 0.11f}, [](float, float) { return Colour{0.3f, 0.34f, 0.38f, 0.9f}; }, 0.9f);
+    p.Fill({0.62f, 0.30f, 0.025f, 0.025f}, Colour{0.9f, 0.8f, 0.5f, 1});
+}
+
+void Gate(Painter& p)
+{
+    Plaster(p, 1);
+    p.Fill({0.08f, 0, 0.84f, 0.76f}, [](float x, float) { return Grey(std::fmod(x * 14, 1.f) < 0.08f ? 0.3f : 0.46f, 0.15f); });
+}
+
+void GlassWall(Painter& p, bool lit, bool lobby) // of offices
+{
+    p.Fill({0, 0, 1, 1}, Grey(0.42f, 0.4f));
+    for (int i = 0; i < 2; ++i)
+        p.Fill({0.012f + 0.5f * float(i), lobby ? 0.02f : 0.2f, 0.476f, lobby ? 0.9f : 0.78f}, [&](float, float y) {
+            return Colour{0.22f + 0.12f * y, 0.30f + 0.14f * y, 0.38f + 0.16f * y, 1};
+        }, lit ? 1.f : 0, {0.95f, 0.95f, 0.85f, 1});
+}
+
+void Ribbon(Painter& p, bool lit)
+{
+    Plaster(p);
+    Window(p, {0.012f, 0.28f, 0.976f, 0.5f}, 3, lit, false);
+}
+
+void Roof(Painter& p, int courses, int across, bool round)
+{
+    p.Fill({0, 0, 1, 1}, [&](float x, float y) {
+        const float row = y * float(courses), column = x * float(across) + (!round && int(row) % 2 ? 0.5f : 0);
+        const float in = row - std::floor(row), at = column - std::floor(column);
+        const float one = Noise(std::floor(column) * 2.3f + 0.4f, std::floor(row) * 3.1f + 0.7f);
+        const float shape = round ? std::sin(pi * at) * 0.3f - 0.12f : at < 0.06f ? -0.2f : 0;
+        return Grey(0.72f + (one - 0.5f) * 0.24f + shape - (in < 0.14f ? 0.3f : 0));
+    });
+}
+
+void PaintAll(Painter& p)
+{
+    using facades::Tile;
+    const auto begin = [&](Tile t) { p.Begin(int(t)); };
+    begin(Tile::ShopWindow), ShopFront(p, false, false);
+    begin(Tile::ShopDisplay), ShopFront(p, true, false);
+    begin(Tile::ShopDoor), ShopFront(p, false, true);
+    begin(Tile::HouseDoor), Door(p);
+    begin(Tile::Gate), Gate(p);
+    begin(Tile::Plinth), Plaster(p, 1);
+    begin(Tile::LowWindow), Plaster(p, 1), Window(p, {0.3f, 0.3f, 0.4f, 0.46f}, 2, false);
+    begin(Tile::Lobby), GlassWall(p, true, true);
+    for (const bool lit : {false, true}) {
+        const auto pick = [&](Tile t) { p.Begin(int(t) + (lit ? columns : 0)), Plaster(p); };
+        pick(Tile::Sash), Window(p, {0.31f, 0.2f, 0.38f, 0.58f}, 2, lit);
+        pick(Tile::Shutters), Window(p, {0.34f, 0.2f, 0.32f, 0.56f}, 2, lit);
+        for (const float x : {0.15f, 0.675f}) // their colour is the wall's, only deeper
+            p.Fill({x, 0.2f, 0.175f, 0.56f}, [](float, float y) { return Grey(std::fmod(y * 26, 1.f) < 0.3f ? 0.4f : 0.58f); });
+        pick(Tile::Double), Window(p, {0.16f, 0.22f, 0.68f, 0.52f}, 3, lit);
+        pick(Tile::BalconyDoor), Window(p, {0.27f, 0.02f, 0.46f, 0.75f}, 2, lit, false);
+        pick(Tile::Arch), Window(p, {0.33f, 0.18f, 0.34f, 0.62f}, 2, lit);
+        p.Fill({0.28f, 0.815f, 0.44f, 0.05f}, Grey(1)), p.Fill({0.47f, 0.80f, 0.06f, 0.09f}, Grey(0.9f));
+        pick(Tile::Ribbon), Ribbon(p, lit);
+        pick(Tile::Small), Window(p, {0.36f, 0.32f, 0.28f, 0.36f}, 2, lit);
+    }
+    begin(Tile::Plain), Plaster(p);
+    begin(Tile::Tiles), Roof(p, 9, 12, true);
+    begin(Tile::Slates), Roof(p, 12, 9, false);
+    begin(Tile::BrickPlain), BrickWall(p);
+    begin(Tile::Brick), BrickWall(p), Window(p, {0.3f, 0.2f, 0.4f, 0.58f}, 2, false);
+    begin(Tile::BrickLit), BrickWall(p), Window(p, {0.3f, 0.2f, 0.4f, 0.58f}, 2, true);
+    begin(Tile::BrickDouble), BrickWall(p), Window(p, {0.15f, 0.22f, 0.7f, 0.52f}, 4, false);
+    begin(Tile::BrickDoubleLit), BrickWall(p), Window(p, {0.15f, 0.22f, 0.7f, 0.52f}, 4, true);
+    begin(Tile::Curtain), GlassWall(p, false, false);
+    begin(Tile::CurtainLit), GlassWall(p, true, false);
+}
+} // namespace
+
+Area facades::PartOf(Tile t)
+{
+    constexpr float edge = 0.75f; // pixels that neighbours may bleed over
+    return {(float(int(t) % columns * tile) + edge) / width, (float(int(t) / columns * tile) + edge) / height,
+            (tile - 2 * edge) / width, (tile - 2 * edge) / height};
+}
+
+Ref<Material> facades::Walls(Daytime time)
+{
+    static Ref<Material> day, night;
+    if (!day || !night) {
+        Painter p;
+        PaintAll(p);
+        const Ref<Texture> picture = Texture::Create(width, height, p.picture), glow = Texture::Create(width, height, p.glow);
+        picture->mipLevels = glow->mipLevels = true;
+        day = Material::Create("Lit");
+        day->Set("_BaseMap", picture);
+        day->Set("_Smoothness", 0.75f);
+        night = Material::Copy(day);
+        night->Set("_EmissionMap", glow);
+        night->Set("_EmissionColor", Colour{1, 1, 1, 1});
+        night->SetKeyword("_EMISSION", true);
+    }
+    return time == Daytime::Day ? day : night;
+}

@@ -1,0 +1,19 @@
+#pragma once
+#include "content/places/Places.h"
+#include "engine/core/Object.h"
+#include "engine/math/Vec.h"
+
+class Material;
+
+// One picture holds every kind of wall with its windows and doors: each tile is one bay of one storey. Walls are white
+// there and take their colour from the mesh. Windows mirror the sky; the lit ones glow at night.
+namespace facades {
+enum class Tile : uint8_t {
+    ShopWindow, ShopDisplay, ShopDoor, HouseDoor, Gate, Plinth, LowWindow, Lobby,           // ground floor
+    Sash, Shutters, Double, BalconyDoor, Arch, Ribbon, Small, Plain,                        // upper floors
+    SashLit, ShuttersLit, DoubleLit, BalconyDoorLit, ArchLit, RibbonLit, SmallLit, Tiles,   // the same, somebody at home
+    Brick, BrickLit, BrickPlain, BrickDouble, BrickDoubleLit, Curtain, CurtainLit, Slates,  // roofs: Tiles and Slates
+};
+Area PartOf(Tile);                // 0 to 1 of the picture
+Ref<Material> Walls(Daytime);
+} // namespace facades

@@ -1,0 +1,199 @@
+#include "content/places/town/Hills.h"
+#include "content/places/town/Greenery.h"
+#include "content/places/town/StreetMap.h"
+#include "content/places/town/TownMesh.h"
+#include "engine/core/Assets.h"
+#include "engine/math/Noise.h"
+#include "engine/math/Numbers.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Mesh.h"
+#include "engine/render/Model.h"
+
+namespace {
+constexpr float cell = 8;                                      // m
+constexpr float west = 166, east = 598, south = -352, north = 352; // m, of the hilly part; whole cells
+constexpr float waterLevel = -0.6f;
+constexpr Vec3 gorge[] = {{206, -2, 84}, {232, -1.8f, 92}, {262, 0.5f, 96}, {296, 3, 98}, {340, 7, 110}, {400, 12, 120}};
+
+class Terrain {
+public:
+    explicit Terrain(const StreetMap::Road& hillRoad) : road(hillRoad) {}
+
+    float Height(float x, float z) const
+    {
+        const Vec3 at{x, 0, z};
+        const float rise = SmoothStep(0, 1, (x - west - 8) / 90) * (1 - SmoothStep(0, 1, (x - 430) / 150)) *
+                           (1 - SmoothStep(0, 1, (std::fabs(z) - 230) / 110));
+        float height = rise * (9 + 14 * std::exp(-z * z / 26000) + (Noise(x / 60, z / 60) - 0.5f) * 14);
+        float nearest = 1000, roadHeight = 0;
+        for (const StreetMap::Station& s : road.line) {
+            if (s.way > road.plan->bridgeFrom && s.way < road.plan->bridgeTo) continue;
+            const float d = Length(Vec2{s.at.x - x, s.at.z - z});
+            if (d < nearest) nearest = d, roadHeight = s.at.y;
+        }
+        height = Lerp(roadHeight - 0.75f, height, SmoothStep(0, 1, (nearest - 11) / 26));
+        float bed = 0, away = 1000;
+        for (size_t i = 0; i + 1 < std::size(gorge); ++i) {
+            const Vec3 a = gorge[i], way = gorge[i + 1] - a, flatWay{way.x, 0, way.z};
+            const float t = Clamp01(Dot(at - Vec3{a.x, 0, a.z}, flatWay) / LengthSquared(flatWay));
+            const float d = Length(Vec2{a.x + way.x * t - x, a.z + way.z * t - z}) - (i == 0 ? 14 * (1 - t) : 0);
+            if (d < away) away = d, bed = a.y + way.y * t;
+        }
+        const float open = SmoothStep(0, 1, (nearest - 8) / 10); // the road's own ground stays
+        height = Lerp(height, Lerp(bed, std::max(height, bed), SmoothStep(0, 1, (away - 5) / 22)), open);
+        return x < west + 1 ? 0 : height;
+    }
+    Vec3 At(float x, float z) const { return {x, Height(x, z), z}; }
+
+private:
+    const StreetMap::Road& road;
+};
+
+void ColourGround(Mesh& mesh)
+{
+    std::vector<Colour> colours;
+    const std::span<const Vec3> points = mesh.Vertices(), normals = mesh.Normals();
+    for (size_t i = 0; i < points.size(); ++i) {
+        const Vec3 p = points[i];
+        const float dry = Noise(p.x / 37, p.z / 41), steep = Clamp01((0.93f - normals[i].y) * 7);
+        const Colour meadow = Lerp(Colour{0.40f, 0.52f, 0.25f, 1}, Colour{0.56f, 0.58f, 0.32f, 1}, dry * 1.4f - 0.3f);
+        Colour c = Lerp(meadow, Colour{0.55f, 0.51f, 0.45f, 1}, steep);
+        if (p.y < 0.2f && p.x > west + 20) c = Lerp(c, Colour{0.62f, 0.57f, 0.45f, 1}, 0.7f); // the shore
+        colours.push_back(c);
+    }
+    mesh.SetColours(colours);
+}
+
+void BuildTerrain(const Terrain& terrain, Ref<Node> parent)
+{
+    constexpr int columns = int((east - west) / cell), rows = int((north - south) / cell), chunk = 11;
+    const Ref<CollisionMesh> solid = NewAsset<CollisionMesh>("Hill");
+    std::vector<Vec3> points;
+    for (int c = 0; c <= columns; ++c)
+        for (int r = 0; r <= rows; ++r) points.push_back(terrain.At(west + cell * float(c), south + cell * float(r)));
+    const auto at = [](int c, int r) { return uint32_t(c * (rows + 1) + r); };
+    for (int c0 = 0; c0 < columns; c0 += chunk)
+        for (int r0 = 0; r0 < rows; r0 += chunk) {
+            std::vector<Vec3> corners;
+            for (int c = c0; c < std::min(c0 + chunk, columns); ++c)
+                for (int r = r0; r < std::min(r0 + chunk, rows); ++r) {
+                    const uint32_t quad[] = {at(c, r), at(c, r + 1), at(c + 1, r + 1), at(c, r), at(c + 1, r + 1), at(c + 1, r)};
+                    for (uint32_t i : quad) corners.push_back(points[i]), solid->indices.push_back(i);
+                }
+            MeshBuilder mesh;
+            mesh.Triangles(corners, 60);
+            AddMesh(parent, "Hill", mesh);
+            ColourGround(*parent->Child(parent->ChildCount() - 1)->Get<Model>()->mesh.Pointer());
+        }
+    solid->vertices = std::move(points);
+    parent->Add<MeshCollider>()->mesh = solid;
+}
+
+// The road's own surface, and walls to both sides of the bridge.
+void AddRoadColliders(const StreetMap::Road& road, Ref<Node> parent)
+{
+    const Ref<CollisionMesh> solid = NewAsset<CollisionMesh>("Hill road");
+    for (const StreetMap::Station& s : road.line) {
+        const Vec3 side = s.right * (road.half + 1);
+        solid->vertices.insert(solid->vertices.end(), {s.at - side, s.at + side});
+    }
+    for (uint32_t i = 0; i + 3 < uint32_t(solid->vertices.size()); i += 2)
+        solid->indices.insert(solid->indices.end(), {i, i + 2, i + 3, i, i + 3, i + 1});
+    parent->Add<MeshCollider>()->mesh = solid;
+}
+
+void BuildBridge(const StreetMap::Road& road, Ref<Node> parent)
+{
+    MeshBuilder mesh;
+    constexpr float step = 6;
+    const float from = road.plan->bridgeFrom - 4, to = road.plan->bridgeTo + 4, half = road.half + 1;
+    for (float way = from; way < to - 0.1f; way += step) {
+        const StreetMap::Station a = road.On(way), b = road.On(std::min(way + step, to));
+        const Vec3 middle = (a.at + b.at) * 0.5f;
+        const Quat turn = LookAlong(b.at - a.at);
+        const float length = Distance(a.at, b.at) + 0.25f;
+        mesh.At(middle, turn);
+        mesh.colour = {0.70f, 0.68f, 0.65f, 1};
+        mesh.Box({half * 2 + 0.6f, 0.9f, length}, {0, -0.52f, 0});
+        const Ref<Node> walls = NewNode("Bridge walls", parent);
+        walls->SetPose(middle, turn);
+        for (const float side : {-1.f, 1.f}) {
+            mesh.colour = {0.76f, 0.74f, 0.70f, 1};
+            mesh.Box({0.3f, 0.6f, length}, {side * half, 0.2f, 0});
+            mesh.colour = {0.30f, 0.42f, 0.40f, 1};
+            mesh.Box({0.1f, 0.09f, length}, {side * half, 1, 0}).Box({0.09f, 0.5f, 0.09f}, {side * half, 0.75f, 0});
+            const Ref<BoxCollider> box = walls->Add<BoxCollider>();
+            box->centre = {side * half, 0.4f, 0}, box->size = {0.35f, 1.6f, length};
+        }
+    }
+    for (const float share : {0.3f, 0.7f}) {
+        const StreetMap::Station s = road.On(Lerp(from, to, share));
+        mesh.colour = {0.66f, 0.64f, 0.61f, 1};
+        mesh.At(s.at, LookAlong(Vec3{-s.right.z, 0, s.right.x})).Box({half * 1.5f, 22, 1.6f}, {0, -11.8f, 0});
+    }
+    mesh.At({});
+    AddMesh(parent, "Bridge", mesh, true);
+}
+
+void PlantTrees(const Terrain& terrain, const StreetMap::Road& road, Ref<Node> parent)
+{
+    Dice dice(5);
+    constexpr int groups = 14;
+    for (int g = 0; g < groups; ++g) {
+        MeshBuilder mesh;
+        const Vec3 middle{dice.Range(195.f, 420.f), 0, dice.Range(-260.f, 260.f)};
+        const bool firs = dice.Chance(0.45f);
+        for (int i = 0; i < 16; ++i) {
+            const Vec3 at = terrain.At(middle.x + dice.Range(-32.f, 32.f), middle.z + dice.Range(-32.f, 32.f));
+            float nearest = 1000;
+            for (const StreetMap::Station& s : road.line) nearest = std::min(nearest, Length(Vec2{s.at.x - at.x, s.at.z - at.z}));
+            if (nearest < 9 || at.y < 0.3f || at.x < west + 12) continue;
+            AddTree(mesh, firs ? TreeKind::Fir : TreeKind::Round, at - Vec3{0, 0.2f, 0}, dice.Range(6.f, 13.f), dice);
+        }
+        AddMesh(parent, "Wood", mesh, true);
+    }
+}
+
+void BuildMeadows(Ref<Node> parent)
+{
+    constexpr float far = 1500, thick = 20;
+    constexpr float townWest = -299, townEast = 154, townEnd = 294; // outer edges of the ring's pavements
+    const auto solid = [&](float x0, float z0, float x1, float z1) {
+        const Ref<BoxCollider> box = parent->Add<BoxCollider>();
+        box->size = {x1 - x0, thick, z1 - z0}, box->centre = {(x0 + x1) / 2, -thick / 2, (z0 + z1) / 2};
+    };
+    solid(-far, -far, west, far); // the town stands on this one, without a seam
+    solid(west, -far, far, south), solid(west, north, far, far), solid(east, south, far, north);
+
+    MeshBuilder mesh;
+    mesh.colour = palette::grass;
+    const auto field = [&](float x0, float z0, float x1, float z1, float height = 0) {
+        mesh.At({(x0 + x1) / 2, height, (z0 + z1) / 2}).Plane({x1 - x0, z1 - z0}, 4, 4);
+    };
+    field(-far, -far, townWest, far), field(townWest, -far, west, -townEnd), field(townWest, townEnd, west, far);
+    field(townEast, -townEnd, west, townEnd);
+    field(west, -far, far, south), field(west, north, far, far), field(east, south, far, north);
+    mesh.colour = palette::asphalt;
+    field(townWest, -townEnd, townEast, townEnd, -0.5f); // seen through hairline gaps only
+    AddMesh(parent, "Meadows", mesh);
+}
+} // namespace
+
+void BuildCountry(const StreetMap& map, Ref<Node> town)
+{
+    const Ref<Node> country = NewNode("Country", town);
+    BuildMeadows(country);
+    for (const StreetMap::Road& road : map.roads) {
+        if (road.plan->bends.empty()) continue;
+        const Terrain terrain(road);
+        BuildTerrain(terrain, country);
+        AddRoadColliders(road, country);
+        BuildBridge(road, country);
+        PlantTrees(terrain, road, country);
+    }
+    MeshBuilder water;
+    water.colour = {0.34f, 0.50f, 0.56f, 1};
+    water.At({222, waterLevel, 90}).Plane({70, 70}).At({});
+    AddMesh(country, "Lake", water);
+}

@@ -1,0 +1,31 @@
+#pragma once
+// One building: what it looks like, and how it becomes walls and a roof.
+#include "content/places/town/Dice.h"
+#include "content/places/town/Facades.h"
+#include "engine/render/MeshBuilder.h"
+
+enum class RoofKind : uint8_t { Flat, Gable, Mansard };
+
+struct House {
+    Vec3 corner;                  // left end of its front, seen from the street, on the ground
+    Vec3 along, inward;           // unit vectors: along the front to the right, and away from the street
+    float width = 12, depth = 11; // m
+    int bays = 4, floors = 3;
+    float groundHeight = 3.8f, floorHeight = 3.1f;
+    facades::Tile window = facades::Tile::Sash;
+    Colour wall, trim, roof;
+    RoofKind roofKind = RoofKind::Flat;
+    bool shops = false, balconies = false;
+    bool leftOpen = false, rightOpen = false, backOpen = false; // that side has windows too
+
+    float WallHeight() const { return groundHeight + float(floors - 1) * floorHeight; }
+    static House Townhouse(Dice&);
+    static House Office(Dice&);
+    static House Cottage(Dice&);
+};
+
+struct HouseMeshes {
+    MeshBuilder walls;  // pictures of facades
+    MeshBuilder plain;  // everything else, coloured by its corners
+};
+void BuildHouse(const House&, Dice&, HouseMeshes&);

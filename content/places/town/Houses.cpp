@@ -1,0 +1,108 @@
+#include "content/places/town/Houses.h"
+#include "content/places/town/House.h"
+#include "content/places/town/StreetMap.h"
+#include "content/places/town/TownMesh.h"
+#include "engine/math/Numbers.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Model.h"
+
+namespace {
+using Use = TownPlan::Use;
+
+// The houses on one side of a block: one mesh for all walls, one for all the rest.
+class Row {
+public:
+    Row(const StreetMap::Block& rowBlock, size_t sideIndex, uint32_t seed, Ref<Node> parent, Daytime daytime)
+        : block(rowBlock), side(rowBlock.sides[sideIndex]), dice(seed), time(daytime)
+    {
+        const size_t count = block.sides.size();
+        along = Normalized(side.to - side.from);
+        inward = {along.z, 0, -along.x};
+        length = Distance(side.from, side.to);
+        const StreetMap::Side& next = block.sides[(sideIndex + 1) % count];
+        const Vec3 nextInward = Normalized(Vec3{next.to.z - next.from.z, 0, next.from.x - next.to.x});
+        turnsIn = Dot(nextInward, along) < -0.5f; // the next row's first house stands at the end of this side
+        const StreetMap::Side& last = block.sides[(sideIndex + count - 1) % count];
+        const Vec3 lastAlong = Normalized(last.to - last.from), lastOut{-lastAlong.z, 0, lastAlong.x};
+        begin = std::max(0.f, Dot(inward * deepest, lastOut)); // or its side wall would stand on the pavement
+        row = NewNode("Houses", parent);
+        row->SetPose(side.from, LookAlong(inward));
+    }
+
+    void Build()
+    {
+        if (block.Open()) Cottages();
+        else if (block.use == Use::Offices) Closed(&House::Office, 0.5f);
+        else Closed(&House::Townhouse, 0);
+        AddMesh(row->Parent(), "Roofs", meshes.plain, true);
+        if (meshes.walls.VertexCount() == 0) return;
+        const Ref<Model> walls = NewNode("Walls", row->Parent())->Add<Model>();
+        walls->mesh = meshes.walls.Build("Walls");
+        walls->materials = {facades::Walls(time)};
+    }
+
+private:
+    static constexpr float deepest = 13; // m
+
+    void Closed(House (*make)(Dice&), float gap)
+    {
+        const float end = length - (turnsIn ? (block.use == Use::Offices ? 17 : deepest + 0.3f) : 0);
+        float at = begin;
+        bool first = true;
+        while (end - at > 7) {
+            House house = make(dice);
+            const float bay = dice.Range(2.8f, 3.2f), left = end - at;
+            if (float(house.bays) * bay + 9 > left) { // the last one takes what is left
+                house.bays = std::max(2, int(left / 3));
+                house.width = std::min(left, float(house.bays) * 3.5f);
+            } else house.width = float(house.bays) * bay;
+            house.rightOpen |= first;
+            Place(house, at, 0);
+            at += house.width + gap * 8;
+            first = false;
+        }
+    }
+    void Cottages()
+    {
+        for (float at = 8; at + 16 < length;) {
+            House house = House::Cottage(dice);
+            house.width = float(house.bays) * 3;
+            const float garden = dice.Range(4.f, 7.f);
+            if (dice.Chance(0.85f)) Place(house, at, garden);
+            at += house.width + dice.Range(5.f, 12.f);
+        }
+    }
+    void Place(House& house, float at, float in)
+    {
+        house.along = -along, house.inward = inward; // seen from the street, right is against the way
+        house.corner = side.from + along * (at + house.width) + inward * in + Vec3{0, block.Open() ? -0.2f : kerbHeight, 0};
+        BuildHouse(house, dice, meshes);
+        const Ref<BoxCollider> box = row->Add<BoxCollider>(); // in the row's frame: x runs against the street's way
+        const float height = house.WallHeight() + 2;
+        box->size = {house.width, height + 1, house.depth};
+        box->centre = row->PointToLocal(house.corner - along * (house.width / 2) + inward * (house.depth / 2) + Vec3{0, height / 2 - 0.5f, 0});
+    }
+
+    const StreetMap::Block& block;
+    const StreetMap::Side& side;
+    Dice dice;
+    Daytime time;
+    Ref<Node> row;
+    Vec3 along, inward;
+    float length = 0, begin = 0;
+    bool turnsIn = false;
+    HouseMeshes meshes;
+};
+} // namespace
+
+void BuildHouses(const StreetMap& map, Ref<Node> town, Daytime time)
+{
+    const Ref<Node> houses = NewNode("Houses", town);
+    uint32_t seed = 7;
+    for (const StreetMap::Block& block : map.blocks) {
+        if (!block.Open() && block.use != Use::Houses && block.use != Use::Offices) continue;
+        for (size_t i = 0; i < block.sides.size(); ++i, ++seed)
+            if (map.roads[block.sides[i].road].plan->pavement > 0) Row(block, i, seed, houses, time).Build();
+    }
+}

@@ -1,0 +1,195 @@
+#include "content/places/town/Streets.h"
+#include "content/places/town/StreetMap.h"
+#include "content/places/town/TownMesh.h"
+#include "engine/math/Numbers.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/MeshBuilder.h"
+
+#include <algorithm>
+
+namespace {
+using Road = StreetMap::Road;
+using Station = StreetMap::Station;
+
+constexpr float pieceLength = 40; // m of street in one mesh: short enough for the lamps that light it
+constexpr float crossingFrom = 0.7f, crossingTo = 3.5f, stopLine = 4.6f, stopWidth = 0.4f; // m from the mouth
+
+// What is painted on a road, by the place on it. Offsets are metres right of the middle.
+class Markings {
+public:
+    Markings(const Road& markedRoad, bool crossAtStart, bool crossAtEnd)
+        : road(markedRoad), street(*markedRoad.plan), atStart(crossAtStart), atEnd(crossAtEnd)
+    {
+        const bool wide = street.lanesForward > 1;
+        if (wide) Line(-0.14f, 0.11f, false), Line(0.14f, 0.11f, false);
+        else Line(0, 0.13f, true);
+        for (const float side : {-1.f, 1.f}) {
+            if (wide) Line(side * street.laneWidth, 0.13f, true);
+            if (street.parking > 0) Line(side * (road.half - street.parking), 0.1f, false);
+            if (street.pavement <= 0) Line(side * (road.half - 0.3f), 0.13f, false);
+        }
+        std::sort(lines.begin(), lines.end(), [](const PaintedLine& a, const PaintedLine& b) { return a.at < b.at; });
+    }
+
+    std::vector<float> Columns() const
+    {
+        std::vector<float> columns{-road.half};
+        for (const PaintedLine& line : lines) columns.insert(columns.end(), {line.at - line.width / 2, line.at + line.width / 2});
+        columns.push_back(road.half);
+        return columns;
+    }
+    std::vector<float> Rows() const // ways at which something begins or ends
+    {
+        const float from = road.line.front().way, to = road.line.back().way;
+        std::vector<float> rows;
+        for (const Station& s : road.line) rows.push_back(s.way);
+        if (atStart) rows.insert(rows.end(), {from + crossingFrom, from + crossingTo, from + stopLine, from + stopLine + stopWidth});
+        if (atEnd) rows.insert(rows.end(), {to - crossingFrom, to - crossingTo, to - stopLine, to - stopLine - stopWidth});
+        for (float way = from + 7; way < to - 9; way += dashPeriod) rows.insert(rows.end(), {way, way + dashLength});
+        std::sort(rows.begin(), rows.end());
+        rows.erase(std::unique(rows.begin(), rows.end(), [](float a, float b) { return b - a < 0.02f; }), rows.end());
+        return rows;
+    }
+    bool IsCrossing(float way) const
+    {
+        const float d = FromEnd(way);
+        return d > crossingFrom && d < crossingTo;
+    }
+    Colour At(float offset, float way) const
+    {
+        const float from = road.line.front().way, to = road.line.back().way;
+        const bool endNearer = to - way < way - from;
+        const float d = FromEnd(way);
+        if (d < stopLine + stopWidth) { // nothing but the stop line, on the side of those who arrive
+            const bool arriving = (endNearer ? offset > 0 : offset < 0) && std::fabs(offset) < road.half - street.parking;
+            return d > stopLine && arriving ? palette::paint : palette::asphalt;
+        }
+        for (const PaintedLine& line : lines) {
+            if (std::fabs(offset - line.at) > line.width / 2) continue;
+            const float phase = way - from - 7;
+            const bool on = !line.dashed || (phase > 0 && way < to - 9 + dashLength && std::fmod(phase, dashPeriod) < dashLength);
+            return on ? palette::paint : palette::asphalt;
+        }
+        return std::fabs(offset) > road.half - street.parking ? palette::parking : palette::asphalt;
+    }
+
+private:
+    static constexpr float dashLength = 3, dashPeriod = 9;
+    struct PaintedLine {
+        float at, width;
+        bool dashed;
+    };
+    void Line(float at, float width, bool dashed) { lines.push_back({at, width, dashed}); }
+    float FromEnd(float way) const // m to the nearer mouth that has a crossing
+    {
+        return std::min(atStart ? way - road.line.front().way : 1000, atEnd ? road.line.back().way - way : 1000);
+    }
+
+    const Road& road;
+    const TownPlan::Street& street;
+    bool atStart, atEnd;
+    std::vector<PaintedLine> lines;
+};
+
+Vec3 Beside(const Station& s, float offset, float height = 0) { return s.at + s.right * offset + Vec3{0, height, 0}; }
+
+// A band along the road between two offsets and heights, from one station to the next.
+void Band(MeshBuilder& mesh, const Station& a, const Station& b, Vec2 left, Vec2 right, Colour colour)
+{
+    mesh.colour = colour;
+    mesh.Quad(Beside(a, left.x, left.y), Beside(b, left.x, left.y), Beside(b, right.x, right.y), Beside(a, right.x, right.y));
+}
+
+void AddEdges(MeshBuilder& mesh, const Road& road, const Station& a, const Station& b)
+{
+    const float half = road.half, outer = road.Outer();
+    if (road.plan->pavement <= 0) { // a shoulder that dips into the meadow
+        if (a.way >= road.plan->bridgeFrom && b.way <= road.plan->bridgeTo) return;
+        Band(mesh, a, b, {half, 0}, {half + 1, -0.05f}, palette::gravel);
+        Band(mesh, a, b, {half + 1, -0.05f}, {half + 3, -0.9f}, palette::grass);
+        Band(mesh, a, b, {-half - 1, -0.05f}, {-half, 0}, palette::gravel);
+        Band(mesh, a, b, {-half - 3, -0.9f}, {-half - 1, -0.05f}, palette::grass);
+        return;
+    }
+    Band(mesh, a, b, {half, 0}, {half + 0.03f, kerbHeight}, palette::kerbFace);
+    Band(mesh, a, b, {half + 0.03f, kerbHeight}, {half + 0.22f, kerbHeight}, palette::kerb);
+    Band(mesh, a, b, {half + 0.22f, kerbHeight}, {outer, kerbHeight}, palette::paving);
+    Band(mesh, a, b, {-half - 0.03f, kerbHeight}, {-half, 0}, palette::kerbFace);
+    Band(mesh, a, b, {-half - 0.22f, kerbHeight}, {-half - 0.03f, kerbHeight}, palette::kerb);
+    Band(mesh, a, b, {-outer, kerbHeight}, {-half - 0.22f, kerbHeight}, palette::paving);
+}
+
+void AddCrossing(MeshBuilder& mesh, const Road& road, const Station& a, const Station& b)
+{
+    const int stripes = int(road.half * 2 / 0.5f) | 1; // odd: asphalt at both kerbs
+    for (int i = 0; i < stripes; ++i) {
+        const float from = Lerp(-road.half, road.half, float(i) / float(stripes)),
+                    to = Lerp(-road.half, road.half, float(i + 1) / float(stripes));
+        Band(mesh, a, b, {from, 0}, {to, 0}, i % 2 ? palette::paint : palette::asphalt);
+    }
+}
+
+void BuildRoad(const StreetMap& map, const Road& road, Ref<Node> parent)
+{
+    const auto crossed = [&](int junction) { return road.plan->pavement > 0 && map.junctions[junction].arms.size() > 2; };
+    const Markings markings(road, crossed(road.plan->from), crossed(road.plan->to));
+    const std::vector<float> rows = markings.Rows(), columns = markings.Columns();
+    const int pieces = std::max(1, int(std::lround(road.Length() / pieceLength)));
+    MeshBuilder mesh;
+    int piece = 1;
+    for (size_t i = 0; i + 1 < rows.size(); ++i) {
+        const Station a = road.On(rows[i]), b = road.On(rows[i + 1]);
+        const float way = (a.way + b.way) / 2;
+        if (markings.IsCrossing(way)) AddCrossing(mesh, road, a, b);
+        else
+            for (size_t c = 0; c + 1 < columns.size(); ++c)
+                Band(mesh, a, b, {columns[c], 0}, {columns[c + 1], 0}, markings.At((columns[c] + columns[c + 1]) / 2, way));
+        AddEdges(mesh, road, a, b);
+        const bool last = i + 2 == rows.size();
+        if (last || b.way - road.line.front().way > road.Length() * float(piece) / float(pieces)) {
+            AddMesh(parent, road.plan->name, mesh);
+            ++piece;
+        }
+    }
+}
+
+void BuildJunction(const StreetMap::Junction& junction, Ref<Node> parent)
+{
+    MeshBuilder mesh;
+    const auto triangle = [&](Vec3 a, Vec3 b, Vec3 c, float height, Colour colour) { // clockwise from above
+        const Vec3 up{0, height, 0}, corners[] = {a + up, b + up, c + up};
+        mesh.colour = colour;
+        mesh.Triangles(corners);
+    };
+    for (size_t n = 0; n < junction.corners.size(); ++n) {
+        const StreetMap::Corner& corner = junction.corners[n];
+        const std::vector<Vec3>& kerb = corner.kerb;
+        for (size_t i = 0; i + 1 < kerb.size(); ++i) {
+            const Vec3 a = kerb[i], b = kerb[i + 1];
+            triangle(junction.at, a, b, 0, palette::asphalt);
+            if (Distance(corner.outerFrom, kerb.front()) < 0.1f) continue; // no pavement here
+            const auto edge = [&](Vec3 p) { return p + Normalized(corner.inner - p) * 0.22f; };
+            const Vec3 up{0, kerbHeight, 0}, in = Normalized(corner.inner - (a + b) * 0.5f) * 0.03f;
+            mesh.colour = palette::kerbFace;
+            mesh.Quad(a, a + in + up, b + in + up, b);
+            mesh.colour = palette::kerb;
+            mesh.Quad(a + in + up, edge(a) + up, edge(b) + up, b + in + up);
+            triangle(edge(a), corner.inner, edge(b), kerbHeight, palette::paving);
+        }
+        if (Distance(corner.outerFrom, kerb.front()) > 0.1f) {
+            triangle(kerb.front(), corner.outerFrom, corner.inner, kerbHeight, palette::paving);
+            triangle(corner.inner, corner.outerTo, kerb.back(), kerbHeight, palette::paving);
+        }
+        const StreetMap::Corner& next = junction.corners[(n + 1) % junction.corners.size()];
+        triangle(junction.at, kerb.back(), next.kerb.front(), 0, palette::asphalt); // the mouth between them
+    }
+    AddMesh(parent, "Junction", mesh);
+}
+} // namespace
+
+void BuildStreets(const StreetMap& map, Ref<Node> town)
+{
+    const Ref<Node> streets = NewNode("Streets", town);
+    for (const Road& road : map.roads) BuildRoad(map, road, streets);
+    for (const StreetMap::Junction& junction : map.junctions) BuildJunction(junction, streets);
+}

@@ -1,0 +1,32 @@
+#pragma once
+#include "engine/math/Vec.h"
+#include <string>
+#include <vector>
+
+// A town as a person draws it: junctions, streets with lanes between them, and what fills some of the blocks.
+// Geometry, traffic, police and missions all read it; a larger town is more of these rows.
+struct TownPlan {
+    struct Street {
+        int from = 0, to = 0;            // junctions; "forward" runs that way
+        int lanesForward = 1, lanesBackward = 1;
+        float laneWidth = 3.4f;          // m
+        float parking = 0;               // m, strip on both sides for standing cars
+        float pavement = 3.6f;           // m; 0 = a country road
+        float speedLimit = 50;           // km/h
+        std::vector<Vec3> bends;         // points between the ends, for winding roads
+        float bridgeFrom = 0, bridgeTo = 0; // m along it
+        std::string name;
+    };
+    enum class Use { Houses, Offices, Square, Park, Yard, Hill }; // hill: whatever a winding road encloses
+    struct Block {
+        Vec2 at;                         // a point inside
+        Use use = Use::Houses;
+    };
+
+    std::vector<Vec3> junctions;         // m; y is the height of the road
+    std::vector<Street> streets;
+    std::vector<Block> blocks;           // all others hold houses
+    std::vector<int> round;              // junctions of a drive that shows the town
+
+    static const TownPlan& District();   // 600 x 600 m
+};
