@@ -1,4 +1,5 @@
 #pragma once
+#include "content/cars/body/BodyData.h"
 #include "engine/core/Fields.h"
 #include "engine/math/Vec.h"
 #include <string>
@@ -39,6 +40,13 @@ struct CarData {
         float grip = 1;                         // factor on the ground's
         FIELDS(void, radius, width, rimRadius, grip)
     };
+    struct Rim {
+        int spokes = 5;
+        float split = 7;          // degrees from the middle of a spoke to each half; 0: not split
+        float spokeWidth = 0.045f, dish = 0.02f; // m
+        Colour colour{0.82f, 0.83f, 0.85f, 1};
+        FIELDS(void, spokes, split, spokeWidth, dish, colour)
+    };
     struct Air {
         float downForce = 10, resistance = 10, wheelResistance = 10;
         FIELDS(void, downForce, resistance, wheelResistance)
@@ -53,9 +61,15 @@ struct CarData {
     Axle front{.z = 1.3f, .antirollForce = 1500};
     Axle rear{.z = -1.3f, .brakeMultiplier = 0.65f, .antirollForce = 1000};
     Tyre tyre;
+    Rim rim;
     Air air;
+    std::string plate = "OC 1204";
+    Colour paint{0.55f, 0.07f, 0.07f, 1};
+    Colour paintRim{0.2f, 0.02f, 0.05f, 1}; // shade at flat angles
+    BodyData body;
 
-    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, air)
+    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, plate, paint, paintRim,
+           body)
 
     // From content/cars/NAME.json. What is wrong with the file goes to the log; the defaults stand in.
     static CarData Of(const std::string& name);

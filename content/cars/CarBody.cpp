@@ -1,0 +1,118 @@
+#include "content/cars/CarBody.h"
+#include "content/cars/CarData.h"
+#include "content/cars/body/Fittings.h"
+#include "content/cars/body/WheelMesh.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Model.h"
+
+namespace {
+
+struct Looks {
+    Ref<Material> paint = Material::Create("Car Paint"), plain = Material::Create("Lit"), glass = Material::Create("Glass"),
+                  lampGlass = Material::Create("Glass"), rubber = Material::Create("Lit"), metal = Material::Create("Lit"),
+                  cabin = Material::Create("Lit"), lamp = Material::Create("Lit");
+
+    explicit Looks(const CarData& car)
+    {
+        paint->name = "Paint";
+        paint->Set("_BaseColor", car.paint);
+        paint->Set("_RimColor", car.paintRim);
+        plain->name = "Plain";
+        plain->Set("_Smoothness", 0.55f);
+        glass->name = "Window";
+        glass->Set("_BaseColor", Colour{0.09f, 0.11f, 0.12f, 0.45f});
+        lampGlass->name = "Lamp glass";
+        lampGlass->Set("_BaseColor", Colour{0.6f, 0.62f, 0.65f, 0.06f});
+        rubber->name = "Rubber";
+        rubber->Set("_Smoothness", 0.12f);
+        metal->name = "Metal";
+        metal->Set("_Smoothness", 0.78f);
+        metal->Set("_Metallic", 0.7f);
+        cabin->name = "Cabin";
+        cabin->Set("_Smoothness", 0.2f);
+        lamp->name = "Lamp";
+        lamp->Set("_Smoothness", 0.8f);
+    }
+};
+
+Ref<Node> AddModel(Ref<Node> parent, const char* name, Ref<Mesh> mesh, std::vector<Ref<Material>> materials)
+{
+    const Ref<Node> node = NewNode(name, parent);
+    const Ref<Model> model = node->Add<Model>();
+    model->mesh = mesh;
+    materials.resize(size_t(mesh->PartCount()));
+    model->materials = std::move(materials);
+    return node;
+}
+
+constexpr const char* panelNames[] = {"Body",         "Bonnet",        "Boot",        "Front bumper", "Rear bumper",
+                                      "Door FL", "Door FR", "Door RL", "Door RR"};
+
+void AddPanels(Ref<Node> body, const CarData& car, const Looks& looks, std::string_view plate)
+{
+    const BodyShape shape(car);
+    const BodyLines lines(shape);
+    const BodyMeshes meshes(shape, lines, car);
+
+    std::array<MeshBuilder, BodyMeshes::placeCount> panels;
+    for (int i = 0; i < BodyMeshes::placeCount; ++i) panels[i].Add(*meshes.panels[i].Build(""));
+    AddFittings(panels, shape, car, plate);
+    for (int i = 0; i < BodyMeshes::placeCount; ++i) {
+        if (panels[i].VertexCount() == 0) continue;
+        const Ref<Node> panel = AddModel(body, panelNames[i], panels[i].Build(panelNames[i]), {looks.paint, looks.plain});
+        if (!meshes.windows[i].places.empty())
+            AddModel(i == BodyMeshes::Body ? body : panel, "Window", meshes.windows[i].Build("Window"), {looks.glass})
+                ->Get<Model>()->castsShadows = false;
+    }
+    AddModel(body, "Lamps", meshes.lamps.Build("Lamps"), std::vector(BodyMeshes::lampCount, looks.lamp));
+    AddModel(body, "Lamp glass", meshes.lampGlass.Build("Lamp glass"), {looks.lampGlass})->Get<Model>()->castsShadows = false;
+
+    MeshBuilder cabin;
+    cabin.Add(*meshes.lining.Build(""));
+    AddCabin(cabin, car);
+    AddModel(body, "Cabin", cabin.Build("Cabin"), {looks.cabin})->Get<Model>()->castsShadows = false;
+    const Ref<Node> wheel = AddModel(body, "Steering wheel", BuildSteeringWheel(), {looks.cabin});
+    wheel->SetLocalPosition(SteeringWheelPlace(car));
+    wheel->SetLocalRotation(Euler(22, 0, 0));
+    wheel->Get<Model>()->castsShadows = false;
+}
+
+CarWheels AddWheels(Node& root, const CarData& car, const Looks& looks)
+{
+    constexpr const char* names[] = {"Wheel_FL", "Wheel_FR", "Wheel_RL", "Wheel_RR"};
+    const Ref<Mesh> left = BuildWheelMesh(car, -1), right = BuildWheelMesh(car, 1);
+    CarWheels wheels;
+    for (int i = 0; i < 4; ++i) {
+        const CarData::Axle& axle = i < 2 ? car.front : car.rear;
+        const bool isRight = i % 2;
+        wheels.models[i] = AddModel(&root, names[i], isRight ? right : left, {looks.rubber, looks.metal});
+        wheels.models[i]->SetLocalPosition({axle.trackWidth * (isRight ? 0.5f : -0.5f), car.RestHeight(), axle.z});
+    }
+    return wheels;
+}
+
+// Boxes a little within the panels; the lower one clears the road under full braking.
+void AddColliders(Node& root, const CarData& car)
+{
+    const BodyData& body = car.body;
+    const Ref<Node> hull = NewNode("Colliders", &root);
+    const auto add = [&](float bottom, float top, float back, float front, float width) {
+        const Ref<BoxCollider> box = hull->Add<BoxCollider>();
+        box->centre = {0, (bottom + top) / 2 - car.rootHeight, (back + front) / 2};
+        box->size = {width, top - bottom, front - back};
+    };
+    const float wide = 2 * body.plan[body.plan.size() / 2][1] - 0.05f;
+    add(0.30f, body.belt - 0.1f, body.tail.z + 0.03f, body.nose.z - 0.03f, wide);
+    add(body.belt - 0.1f, body.windscreen.topY, body.rearWindow.topZ - 0.2f, body.windscreen.topZ + 0.2f, wide * 0.76f);
+}
+
+} // namespace
+
+CarWheels BuildCarBody(Node& root, const CarData& car)
+{
+    const Looks looks(car);
+    AddPanels(NewNode("Body", &root), car, looks, car.plate);
+    AddColliders(root, car);
+    return AddWheels(root, car, looks);
+}

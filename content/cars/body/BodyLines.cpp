@@ -1,0 +1,188 @@
+#include "content/cars/body/BodyLines.h"
+
+namespace {
+template<class... More> float Rounded(float radius, float a, float b, More... more)
+{
+    const float both = RoundedMax(a, b, radius);
+    if constexpr (sizeof...(more) == 0) return both;
+    else return Rounded(radius, both, more...);
+}
+constexpr float gapWidth = 0.011f, gapDepth = 0.012f;
+constexpr float seal = 0.016f; // black edge of the glass
+constexpr float bezel = 0.008f, ring = 0.028f; // of the lamps, from their edge
+
+Vec2 MiddleOf(const BodyData::Outline& outline)
+{
+    Vec2 sum;
+    for (const auto& corner : outline.corners) sum += Vec2{corner[0], corner[1]};
+    return sum / std::max(float(outline.corners.size()), 1.f);
+}
+} // namespace
+
+BodyLines::BodyLines(const BodyShape& shape) : shape(shape), data(shape.data) {}
+
+float BodyLines::SideWindow(Vec3 p) const
+{
+    const float belt = data.belt - p.y - data.wedge * p.z;
+    return Rounded(0.05f, shape.Windscreen(p) + data.pillarA, shape.Roof(p) + 0.075f,
+                   shape.RearWindow(p) + data.pillarC, belt);
+}
+
+float BodyLines::SideGlass(Vec3 p) const
+{
+    float glass = SideWindow(p) + seal;
+    for (size_t i = 1; i < data.doors.size(); ++i) glass = std::max(glass, 0.04f - std::fabs(p.z - data.doors[i]));
+    return glass;
+}
+
+float BodyLines::Windscreen(Vec3 p) const
+{
+    return Rounded(0.05f, shape.Side(p) + 0.05f, shape.Roof(p) + 0.035f, 0.03f - shape.Deck(p),
+                   data.windscreen.topZ - 0.3f - p.z);
+}
+
+float BodyLines::RearWindow(Vec3 p) const
+{
+    return Rounded(0.06f, shape.Side(p) + 0.08f, shape.Roof(p) + 0.05f, 0.04f - shape.Deck(p),
+                   p.z - data.rearWindow.topZ - 0.3f);
+}
+
+float BodyLines::Bonnet(Vec3 p) const
+{
+    return Rounded(0.04f, shape.Side(p) + data.bonnetWidth, 0.04f - shape.Windscreen(p), shape.Nose(p) + 0.035f);
+}
+
+float BodyLines::Boot(Vec3 p) const
+{
+    if (data.hatch)
+        return Rounded(0.03f, shape.Side(p) + data.bootWidth, data.bootLine - p.y, p.z - data.rearWindow.topZ - 0.04f);
+    return Rounded(0.03f, shape.Side(p) + data.bootWidth, data.bootLine - p.y, 0.03f - shape.RearWindow(p),
+                   p.z - data.rearWindow.topZ);
+}
+
+float BodyLines::Doors(Vec3 p) const
+{
+    return Rounded(0.04f, shape.Windscreen(p) + 0.04f, shape.Roof(p) + 0.035f, shape.RearWindow(p) + data.pillarC - 0.05f,
+                   p.z - data.doors.front(), data.doors.back() - p.z, shape.SillHeight(p.z) + 0.11f - p.y,
+                   0.05f - shape.Arch(p));
+}
+
+float BodyLines::FrontDoor(Vec3 p) const
+{
+    return data.doors.size() < 3 ? Doors(p) : std::max(Doors(p), data.doors[1] - p.z);
+}
+
+float BodyLines::FrontBumper(Vec3 p) const
+{
+    return Rounded(0.03f, data.frontBumper[0] - p.z, p.y - data.frontBumper[1]);
+}
+
+float BodyLines::RearBumper(Vec3 p) const
+{
+    return Rounded(0.03f, p.z - data.rearBumper[0], p.y - data.rearBumper[1]);
+}
+
+float BodyLines::Arch(Vec3 p) const { return std::max(shape.Arch(p), 0.45f - std::fabs(p.x)); }
+
+Vec2 BodyLines::FrontView(Vec3 p) const { return {std::fabs(p.x) + 0.7f * (data.nose.z - p.z), p.y}; }
+
+Vec2 BodyLines::RearView(Vec3 p) const { return {std::fabs(p.x) + 0.7f * (p.z - data.tail.z), p.y}; }
+
+float BodyLines::Front(const BodyData::Outline& outline, Vec3 p) const
+{
+    return p.z > 0 ? Within(outline, FrontView(p)) : 1;
+}
+
+float BodyLines::Rear(const BodyData::Outline& outline, Vec3 p) const
+{
+    return p.z < 0 ? Within(outline, RearView(p)) : 1;
+}
+
+float BodyLines::Within(const BodyData::Outline& outline, Vec2 p)
+{
+    const Points& corners = outline.corners;
+    if (corners.empty()) return 1;
+    float nearest = infinity;
+    bool inside = false;
+    for (size_t i = 0, j = corners.size() - 1; i < corners.size(); j = i++) {
+        const Vec2 a{corners[i][0], corners[i][1]}, b{corners[j][0], corners[j][1]}, side = b - a, to = p - a;
+        nearest = std::min(nearest, Length(to - side * Clamp01(Dot(to, side) / std::max(Dot(side, side), 1e-9f))));
+        if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + side.x * (p.y - a.y) / side.y) inside = !inside;
+    }
+    return (inside ? -nearest : nearest) - outline.round;
+}
+
+void BodyLines::CutInto(Skin& skin) const
+{
+    skin.Cut([&](Vec3 p) { return Arch(p); });
+    if (data.archTrim > 0) skin.Cut([&](Vec3 p) { return Arch(p) - data.archTrim; });
+    skin.Edge([&](Vec3 p) { return shape.Crease(p); });
+    for (const auto* outline : {&data.headlamp, &data.grille, &data.intake})
+        skin.Cut([&](Vec3 p) { return Front(*outline, p); });
+    for (const auto* outline : {&data.tailLamp, &data.rearPanel}) skin.Cut([&](Vec3 p) { return Rear(*outline, p); });
+    for (float inset : {bezel, ring}) {
+        skin.Cut([&](Vec3 p) { return Front(data.headlamp, p) + inset; });
+        skin.Cut([&](Vec3 p) { return Rear(data.tailLamp, p) + inset; });
+    }
+    const Vec2 tail = MiddleOf(data.tailLamp);
+    skin.Cut([&](Vec3 p) { return std::max(Rear(data.tailLamp, p) + ring, p.y - tail.y + 0.01f); });
+    skin.Cut([&](Vec3 p) { return std::max({Rear(data.tailLamp, p) + ring, p.y - tail.y + 0.01f, RearView(p).x - tail.x}); });
+
+    skin.Gap([&](Vec3 p) { return Doors(p); }, gapWidth, gapDepth);
+    if (data.doors.size() > 2) skin.Gap([&](Vec3 p) { return FrontDoor(p); }, gapWidth, gapDepth);
+    skin.Gap([&](Vec3 p) { return Bonnet(p); }, gapWidth, gapDepth);
+    skin.Gap([&](Vec3 p) { return Boot(p); }, gapWidth, gapDepth);
+    skin.Gap([&](Vec3 p) { return FrontBumper(p); }, gapWidth, gapDepth);
+    skin.Gap([&](Vec3 p) { return RearBumper(p); }, gapWidth, gapDepth);
+
+    skin.Cut([&](Vec3 p) { return SideWindow(p); });
+    skin.Cut([&](Vec3 p) { return SideGlass(p); });
+    skin.Cut([&](Vec3 p) { return Windscreen(p); });
+    skin.Cut([&](Vec3 p) { return Windscreen(p) + seal; });
+    skin.Cut([&](Vec3 p) { return RearWindow(p); });
+    skin.Cut([&](Vec3 p) { return RearWindow(p) + seal; });
+}
+
+Piece BodyLines::PieceAt(Vec3 p) const
+{
+    if (Bonnet(p) < 0) return Piece::Bonnet;
+    if (Boot(p) < 0) return Piece::Boot;
+    if (FrontDoor(p) < 0) return Piece::FrontDoor;
+    if (Doors(p) < 0) return Piece::RearDoor;
+    if (FrontBumper(p) < 0) return Piece::FrontBumper;
+    if (RearBumper(p) < 0) return Piece::RearBumper;
+    return Piece::Body;
+}
+
+Look BodyLines::LookAt(Vec3 p) const
+{
+    if (Arch(p) < 0) return Look::Hole;
+    if (const float edge = Front(data.headlamp, p); edge < 0) return HeadlampLook(p, edge);
+    if (const float edge = Rear(data.tailLamp, p); edge < 0) return TailLampLook(p, edge);
+    if (Front(data.grille, p) < 0 || Front(data.intake, p) < 0) return Look::Grille;
+    if (SideGlass(p) < 0 || Windscreen(p) + seal < 0 || RearWindow(p) + seal < 0) return Look::Glass;
+    if (SideWindow(p) < 0 || Windscreen(p) < 0 || RearWindow(p) < 0 || Rear(data.rearPanel, p) < 0 ||
+        Arch(p) < data.archTrim)
+        return Look::Trim;
+    return Look::Paint;
+}
+
+Look BodyLines::HeadlampLook(Vec3 p, float edge) const
+{
+    if (edge > -bezel) return Look::Bezel;
+    return edge > -ring ? Look::HeadlampRing : Look::HeadlampFloor;
+}
+
+Look BodyLines::TailLampLook(Vec3 p, float edge) const
+{
+    if (edge > -bezel) return Look::Bezel;
+    if (edge > -ring) return Look::TailRing;
+    const Vec2 middle = MiddleOf(data.tailLamp);
+    if (p.y > middle.y - 0.01f) return Look::BrakeLamp;
+    return RearView(p).x < middle.x ? Look::ReverseLamp : Look::RearIndicator;
+}
+
+bool BodyLines::IsCabin(Vec3 p) const
+{
+    return p.y > 0.5f && shape.Windscreen(p) < 0.05f && shape.RearWindow(p) < 0.05f && p.z < data.windscreen.baseZ;
+}

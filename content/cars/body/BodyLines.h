@@ -1,0 +1,47 @@
+#pragma once
+#include "content/cars/body/Skin.h"
+
+enum class Piece : uint8_t { Body, Bonnet, Boot, FrontDoor, RearDoor, FrontBumper, RearBumper };
+inline constexpr int pieceCount = 7;
+
+enum class Look : uint8_t {
+    Paint, Trim, Glass, Grille,
+    Bezel, HeadlampRing, HeadlampFloor, TailRing, BrakeLamp, RearIndicator, ReverseLamp, // parts of lamps
+    Hole
+};
+
+// Where a body's panels, windows, lamps and openings lie. Each function is negative within its area.
+class BodyLines {
+public:
+    explicit BodyLines(const BodyShape& shape);
+
+    void CutInto(Skin& skin) const;
+    Piece PieceAt(Vec3 p) const; // for places beside the lines
+    Look LookAt(Vec3 p) const;
+    bool IsCabin(Vec3 p) const; // seen from inside
+
+    float SideWindow(Vec3 p) const;
+    float Windscreen(Vec3 p) const;
+    float RearWindow(Vec3 p) const;
+    float Bonnet(Vec3 p) const;
+    float Boot(Vec3 p) const;
+    float Doors(Vec3 p) const;
+    float FrontDoor(Vec3 p) const;
+    float FrontBumper(Vec3 p) const;
+    float RearBumper(Vec3 p) const;
+    float Arch(Vec3 p) const;
+
+    static float Within(const BodyData::Outline& outline, Vec2 p);
+    Vec2 FrontView(Vec3 p) const; // unrolled round the corner: way from the middle, height
+    Vec2 RearView(Vec3 p) const;
+
+private:
+    float Front(const BodyData::Outline& outline, Vec3 p) const;
+    float Rear(const BodyData::Outline& outline, Vec3 p) const;
+    float SideGlass(Vec3 p) const;
+    Look HeadlampLook(Vec3 p, float edge) const;
+    Look TailLampLook(Vec3 p, float edge) const;
+
+    const BodyShape& shape;
+    const BodyData& data;
+};

@@ -1,0 +1,23 @@
+#pragma once
+#include "content/cars/body/BodyLines.h"
+#include "content/cars/body/MeshParts.h"
+
+struct CarData;
+
+// The surfaces of one body as meshes about the car's origin: panels, windows, lamps, and the cabin's lining.
+struct BodyMeshes {
+    enum Place {
+        Body, Bonnet, Boot, FrontBumper, RearBumper, FrontLeftDoor, FrontRightDoor, RearLeftDoor, RearRightDoor,
+        placeCount
+    };
+    enum Part { paint, plain }; // of the panels
+    enum Lamp { HeadLeft, HeadRight, IndicatorLeft, IndicatorRight, Tail, Brake, Reverse, lampCount };
+
+    MeshParts panels[placeCount];
+    MeshParts windows[placeCount]; // those that each panel holds
+    MeshParts lamps;               // a part for each kind
+    MeshParts lampGlass;
+    MeshParts lining;
+
+    BodyMeshes(const BodyShape& shape, const BodyLines& lines, const CarData& car);
+};

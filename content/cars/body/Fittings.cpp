@@ -1,0 +1,152 @@
+#include "content/cars/body/Fittings.h"
+#include "content/cars/CarData.h"
+#include "content/cars/body/NumberPlate.h"
+#include "engine/math/Rotation.h"
+
+namespace {
+
+constexpr Colour black{0.14f, 0.14f, 0.15f, 1}, chrome{0.86f, 0.87f, 0.89f, 1}, mirrorGlass{0.45f, 0.52f, 0.6f, 1};
+
+class Fitter {
+public:
+    Fitter(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, const BodyShape& shape, const CarData& car)
+        : panels(panels), shape(shape), car(car), data(car.body)
+    {
+    }
+
+    void AddGrille(const BodyData::Outline& opening)
+    {
+        if (opening.corners.empty()) return;
+        Vec2 low{infinity, infinity}, high{-infinity, -infinity};
+        for (const auto& corner : opening.corners) {
+            low = {std::min(low.x, corner[0]), std::min(low.y, corner[1])};
+            high = {std::max(high.x, corner[0]), std::max(high.y, corner[1])};
+        }
+        MeshBuilder& mesh = Plain(BodyMeshes::FrontBumper);
+        mesh.colour = data.grilleColour;
+        const bool upright = data.grilleUpright;
+        const float from = upright ? low.x : low.y, to = upright ? high.x : high.y;
+        const int bars = std::max(1, int((to - from) / data.grilleSpacing));
+        for (int i = 0; i < bars; ++i) {
+            const float at = from + (to - from) * (float(i) + 0.5f) / float(bars);
+            AddBar(mesh, opening, upright, at, upright ? low.y : low.x, upright ? high.y : high.x);
+        }
+    }
+
+    void AddMirrors()
+    {
+        const float z = data.doors.front() - 0.16f, y = data.belt - data.wedge * z + 0.075f;
+        const Vec3 foot = Side(y - 0.05f, z);
+        for (float side : {-1.f, 1.f}) {
+            const auto door = side < 0 ? BodyMeshes::FrontLeftDoor : BodyMeshes::FrontRightDoor;
+            const Vec3 middle = Down({side * (foot.x + 0.135f), y, z});
+            MeshBuilder& plain = Plain(door);
+            plain.colour = black;
+            plain.At(Down({side * (foot.x + 0.03f), y - 0.045f, z}), Euler(0, 0, side * 18)).RoundedBox({0.12f, 0.03f, 0.07f}, 0.012f, 1);
+            MeshBuilder& painted = panels[door].Part(BodyMeshes::paint);
+            painted.colour = {};
+            painted.At(middle, Euler(0, side * 12, side * 4)).RoundedBox({0.22f, 0.135f, 0.12f}, 0.055f, 3);
+            Plain(door).colour = mirrorGlass;
+            plain.At(middle - Vec3{side * 0.012f, 0, 0.058f}, Euler(0, side * 12, side * 4)).RoundedBox({0.18f, 0.105f, 0.01f}, 0.005f, 1);
+        }
+    }
+
+    void AddHandles()
+    {
+        for (size_t i = 1; i < data.doors.size(); ++i) {
+            const float z = data.doors[i] + 0.17f, y = data.handleHeight - data.wedge * z;
+            const Vec3 place = Side(y, z);
+            for (float side : {-1.f, 1.f}) {
+                const int door = (i == 1 ? BodyMeshes::FrontLeftDoor : BodyMeshes::RearLeftDoor) + (side > 0);
+                Plain(door).colour = black;
+                panels[door].At(Down({side * (place.x - 0.001f), y, z})).RoundedBox({0.012f, 0.045f, 0.15f}, 0.005f, 1);
+                panels[door].Part(BodyMeshes::paint).colour = {};
+                panels[door].At(Down({side * (place.x + 0.016f), y + 0.006f, z})).RoundedBox({0.018f, 0.024f, 0.19f}, 0.008f, 2);
+            }
+        }
+    }
+
+    void AddWipers()
+    {
+        MeshBuilder& mesh = Plain(BodyMeshes::Body);
+        mesh.colour = black;
+        const BodyData::Screen& screen = data.windscreen;
+        for (float from : {-0.05f, 0.55f}) {
+            const Vec3 a = Top(from, screen.baseZ - 0.02f), b = Top(from - 0.52f, screen.baseZ - 0.13f);
+            const Vec3 up = shape.Normal(b);
+            mesh.At(Down((a + b) / 2 + up * 0.012f), LookAlong(b - a, up)).RoundedBox({0.016f, 0.012f, Distance(a, b)}, 0.004f, 1);
+        }
+    }
+
+    void AddExhausts()
+    {
+        MeshBuilder& mesh = Plain(BodyMeshes::RearBumper);
+        mesh.smoothSides = 16;
+        for (float x : data.exhausts) {
+            const Vec3 place = Tail(x, shape.SillHeight(data.tail.z) + 0.035f);
+            const Vec2 pipe[] = {{0.036f, -0.1f}, {0.036f, 0.03f}, {0.030f, 0.032f}, {0.029f, -0.1f}, {0, -0.1f}};
+            mesh.colour = chrome;
+            mesh.At(Down(place - Vec3{0, 0, 0.005f}), Euler(-90, 0, 0), {1.25f, 1, 0.9f}).Lathe(pipe, 30);
+        }
+    }
+
+    void AddPlates(std::string_view text)
+    {
+        for (bool front : {true, false}) {
+            const float y = front ? data.frontPlate : data.rearPlate;
+            const Vec3 place = front ? Nose(0.18f, y) : Tail(0.2f, y);
+            const Vec3 out = shape.Normal({0, y, place.z});
+            const Vec3 middle = Down({0, y, place.z + (front ? 0.012f : -0.012f)});
+            MeshBuilder& mesh = Plain(front ? BodyMeshes::FrontBumper : y > data.rearBumper[1] ? BodyMeshes::Boot : BodyMeshes::RearBumper);
+            AddNumberPlate(mesh, middle, LookAlong({0, out.y * 0.7f, out.z}), text);
+        }
+    }
+
+private:
+    MeshBuilder& Plain(int place) { return panels[size_t(place)].Part(BodyMeshes::plain); }
+    Vec3 Down(Vec3 p) const { return p - Vec3{0, car.rootHeight, 0}; }
+
+    Vec3 From(Vec3 inside, Vec3 way) const { return inside + way * shape.Along(inside, way, 2); }
+    Vec3 Nose(float x, float y) const { return From({x, y, data.nose.z - 0.7f}, Vec3::Forward()); }
+    Vec3 Tail(float x, float y) const { return From({x, y, data.tail.z + 0.7f}, -Vec3::Forward()); }
+    Vec3 Side(float y, float z) const { return From({0, y, z}, Vec3::Right()); }
+    Vec3 Top(float x, float z) const { return From({x, 0.6f, z}, Vec3::Up()); }
+
+    // A bar across the opening, a little below the body's surface.
+    void AddBar(MeshBuilder& mesh, const BodyData::Outline& opening, bool upright, float at, float from, float to)
+    {
+        constexpr int steps = 14;
+        std::vector<std::vector<Vec3>> sections;
+        for (int i = 0; i <= steps; ++i) {
+            const float along = from + (to - from) * float(i) / steps;
+            const Vec2 view = upright ? Vec2{at, along} : Vec2{along, at};
+            if (BodyLines::Within(opening, {std::fabs(view.x), view.y}) > -0.004f && BodyLines::Within(opening, view) > -0.004f) continue;
+            const Vec3 p = Down(Nose(view.x, view.y)) - Vec3{0, 0, 0.012f};
+            const Vec3 wide = upright ? Vec3{data.grilleBar / 2, 0, 0} : Vec3{0, data.grilleBar / 2, 0}, deep{0, 0, -0.02f};
+            sections.push_back({p - wide, p + wide, p + wide + deep, p - wide + deep});
+        }
+        if (upright)
+            for (auto& section : sections) std::swap(section[0], section[1]), std::swap(section[2], section[3]);
+        mesh.At({}).Loft(sections, true, false, 30);
+    }
+
+    std::array<MeshBuilder, BodyMeshes::placeCount>& panels;
+    const BodyShape& shape;
+    const CarData& car;
+    const BodyData& data;
+};
+
+} // namespace
+
+void AddFittings(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, const BodyShape& shape, const CarData& car,
+                 std::string_view plate)
+{
+    Fitter fitter(panels, shape, car);
+    fitter.AddGrille(car.body.grille);
+    fitter.AddGrille(car.body.intake);
+    fitter.AddMirrors();
+    fitter.AddHandles();
+    fitter.AddWipers();
+    fitter.AddExhausts();
+    fitter.AddPlates(plate);
+}

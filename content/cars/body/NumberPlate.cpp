@@ -1,0 +1,54 @@
+#include "content/cars/body/NumberPlate.h"
+#include "engine/math/Rotation.h"
+#include "engine/render/MeshBuilder.h"
+
+namespace {
+
+// Five columns and seven rows a sign; a row's highest bit is its left end.
+struct Glyph {
+    char letter;
+    uint8_t rows[7];
+};
+constexpr Glyph glyphs[] = {
+    {'0', {14, 17, 17, 17, 17, 17, 14}}, {'1', {4, 12, 4, 4, 4, 4, 14}},      {'2', {14, 17, 1, 6, 8, 16, 31}},
+    {'3', {30, 1, 1, 14, 1, 1, 30}},     {'4', {2, 6, 10, 18, 31, 2, 2}},     {'5', {31, 16, 30, 1, 1, 17, 14}},
+    {'6', {6, 8, 16, 30, 17, 17, 14}},   {'7', {31, 1, 2, 4, 8, 8, 8}},       {'8', {14, 17, 17, 14, 17, 17, 14}},
+    {'9', {14, 17, 17, 15, 1, 2, 12}},   {'A', {14, 17, 17, 31, 17, 17, 17}}, {'C', {14, 17, 16, 16, 16, 17, 14}},
+    {'E', {31, 16, 16, 30, 16, 16, 31}}, {'H', {17, 17, 17, 31, 17, 17, 17}}, {'K', {17, 18, 20, 24, 20, 18, 17}},
+    {'O', {14, 17, 17, 17, 17, 17, 14}}, {'P', {30, 17, 17, 30, 16, 16, 16}}, {'R', {30, 17, 17, 30, 20, 18, 17}},
+    {'S', {15, 16, 16, 14, 1, 1, 30}},   {'T', {31, 4, 4, 4, 4, 4, 4}},       {'X', {17, 17, 10, 4, 10, 17, 17}},
+};
+
+void AddGlyph(MeshBuilder& mesh, const Glyph& sign, float left, float dot)
+{
+    for (int row = 0; row < 7; ++row)
+        for (int from = 0; from < 5; ++from) { // runs of dots become one piece
+            int to = from;
+            while (to < 5 && (sign.rows[row] >> (4 - to) & 1)) ++to;
+            if (to == from) continue;
+            const float top = dot * (3.5f - float(row)), x = left - dot * float(from), end = left - dot * float(to);
+            mesh.Quad({x, top - dot, 0}, {x, top, 0}, {end, top, 0}, {end, top - dot, 0});
+            from = to;
+        }
+}
+
+} // namespace
+
+void AddNumberPlate(MeshBuilder& mesh, Vec3 middle, Quat facing, std::string_view text)
+{
+    mesh.colour = {0.14f, 0.14f, 0.15f, 1};
+    mesh.At(middle - facing * Vec3{0, 0, 0.004f}, facing).Box({0.53f, 0.12f, 0.012f});
+    mesh.colour = {0.93f, 0.93f, 0.90f, 1};
+    mesh.At(middle + facing * Vec3{0, 0, 0.003f}, facing).Quad({0.26f, -0.055f, 0}, {0.26f, 0.055f, 0}, {-0.26f, 0.055f, 0}, {-0.26f, -0.055f, 0});
+    mesh.colour = {0.12f, 0.28f, 0.68f, 1};
+    mesh.At(middle + facing * Vec3{0, 0, 0.004f}, facing).Quad({0.26f, -0.055f, 0}, {0.26f, 0.055f, 0}, {0.215f, 0.055f, 0}, {0.215f, -0.055f, 0});
+
+    mesh.colour = {0.12f, 0.12f, 0.14f, 1};
+    constexpr float dot = 0.0105f, step = dot * 6;
+    float left = 0.005f + step * float(text.size()) / 2 - 0.022f;
+    for (char letter : text) {
+        for (const Glyph& sign : glyphs)
+            if (sign.letter == letter) AddGlyph(mesh, sign, left, dot);
+        left -= step;
+    }
+}

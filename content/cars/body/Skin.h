@@ -1,0 +1,50 @@
+#pragma once
+#include "content/cars/body/BodyShape.h"
+#include <cstdint>
+#include <functional>
+
+// The right half of a body's surface as triangles. Lines are cut into it; what lies between them becomes panels that
+// share their seams.
+class Skin {
+public:
+    using Field = std::function<float(Vec3)>; // m beside a line; the line is where it is 0
+
+    struct Vertex {
+        Vec3 place;
+        float sunk = 0;      // m below the surface: the bottom of a gap between panels
+        bool onLine = false; // stays where it is
+        bool edge = false;   // the surface has an edge here
+    };
+    struct Triangle {
+        uint32_t corners[3]; // clockwise from outside
+    };
+
+    explicit Skin(const BodyShape& shape, float spacing = 0.068f);
+
+    void Cut(const Field& line);                            // triangles end at the line
+    void Edge(const Field& line);                           // the same, and the surface has an edge there
+    void Gap(const Field& line, float width, float depth);  // a groove along it
+
+    Vec3 Middle(const Triangle& t) const;
+
+    const BodyShape& shape;
+    std::vector<Vertex> vertices;
+    std::vector<Triangle> triangles;
+
+private:
+    struct Column { // a ray in plan from the body's spine, and where its wall ends
+        float originZ, angle;
+        float bottom, top;
+    };
+    std::vector<Column> Columns(int across, int along) const;
+    void AddWall(const std::vector<Column>& columns, int rows);
+    void AddLid(const std::vector<uint32_t>& rim, int across, int along);
+    void AddSection(std::vector<uint32_t>& row, Vec3 middle, int across);
+    void AddQuad(uint32_t a, uint32_t b, uint32_t c, uint32_t d);
+    void AddTriangle(uint32_t a, uint32_t b, uint32_t c);
+    uint32_t AddVertex(Vec3 place);
+
+    void PullOnto(const Field& line, float reach);
+    void Split(const Field& line, float at, const std::function<void(Vertex&)>& mark);
+    float spacing;
+};

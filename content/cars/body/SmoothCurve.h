@@ -1,0 +1,15 @@
+#pragma once
+#include "content/cars/body/BodyData.h"
+
+// A smooth line through points given by rising x; it goes on straight beyond its ends.
+class SmoothCurve {
+public:
+    explicit SmoothCurve(const Points& points);
+    float At(float x) const;
+
+private:
+    struct Knot {
+        float x, y, bend; // bend = second derivative
+    };
+    std::vector<Knot> knots;
+};
