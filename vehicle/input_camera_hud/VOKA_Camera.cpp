@@ -36,10 +36,7 @@ void VOKA_Camera::Created()
     if (!pivot) pivot = NewNode("Pivot", node);
     pivot->SetParent(node);
     pivot->SetLocalPose({}, {});
-    if (actualCamera) {
-        actualCamera->node->SetParent(pivot);
-        viewWithoutKick = actualCamera->fieldOfView;
-    }
+    if (actualCamera) actualCamera->node->SetParent(pivot);
 }
 
 void VOKA_Camera::Enabled()
@@ -49,6 +46,8 @@ void VOKA_Camera::Enabled()
     VOKA_InputManager::OnLookBackCamera.Add<&VOKA_Camera::OnLookBack>(this);
     VOKA_InputManager::OnHoldOrbitCamera.Add<&VOKA_Camera::OnHoldOrbit>(this);
     VOKA_Events::OnVOKACollision.Add<&VOKA_Camera::OnVehicleCollision>(this);
+    VOKA_Events::OnVOKADestroyed.Add<&VOKA_Camera::OnVehicleGone>(this);
+    VOKA_Events::OnVOKAAIDestroyed.Add<&VOKA_Camera::OnVehicleGone>(this);
 }
 
 void VOKA_Camera::Disabled()
@@ -57,6 +56,14 @@ void VOKA_Camera::Disabled()
     VOKA_InputManager::OnLookBackCamera.Remove<&VOKA_Camera::OnLookBack>(this);
     VOKA_InputManager::OnHoldOrbitCamera.Remove<&VOKA_Camera::OnHoldOrbit>(this);
     VOKA_Events::OnVOKACollision.Remove<&VOKA_Camera::OnVehicleCollision>(this);
+    VOKA_Events::OnVOKADestroyed.Remove<&VOKA_Camera::OnVehicleGone>(this);
+    VOKA_Events::OnVOKAAIDestroyed.Remove<&VOKA_Camera::OnVehicleGone>(this);
+}
+
+// A rig on the hood or at the wheel must not go down with its vehicle: the player would see nothing any more.
+void VOKA_Camera::OnVehicleGone(Ref<VOKA_CarController> vehicle)
+{
+    if (vehicle && node->IsBelow(*vehicle->node)) node->SetParent({});
 }
 
 bool VOKA_Camera::IsCameraActive() const { return actualCamera && actualCamera->IsActiveAndEnabled(); }
@@ -89,14 +96,20 @@ void VOKA_Camera::Frame()
     if (!IsCameraActive() || !cameraTarget.playerVehicle) return;
 
     Inputs();
-    viewWithoutKick = Clamp(Lerp(viewWithoutKick, targetFieldOfView, 5 * Clock::deltaTime), 5.f, 179.f);
-    const float kick = enableCollisionEffects ? collisionFOVKickDecay * 10 * collisionFOVKickStrength : 0;
-    actualCamera->fieldOfView = Clamp(viewWithoutKick - kick, 5.f, 179.f);
+    BlendView();
 
     if (TPSDynamic)
         acceleration_Smoothed =
             SmoothDamp(acceleration_Smoothed, acceleration, accelerationVelocity, 0.3f, Clock::deltaTime);
     else acceleration_Smoothed = {};
+}
+
+void VOKA_Camera::BlendView()
+{
+    if (actualCamera->fieldOfView != shownView) viewWithoutKick = actualCamera->fieldOfView;
+    viewWithoutKick = Clamp(Lerp(viewWithoutKick, targetFieldOfView, 5 * Clock::deltaTime), 5.f, 179.f);
+    const float kick = enableCollisionEffects ? collisionFOVKickDecay * 10 * collisionFOVKickStrength : 0;
+    shownView = actualCamera->fieldOfView = Clamp(viewWithoutKick - kick, 5.f, 179.f);
 }
 
 void VOKA_Camera::PhysicsStep()
@@ -118,6 +131,9 @@ void VOKA_Camera::AfterFrame()
     if (!IsCameraActive() || !HasLiveTarget()) return;
     if (Clock::timeScale <= 0 && !forcedFrozenThisFrame) return;
     if (!useOcclusion) occluded = {};
+    if (cameraMode != lastCameraMode) StartChaseBehindTheVehicle();
+    else if ((cameraMode == CameraMode::FPS || cameraMode == CameraMode::WHEEL) && !node->Parent())
+        ResetCamera(); // the vehicle was away and has come back with its mounts
 
     switch (cameraMode) {
     case CameraMode::TPS:
@@ -149,6 +165,13 @@ void VOKA_Camera::AfterFrame()
         autoChangeCameraTimer = 0;
         ChangeCamera();
     }
+}
+
+// The direction of a chase view is old when another view was shown meanwhile.
+void VOKA_Camera::StartChaseBehindTheVehicle()
+{
+    const auto chases = [](CameraMode mode) { return mode == CameraMode::TPS || mode == CameraMode::TRUCKTRAILER; };
+    if (chases(cameraMode) && !chases(lastCameraMode)) TPSLastRotation = GetPlayerRotation();
 }
 
 // ---- target ----
@@ -255,6 +278,7 @@ void VOKA_Camera::ResetToMount(Ref<Node> mount, float fieldOfView)
 
 void VOKA_Camera::ResetCamera()
 {
+    StartChaseBehindTheVehicle();
     if (Ref<VOKA_FixedCamera> fixed = ExistingFixedCamera()) fixed->canTrackNow = false;
     TPSTiltAngle = 0;
     ClearImpact();
@@ -293,6 +317,7 @@ void VOKA_Camera::ResetCamera()
     case CameraMode::FIXED:
         ResetToMount(FixedCamera()->node, 60);
         FixedCamera()->canTrackNow = true;
+        FixedCamera()->ChangePosition(); // where it stood last may be far away, or nowhere yet
         break;
     case CameraMode::CINEMATIC: ResetToMount(CinematicCamera()->Pivot(), 30); break;
     case CameraMode::TOP: ResetTop(); break;
@@ -303,8 +328,8 @@ void VOKA_Camera::ResetCamera()
             AttachRig(VOKA_ReplayDirector::Current->CameraRig());
         break;
     }
-    viewWithoutKick = targetFieldOfView;
     if (actualCamera) actualCamera->fieldOfView = targetFieldOfView;
+    shownView = 0;
 }
 
 void VOKA_Camera::ResetTop()
@@ -357,7 +382,7 @@ void VOKA_Camera::ResumeControl(bool restorePose)
         node->SetPose(suspended.position, suspended.rotation);
         if (actualCamera) {
             actualCamera->node->SetLocalPose(suspended.cameraLocalPosition, suspended.cameraLocalRotation);
-            actualCamera->fieldOfView = viewWithoutKick = suspended.fieldOfView;
+            actualCamera->fieldOfView = suspended.fieldOfView;
         }
     }
     targetFieldOfView = suspended.targetFieldOfView;

@@ -166,6 +166,9 @@ public:
 private:
     // VOKA_Camera.cpp
     bool HasLiveTarget() const;
+    void BlendView();
+    void StartChaseBehindTheVehicle();
+    void OnVehicleGone(Ref<VOKA_CarController> vehicle);
     bool TakeModeOfCycle(int count);
     void AttachRig(Ref<Node> parent);    // zero local pose
     void ResetToMount(Ref<Node> mount, float fieldOfView);
@@ -197,6 +200,7 @@ private:
     void CalculateTPSFieldOfView();
     void ApplyFinalRotation(float extraPitch);
     void ApplyShake();
+    bool ViewIsBlocked();
     Vec3 OccludeRay();                   // zero: the view is clear
     void InteriorAudioMuffle();
 
@@ -213,6 +217,7 @@ private:
     void ClearImpact();
 
     float viewWithoutKick = 60;          // degrees; the kick is subtracted for display alone
+    float shownView = 0;                 // degrees, as written last: another one was written by somebody else
     std::array<RayHit, 16> occlusionHits;
     int cachedVOKALayer = -1, cachedVOKAPropLayer = -1, cachedVOKADetachableLayer = -1;
     RoutineHandle autoFocusHandle;

@@ -1,7 +1,7 @@
 // The player turns the view around the vehicle.
 #include "engine/core/Clock.h"
 #include "engine/input/Devices.h"
-#include "engine/math/Numbers.h"
+#include "engine/math/Rotation.h"
 #include "engine/ui/PointerEvent.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/input_camera_hud/VOKA_Camera.h"
@@ -43,7 +43,8 @@ void VOKA_Camera::ORBIT()
         if (chase && std::abs(oldOrbitX) <= smallestFloat) { // begin where the view looks now
             const bool relative = cameraMode == CameraMode::TPS && tPSMode == TPSMode::TPS1 && TPSLockY;
             const float carYaw = relative ? cameraTarget.playerVehicle->node->Angles().y : 0;
-            orbitX = orbitX_Smoothed = node->Angles().y - carYaw;
+            orbitX_Smoothed = Angles(TPSLastRotation).y - carYaw;
+            orbitX += orbitX_Smoothed;
         }
         oldOrbitX = orbitX;
         orbitResetTimer = 2;

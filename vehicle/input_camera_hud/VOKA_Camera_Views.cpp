@@ -172,9 +172,12 @@ void VOKA_Camera::FPS()
     node->SetRotation(GetPlayerRotation() * orbit); // the place comes from the mount
 }
 
+// A view that has just been chosen still stands where the old one was: that place says nothing.
+bool VOKA_Camera::ViewIsBlocked() { return useOcclusion && cameraMode == lastCameraMode && !IsZero(OccludeRay()); }
+
 void VOKA_Camera::WHEEL()
 {
-    if (useOcclusion && !IsZero(OccludeRay())) ChangeCamera(CameraMode::TPS);
+    if (ViewIsBlocked()) ChangeCamera(CameraMode::TPS);
 }
 
 void VOKA_Camera::FIXED()
@@ -188,7 +191,7 @@ void VOKA_Camera::CINEMATIC()
 {
     CinematicCamera()->node->SetParent({});
     targetFieldOfView = CinematicCamera()->targetFOV;
-    if (useOcclusion && !IsZero(OccludeRay())) ChangeCamera(CameraMode::TPS);
+    if (ViewIsBlocked()) ChangeCamera(CameraMode::TPS);
 }
 
 void VOKA_Camera::TOP()

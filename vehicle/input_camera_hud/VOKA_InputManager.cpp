@@ -1,5 +1,6 @@
 #include "vehicle/input_camera_hud/VOKA_InputManager.h"
 #include "engine/core/Assets.h"
+#include "engine/core/Frame.h"
 #include "engine/core/Log.h"
 #include "engine/ui/TextField.h"
 #include "engine/ui/UiEvents.h"
@@ -7,9 +8,11 @@
 #include "vehicle/input_camera_hud/VOKA_InputActions.h"
 #include "vehicle/input_camera_hud/VOKA_MobileInputs.h"
 
+static Ref<VOKA_InputActions> instance;
+static const AtStartFunction forget{[] { instance = {}; }};
+
 Ref<VOKA_InputActions> VOKA_InputActions::Instance()
 {
-    static Ref<VOKA_InputActions> instance;
     return instance ? instance : instance = LoadAsset<VOKA_InputActions>("VOKA_InputActions");
 }
 
