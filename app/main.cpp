@@ -59,7 +59,10 @@ int Play(const Options& options)
 {
     const std::unique_ptr<Window> window = OpenPicture(options);
     Audio::Open(window ? AudioDevice::Card : AudioDevice::None);
-    if (!window && !options.real) Clock::UseTestClock(options.frame > 0 ? options.frame : 1 / 60.f);
+    if (!window && !options.real) {
+        Clock::UseTestClock(options.frame > 0 ? options.frame : 1 / 60.f);
+        Render::onlyCaptures = true;
+    }
 
     const std::string scene = options.scene.empty() ? FirstScene() : options.scene;
     if (!FindScene(scene)) {

@@ -184,7 +184,8 @@ void DrawFrame()
     const double start = Clock::Stopwatch();
     RenderList::Refresh();
     const double refreshed = Clock::Stopwatch() - start;
-    if (mode != RenderMode::None && (!surface || surface->MakeCurrent())) {
+    const bool seen = !Render::onlyCaptures || !captures.empty();
+    if (mode != RenderMode::None && seen && (!surface || surface->MakeCurrent())) {
         drawer->figures = {};
         std::vector<Camera*> withTarget;
         for (Camera* camera : RenderList::cameras)
@@ -212,6 +213,7 @@ void DrawFrame()
 } // namespace
 
 int Render::largestTile = 8192;
+bool Render::onlyCaptures = false;
 
 bool Render::StartOn(Surface& window)
 {

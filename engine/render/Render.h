@@ -67,6 +67,7 @@ public:
 };
 // Draws the frame under way once more at `factor` times the screen's size and writes it as PNG.
 CaptureResult Capture(std::string path, int factor = 1);
+extern bool onlyCaptures; // off screen, where nobody sees the frames between: these are not drawn
 extern int largestTile; // pixels; larger pictures are drawn in pieces
 // The last picture of a target, or of the screen: RGBA, rows from the bottom up; empty without graphics.
 std::vector<uint8_t> Read(Ref<RenderTarget> target = {});
