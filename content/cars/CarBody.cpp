@@ -49,7 +49,7 @@ Ref<Node> AddModel(Ref<Node> parent, const char* name, Ref<Mesh> mesh, std::vect
 constexpr const char* panelNames[] = {"Body",         "Bonnet",        "Boot",        "Front bumper", "Rear bumper",
                                       "Door FL", "Door FR", "Door RL", "Door RR"};
 
-void AddPanels(Ref<Node> body, const CarData& car, const Looks& looks, std::string_view plate)
+void AddPanels(Ref<Node> body, const CarData& car, const Looks& looks)
 {
     const BodyShape shape(car);
     const BodyLines lines(shape);
@@ -57,7 +57,9 @@ void AddPanels(Ref<Node> body, const CarData& car, const Looks& looks, std::stri
 
     std::array<MeshBuilder, BodyMeshes::placeCount> panels;
     for (int i = 0; i < BodyMeshes::placeCount; ++i) panels[i].Add(*meshes.panels[i].Build(""));
-    AddFittings(panels, shape, car, plate);
+    MeshBuilder lamps;
+    lamps.Add(*meshes.lamps.Build(""));
+    AddFittings(panels, lamps, shape, car);
     for (int i = 0; i < BodyMeshes::placeCount; ++i) {
         if (panels[i].VertexCount() == 0) continue;
         const Ref<Node> panel = AddModel(body, panelNames[i], panels[i].Build(panelNames[i]), {looks.paint, looks.plain});
@@ -65,7 +67,7 @@ void AddPanels(Ref<Node> body, const CarData& car, const Looks& looks, std::stri
             AddModel(i == BodyMeshes::Body ? body : panel, "Window", meshes.windows[i].Build("Window"), {looks.glass})
                 ->Get<Model>()->castsShadows = false;
     }
-    AddModel(body, "Lamps", meshes.lamps.Build("Lamps"), std::vector(BodyMeshes::lampCount, looks.lamp));
+    AddModel(body, "Lamps", lamps.Build("Lamps"), std::vector(BodyMeshes::lampCount, looks.lamp));
     AddModel(body, "Lamp glass", meshes.lampGlass.Build("Lamp glass"), {looks.lampGlass})->Get<Model>()->castsShadows = false;
 
     MeshBuilder cabin;
@@ -112,7 +114,7 @@ void AddColliders(Node& root, const CarData& car)
 CarWheels BuildCarBody(Node& root, const CarData& car)
 {
     const Looks looks(car);
-    AddPanels(NewNode("Body", &root), car, looks, car.plate);
+    AddPanels(NewNode("Body", &root), car, looks);
     AddColliders(root, car);
     return AddWheels(root, car, looks);
 }

@@ -34,6 +34,8 @@ struct BodyData {
     float deckCrown = 0.06f;    // how much lower 0.8 m aside
     Points roof;                // z, height
     float roofCrown = 0.07f;
+    float skirt = 0;            // height of a black band along the lower edge
+    float chrome = 0;           // width of a line round side windows and grille
     float cabinRound = 0.25f;   // radius between screens and roof
     float deckEdge = 0.07f, roofEdge = 0.1f; // radius
     Points sill;                // z, height of the lower edge
@@ -60,7 +62,7 @@ struct BodyData {
     Outline headlamp, tailLamp, grille, intake, rearPanel;
 
     FIELDS(void, plan, section, wedge, deck, deckCrown, roof, roofCrown, deckEdge, roofEdge, sill, belt, crease,
-           creaseDepth, archGap, flare, archTrim, cabinRound, hatch, nose, tail, windscreen, rearWindow, pillarA, pillarC, doors, bonnetWidth,
+           creaseDepth, archGap, flare, archTrim, skirt, chrome, cabinRound, hatch, nose, tail, windscreen, rearWindow, pillarA, pillarC, doors, bonnetWidth,
            bootWidth, bootLine, frontBumper, rearBumper,
            grilleColour, grilleSpacing, grilleBar, grilleUpright, handleHeight, frontPlate, rearPlate, exhausts, headlamp, tailLamp, grille, intake, rearPanel)
 };

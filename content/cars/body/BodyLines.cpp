@@ -24,8 +24,8 @@ BodyLines::BodyLines(const BodyShape& shape) : shape(shape), data(shape.data) {}
 float BodyLines::SideWindow(Vec3 p) const
 {
     const float belt = data.belt - p.y - data.wedge * p.z;
-    return Rounded(0.05f, shape.Windscreen(p) + data.pillarA, shape.Roof(p) + 0.075f,
-                   shape.RearWindow(p) + data.pillarC, belt);
+    return Rounded(0.05f, shape.Windscreen(p) + data.pillarA, shape.Roof(p) + 0.085f,
+                   shape.RearWindow(p) + data.pillarC, belt, -0.12f - shape.Side(p));
 }
 
 float BodyLines::SideGlass(Vec3 p) const
@@ -37,13 +37,13 @@ float BodyLines::SideGlass(Vec3 p) const
 
 float BodyLines::Windscreen(Vec3 p) const
 {
-    return Rounded(0.05f, shape.Side(p) + 0.05f, shape.Roof(p) + 0.035f, 0.03f - shape.Deck(p),
+    return Rounded(0.05f, shape.Side(p) + 0.05f, shape.OverWindscreen(p) + 0.04f, 0.03f - shape.Deck(p),
                    data.windscreen.topZ - 0.3f - p.z);
 }
 
 float BodyLines::RearWindow(Vec3 p) const
 {
-    return Rounded(0.06f, shape.Side(p) + 0.08f, shape.Roof(p) + 0.05f, 0.04f - shape.Deck(p),
+    return Rounded(0.06f, shape.Side(p) + 0.08f, shape.OverRearWindow(p) + 0.05f, 0.04f - shape.Deck(p),
                    p.z - data.rearWindow.topZ - 0.3f);
 }
 
@@ -62,9 +62,9 @@ float BodyLines::Boot(Vec3 p) const
 
 float BodyLines::Doors(Vec3 p) const
 {
-    return Rounded(0.04f, shape.Windscreen(p) + 0.04f, shape.Roof(p) + 0.035f, shape.RearWindow(p) + data.pillarC - 0.05f,
+    return Rounded(0.04f, shape.Windscreen(p) + 0.04f, shape.Roof(p) + 0.065f, shape.RearWindow(p) + data.pillarC - 0.04f,
                    p.z - data.doors.front(), data.doors.back() - p.z, shape.SillHeight(p.z) + 0.11f - p.y,
-                   0.05f - shape.Arch(p));
+                   0.05f - shape.Arch(p), -0.06f - shape.Side(p));
 }
 
 float BodyLines::FrontDoor(Vec3 p) const
@@ -81,6 +81,8 @@ float BodyLines::RearBumper(Vec3 p) const
 {
     return Rounded(0.03f, p.z - data.rearBumper[0], p.y - data.rearBumper[1]);
 }
+
+float BodyLines::Skirt(Vec3 p) const { return p.y - shape.SillHeight(p.z) - data.skirt; }
 
 float BodyLines::Arch(Vec3 p) const { return std::max(shape.Arch(p), 0.45f - std::fabs(p.x)); }
 
@@ -117,6 +119,14 @@ void BodyLines::CutInto(Skin& skin) const
     skin.Cut([&](Vec3 p) { return Arch(p); });
     if (data.archTrim > 0) skin.Cut([&](Vec3 p) { return Arch(p) - data.archTrim; });
     skin.Edge([&](Vec3 p) { return shape.Crease(p); });
+    skin.Edge([&](Vec3 p) { return shape.Cowl(p); });
+    for (float part : {0.f, 0.75f, -0.75f}) // so that rounded edges run smoothly
+        skin.Cut([&](Vec3 p) {
+            const BodyShape::Ridge ridge = shape.RidgeAt(p);
+            return ridge.off - part * ridge.radius;
+        });
+    skin.Refine([&](Vec3 p) { return Front(data.headlamp, p) - 0.01f; }, 0.035f);
+    skin.Refine([&](Vec3 p) { return Rear(data.tailLamp, p) - 0.01f; }, 0.035f);
     for (const auto* outline : {&data.headlamp, &data.grille, &data.intake})
         skin.Cut([&](Vec3 p) { return Front(*outline, p); });
     for (const auto* outline : {&data.tailLamp, &data.rearPanel}) skin.Cut([&](Vec3 p) { return Rear(*outline, p); });
@@ -136,11 +146,28 @@ void BodyLines::CutInto(Skin& skin) const
     skin.Gap([&](Vec3 p) { return RearBumper(p); }, gapWidth, gapDepth);
 
     skin.Cut([&](Vec3 p) { return SideWindow(p); });
-    skin.Cut([&](Vec3 p) { return SideGlass(p); });
+    if (data.chrome > 0) {
+        skin.Cut([&](Vec3 p) { return SideWindow(p) - data.chrome; });
+        skin.Cut([&](Vec3 p) { return Front(data.grille, p) - data.chrome; });
+    }
+    if (data.skirt > 0) skin.Cut([&](Vec3 p) { return Skirt(p); });
     skin.Cut([&](Vec3 p) { return Windscreen(p); });
-    skin.Cut([&](Vec3 p) { return Windscreen(p) + seal; });
     skin.Cut([&](Vec3 p) { return RearWindow(p); });
+    CutWindowsInto(skin);
+    skin.Join(0.0025f);
+}
+
+void BodyLines::CutWindowsInto(Skin& skin) const
+{
+    skin.Cut([&](Vec3 p) { return SideGlass(p); });
+    skin.Cut([&](Vec3 p) { return Windscreen(p) + seal; });
     skin.Cut([&](Vec3 p) { return RearWindow(p) + seal; });
+}
+
+void BodyLines::CutCabinInto(Skin& skin) const
+{
+    CutWindowsInto(skin);
+    skin.Cut([&](Vec3 p) { return Cabin(p); });
 }
 
 Piece BodyLines::PieceAt(Vec3 p) const
@@ -162,8 +189,9 @@ Look BodyLines::LookAt(Vec3 p) const
     if (Front(data.grille, p) < 0 || Front(data.intake, p) < 0) return Look::Grille;
     if (SideGlass(p) < 0 || Windscreen(p) + seal < 0 || RearWindow(p) + seal < 0) return Look::Glass;
     if (SideWindow(p) < 0 || Windscreen(p) < 0 || RearWindow(p) < 0 || Rear(data.rearPanel, p) < 0 ||
-        Arch(p) < data.archTrim)
+        Arch(p) < data.archTrim || Skirt(p) < 0)
         return Look::Trim;
+    if (SideWindow(p) < data.chrome || Front(data.grille, p) < data.chrome) return Look::Chrome;
     return Look::Paint;
 }
 
@@ -182,7 +210,7 @@ Look BodyLines::TailLampLook(Vec3 p, float edge) const
     return RearView(p).x < middle.x ? Look::ReverseLamp : Look::RearIndicator;
 }
 
-bool BodyLines::IsCabin(Vec3 p) const
+float BodyLines::Cabin(Vec3 p) const
 {
-    return p.y > 0.5f && shape.Windscreen(p) < 0.05f && shape.RearWindow(p) < 0.05f && p.z < data.windscreen.baseZ;
+    return std::max({0.5f - p.y, shape.Windscreen(p) - 0.05f, shape.RearWindow(p) - 0.05f});
 }

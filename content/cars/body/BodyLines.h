@@ -5,7 +5,7 @@ enum class Piece : uint8_t { Body, Bonnet, Boot, FrontDoor, RearDoor, FrontBumpe
 inline constexpr int pieceCount = 7;
 
 enum class Look : uint8_t {
-    Paint, Trim, Glass, Grille,
+    Paint, Trim, Chrome, Glass, Grille,
     Bezel, HeadlampRing, HeadlampFloor, TailRing, BrakeLamp, RearIndicator, ReverseLamp, // parts of lamps
     Hole
 };
@@ -16,9 +16,9 @@ public:
     explicit BodyLines(const BodyShape& shape);
 
     void CutInto(Skin& skin) const;
+    void CutCabinInto(Skin& skin) const; // what is seen from inside
     Piece PieceAt(Vec3 p) const; // for places beside the lines
     Look LookAt(Vec3 p) const;
-    bool IsCabin(Vec3 p) const; // seen from inside
 
     float SideWindow(Vec3 p) const;
     float Windscreen(Vec3 p) const;
@@ -30,12 +30,15 @@ public:
     float FrontBumper(Vec3 p) const;
     float RearBumper(Vec3 p) const;
     float Arch(Vec3 p) const;
+    float Cabin(Vec3 p) const;
+    float Skirt(Vec3 p) const;
 
     static float Within(const BodyData::Outline& outline, Vec2 p);
     Vec2 FrontView(Vec3 p) const; // unrolled round the corner: way from the middle, height
     Vec2 RearView(Vec3 p) const;
 
 private:
+    void CutWindowsInto(Skin& skin) const;
     float Front(const BodyData::Outline& outline, Vec3 p) const;
     float Rear(const BodyData::Outline& outline, Vec3 p) const;
     float SideGlass(Vec3 p) const;

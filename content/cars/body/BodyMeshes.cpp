@@ -16,6 +16,7 @@ Finish FinishOf(Look look)
 {
     switch (look) {
     case Look::Trim: return {0, {0.16f, 0.16f, 0.17f, 1}};
+    case Look::Chrome: return {0, {0.88f, 0.89f, 0.91f, 1}};
     case Look::Glass: return {0.004f, white};
     case Look::Bezel: return {0.004f, {0.2f, 0.2f, 0.21f, 1}};
     case Look::HeadlampRing: return {0.014f, {0.95f, 0.96f, 1, 1}};
@@ -65,31 +66,58 @@ public:
             for (bool left : {false, true}) AddSurface(i, left);
     }
 
+    // The other side of what is left between the windows, with frames out to the glass.
+    void AddLining()
+    {
+        const auto isLined = [&](size_t i) { return looks[i] <= Look::Chrome && lines.Cabin(skin.Middle(skin.triangles[i])) < 0; };
+        const Finish finish{liningDepth, cloth};
+        for (size_t i = 0; i < skin.triangles.size(); ++i)
+            if (isLined(i))
+                for (bool left : {false, true}) Add(meshes.lining, skin.triangles[i], finish, left, 0, true);
+        EachSide([&](uint32_t i, uint32_t a, uint32_t b, int other) {
+            if (other < 0 || !isLined(i) || looks[size_t(other)] != Look::Glass) return;
+            for (bool left : {false, true})
+                AddQuad(meshes.lining, Place(a, 0, left), Place(b, 0, left), Place(b, liningDepth, left),
+                        Place(a, liningDepth, left), cloth, left, 0);
+        });
+    }
+
     // Where surfaces of different depth meet stands a wall; arches go in as tunnels.
     void AddWalls()
     {
-        std::unordered_map<uint64_t, uint32_t> sides; // the triangle that has the side from a to b
-        const auto key = [](uint32_t a, uint32_t b) { return uint64_t(a) << 32 | b; };
-        for (uint32_t i = 0; i < skin.triangles.size(); ++i)
-            for (int k = 0; k < 3; ++k)
-                sides[key(skin.triangles[i].corners[k], skin.triangles[i].corners[(k + 1) % 3])] = i;
-        for (const auto& [side, i] : sides) {
-            const uint32_t a = uint32_t(side >> 32), b = uint32_t(side);
-            const auto other = sides.find(key(b, a));
-            if (other == sides.end()) {
-                if (looks[i] != Look::Hole && skin.vertices[a].place.x + skin.vertices[b].place.x > 0) AddSkirt(i, a, b);
-                continue;
+        EachSide([&](uint32_t i, uint32_t a, uint32_t b, int other) {
+            const Look here = looks[i];
+            if (here == Look::Hole) return;
+            if (other < 0) {
+                if (skin.vertices[a].place.x + skin.vertices[b].place.x > 0) AddSkirt(i, a, b);
+                return;
             }
-            const Look here = looks[i], there = looks[other->second];
+            const Look there = looks[size_t(other)];
             for (bool left : {false, true}) {
-                if (there == Look::Hole && here != Look::Hole) AddTunnel(i, a, b, left);
-                else if (here != Look::Hole && FinishOf(here).depth + 0.003f < FinishOf(there).depth)
-                    AddWall(other->second, a, b, FinishOf(here).depth, FinishOf(there).depth, left);
+                if (there == Look::Hole) AddTunnel(i, a, b, left);
+                else if (FinishOf(here).depth + 0.003f < FinishOf(there).depth)
+                    AddWall(uint32_t(other), a, b, FinishOf(here).depth, FinishOf(there).depth, left);
             }
-        }
+        });
     }
 
 private:
+    // Calls with each triangle, two of its corners in order, and the neighbour there (-1 none).
+    template<class F> void EachSide(F&& visit) const
+    {
+        std::unordered_map<uint64_t, uint32_t> sides;
+        sides.reserve(skin.triangles.size() * 3);
+        const auto key = [](uint32_t a, uint32_t b) { return uint64_t(a) << 32 | b; };
+        const auto corner = [&](uint32_t i, int k) { return skin.triangles[i].corners[k % 3]; };
+        for (uint32_t i = 0; i < skin.triangles.size(); ++i)
+            for (int k = 0; k < 3; ++k) sides[key(corner(i, k), corner(i, k + 1))] = i;
+        for (uint32_t i = 0; i < skin.triangles.size(); ++i)
+            for (int k = 0; k < 3; ++k) {
+                const auto other = sides.find(key(corner(i, k + 1), corner(i, k)));
+                visit(i, corner(i, k), corner(i, k + 1), other == sides.end() ? -1 : int(other->second));
+            }
+    }
+
     void AddSurface(size_t index, bool left)
     {
         const Look look = looks[index];
@@ -100,6 +128,7 @@ private:
         case Look::Hole: return;
         case Look::Paint: Add(meshes.panels[place], t, finish, left, BodyMeshes::paint); break;
         case Look::Trim:
+        case Look::Chrome:
         case Look::Bezel:
         case Look::Grille:
         case Look::HeadlampFloor: Add(meshes.panels[place], t, finish, left, BodyMeshes::plain); break;
@@ -112,8 +141,7 @@ private:
             AddLamp(t, finish, left, left ? BodyMeshes::IndicatorLeft : BodyMeshes::IndicatorRight);
             break;
         }
-        if (look >= Look::Bezel && look <= Look::ReverseLamp) Add(meshes.lampGlass, t, {0, white}, left, 0);
-        if (look <= Look::Trim && lines.IsCabin(skin.Middle(t))) Add(meshes.lining, t, {liningDepth, cloth}, left, 0, true);
+        if (look >= Look::Bezel && look <= Look::ReverseLamp) Add(meshes.lampGlass, t, {0.0005f, white}, left, 0);
     }
 
     void AddLamp(const Skin::Triangle& t, Finish finish, bool left, BodyMeshes::Lamp lamp)
@@ -143,8 +171,9 @@ private:
         Vec3 normal = v.edge ? skin.shape.Normal(Lerp(v.place, skin.Middle(t), 0.2f)) : normals[index];
         if (left) normal.x = -normal.x;
         if (inside) normal = -normal;
-        const Vec3 place = Place(index, std::max(v.sunk, finish.depth), left);
-        const Colour colour = v.sunk > finish.depth ? gap : finish.colour;
+        const bool inGap = v.sunk > 0 && finish.depth == 0; // lamps, openings and lining have none
+        const Vec3 place = Place(index, inGap ? v.sunk : finish.depth, left);
+        const Colour colour = inGap ? gap : finish.colour;
 
         std::vector<uint32_t>& copies = made[&mesh][index];
         for (uint32_t copy : copies)
@@ -156,14 +185,15 @@ private:
     }
 
     // The side from a to b runs clockwise round the higher surface, so that the wall faces the deeper one.
-    void AddQuad(MeshParts& mesh, Vec3 a, Vec3 b, Vec3 deepB, Vec3 deepA, Colour colour, bool left)
+    void AddQuad(MeshParts& mesh, Vec3 a, Vec3 b, Vec3 deepB, Vec3 deepA, Colour colour, bool left,
+                 size_t part = BodyMeshes::plain)
     {
         if (left) std::swap(a, b), std::swap(deepA, deepB);
         const Vec3 normal = Normalized(Cross(a - b, deepB - b));
         const uint32_t first = mesh.Add(a, normal, colour);
         mesh.Add(b, normal, colour), mesh.Add(deepB, normal, colour), mesh.Add(deepA, normal, colour);
-        mesh.Triangle(first, first + 3, first + 2, BodyMeshes::plain);
-        mesh.Triangle(first, first + 2, first + 1, BodyMeshes::plain);
+        mesh.Triangle(first, first + 3, first + 2, part);
+        mesh.Triangle(first, first + 2, first + 1, part);
     }
 
     void AddWall(uint32_t deeper, uint32_t a, uint32_t b, float depth, float deep, bool left)
@@ -188,7 +218,7 @@ private:
             MeshParts& mesh = meshes.panels[PlaceOf(pieces[index], left)];
             const auto floor = [&](uint32_t i) {
                 Vec3 p = Place(i, 0, left);
-                return Vec3{p.x * 0.3f, p.y + 0.03f, Clamp(p.z, -1.9f, 1.9f)};
+                return Vec3{0, p.y + 0.03f, Clamp(p.z, -1.9f, 1.9f)};
             };
             AddQuad(mesh, Place(a, 0, left), Place(b, 0, left), floor(b), floor(a), {0.08f, 0.08f, 0.08f, 1}, left);
         }
@@ -214,4 +244,8 @@ BodyMeshes::BodyMeshes(const BodyShape& shape, const BodyLines& lines, const Car
     Tailor tailor(*this, lines, skin, car.rootHeight);
     tailor.AddSurfaces();
     tailor.AddWalls();
+
+    Skin coarse(shape, 0.15f);
+    lines.CutCabinInto(coarse);
+    Tailor(*this, lines, coarse, car.rootHeight).AddLining();
 }

@@ -12,13 +12,25 @@ namespace {
 constexpr float aside = 1 / (0.8f * 0.8f); // bows and crowns are given 0.8 m from the middle
 }
 
-float BodyShape::At(Vec3 p) const
+float BodyShape::At(Vec3 p) const { return RoundedMax(Top(p), Around(p), EdgeRadius(p)); }
+
+float BodyShape::Cabin(Vec3 p) const
 {
-    const float cabin = RoundedMax(RoundedMax(Windscreen(p), Roof(p), data.cabinRound), RearWindow(p), data.cabinRound);
-    const float top = -RoundedMax(-Deck(p), -cabin, 0.02f);
-    const float round = RoundedMax(RoundedMax(Side(p), Nose(p), data.nose.corner), Tail(p), data.tail.corner);
-    return RoundedMax(top, round, SmoothStep(data.deckEdge, data.roofEdge, (p.y - data.belt) * 5));
+    return RoundedMax(RoundedMax(Windscreen(p), Roof(p), data.cabinRound), RearWindow(p), data.cabinRound);
 }
+
+float BodyShape::Top(Vec3 p) const { return -RoundedMax(-Deck(p), -Cabin(p), 0.02f); }
+
+float BodyShape::Around(Vec3 p) const
+{
+    return RoundedMax(RoundedMax(Side(p), Nose(p), data.nose.corner), Tail(p), data.tail.corner);
+}
+
+float BodyShape::EdgeRadius(Vec3 p) const { return SmoothStep(data.deckEdge, data.roofEdge, (p.y - data.belt) * 5); }
+
+BodyShape::Ridge BodyShape::RidgeAt(Vec3 p) const { return {Around(p) - Top(p), EdgeRadius(p)}; }
+
+float BodyShape::Cowl(Vec3 p) const { return Deck(p) - Cabin(p); }
 
 float BodyShape::Side(Vec3 p) const
 {
@@ -36,17 +48,18 @@ float BodyShape::Deck(Vec3 p) const { return p.y - deck.At(p.z) + data.deckCrown
 
 float BodyShape::Roof(Vec3 p) const { return p.y - roof.At(p.z) + data.roofCrown * aside * p.x * p.x; }
 
-float BodyShape::Windscreen(Vec3 p) const { return Screen(data.windscreen, p, 1); }
+float BodyShape::Windscreen(Vec3 p) const { return Screen(data.windscreen, p, 1).off; }
+float BodyShape::RearWindow(Vec3 p) const { return Screen(data.rearWindow, p, -1).off; }
+float BodyShape::OverWindscreen(Vec3 p) const { return Screen(data.windscreen, p, 1).up; }
+float BodyShape::OverRearWindow(Vec3 p) const { return Screen(data.rearWindow, p, -1).up; }
 
-float BodyShape::RearWindow(Vec3 p) const { return Screen(data.rearWindow, p, -1); }
-
-float BodyShape::Screen(const BodyData::Screen& screen, Vec3 p, float outwards)
+BodyShape::OnScreen BodyShape::Screen(const BodyData::Screen& screen, Vec3 p, float outwards)
 {
     const float height = screen.topY - screen.baseY, depth = (screen.baseZ - screen.topZ) * outwards;
-    const float slope = 1 / std::sqrt(height * height + depth * depth);
+    const float length = std::sqrt(height * height + depth * depth);
     const float z = (p.z - screen.baseZ) * outwards + screen.bow * aside * p.x * p.x, y = p.y - screen.baseY;
-    const float up = (y * height - z * depth) * slope * slope; // 0 at the base, 1 at the top
-    return (z * height + y * depth) * slope - 4 * screen.bulge * up * (1 - up);
+    const float up = (y * height - z * depth) / (length * length); // 0 at the base, 1 at the top
+    return {(z * height + y * depth) / length - 4 * screen.bulge * up * (1 - up), (up - 1) * length};
 }
 
 float BodyShape::Nose(Vec3 p) const

@@ -16,10 +16,19 @@ public:
     float Roof(Vec3 p) const;
     float Windscreen(Vec3 p) const;
     float RearWindow(Vec3 p) const;
+    float OverWindscreen(Vec3 p) const; // along its slope, from its upper edge
+    float OverRearWindow(Vec3 p) const;
     float Nose(Vec3 p) const;
     float Tail(Vec3 p) const;
     float Arch(Vec3 p) const; // the openings over the wheels
     float Crease(Vec3 p) const; // height above the line along the side
+
+    struct Ridge {
+        float off;    // m beside the edge between the top and what stands below it
+        float radius; // of that edge
+    };
+    Ridge RidgeAt(Vec3 p) const;
+    float Cowl(Vec3 p) const; // beside the hollow line where the cabin stands on the deck
 
     Vec3 Normal(Vec3 p) const;
     Vec3 OnSurface(Vec3 p) const; // the nearest place on it, for points close by
@@ -31,7 +40,14 @@ public:
     const BodyData& data;
 
 private:
-    static float Screen(const BodyData::Screen&, Vec3 p, float outwards);
+    float Cabin(Vec3 p) const;
+    float Top(Vec3 p) const;
+    float Around(Vec3 p) const;
+    float EdgeRadius(Vec3 p) const;
+    struct OnScreen {
+        float off, up; // m outside of it and above its upper edge
+    };
+    static OnScreen Screen(const BodyData::Screen&, Vec3 p, float outwards);
 
     SmoothCurve plan, section, deck, roof, sill, noseProfile, tailProfile;
     Vec2 wheels[2]; // z, height

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr Colour black{0.14f, 0.14f, 0.15f, 1}, chrome{0.86f, 0.87f, 0.89f, 1}, mirrorGlass{0.45f, 0.52f, 0.6f, 1};
+constexpr Colour black{0.14f, 0.14f, 0.15f, 1}, chrome{0.86f, 0.87f, 0.89f, 1}, mirrorGlass{0.30f, 0.34f, 0.4f, 1};
 
 class Fitter {
 public:
@@ -31,6 +31,45 @@ public:
             const float at = from + (to - from) * (float(i) + 0.5f) / float(bars);
             AddBar(mesh, opening, upright, at, upright ? low.y : low.x, upright ? high.y : high.x);
         }
+    }
+
+    // Round lenses on the floor of the headlamps, and their light in the lamps' mesh.
+    void AddLenses(MeshBuilder& lamps)
+    {
+        float from = infinity, to = -infinity;
+        for (const auto& corner : data.headlamp.corners) from = std::min(from, corner[0]), to = std::max(to, corner[0]);
+        from -= data.headlamp.round, to += data.headlamp.round;
+        const int count = to - from > 0.3f ? 2 : 1;
+        for (int i = 0; i < count; ++i) {
+            const float u = from + (to - from) * (count == 1 ? 0.5f : i ? 0.64f : 0.32f);
+            float y = 0, room = 0;
+            for (float at = 0.3f; at < 1.3f; at += 0.005f)
+                if (const float inside = -BodyLines::Within(data.headlamp, {u, at}); inside > room) room = inside, y = at;
+            const float radius = std::min(room - 0.016f, 0.075f);
+            const Vec3 place = NoseCorner(u, y);
+            const Vec3 out = Normalized(Vec3{shape.Normal(place).x * 0.35f, 0, 1});
+            for (float side : {-1.f, 1.f}) {
+                const Vec3 way{out.x * side, out.y, out.z};
+                const Vec3 middle = Down({place.x * side, place.y, place.z}) - way * 0.034f;
+                const Quat facing = LookAlong(way) * Euler(90, 0, 0); // the outlines' axis points ahead
+                const Vec2 tube[] = {{radius, -0.04f}, {radius, 0.012f}, {radius * 0.86f, 0.014f}, {radius * 0.82f, -0.01f}};
+                MeshBuilder& metal = Plain(BodyMeshes::FrontBumper);
+                metal.smoothSides = lamps.smoothSides = 20;
+                metal.colour = chrome;
+                metal.At(middle, facing).Lathe(tube, 30);
+                const Vec2 lens[] = {{radius * 0.84f, -0.008f}, {radius * 0.6f, 0.006f}, {radius * 0.3f, 0.013f}, {0, 0.015f}};
+                lamps.Part(side < 0 ? BodyMeshes::HeadLeft : BodyMeshes::HeadRight).colour = {0.72f, 0.80f, 0.90f, 1};
+                lamps.At(middle, facing).Lathe(lens, 60);
+            }
+        }
+    }
+
+    void AddFloor()
+    {
+        MeshBuilder& mesh = Plain(BodyMeshes::Body);
+        mesh.colour = {0.08f, 0.08f, 0.08f, 1};
+        const float length = car.front.z - car.rear.z + 1.1f;
+        mesh.At(Down({0, shape.SillHeight(0) + 0.05f, (car.front.z + car.rear.z) / 2})).Box({1.0f, 0.03f, length});
     }
 
     void AddMirrors()
@@ -108,6 +147,18 @@ private:
 
     Vec3 From(Vec3 inside, Vec3 way) const { return inside + way * shape.Along(inside, way, 2); }
     Vec3 Nose(float x, float y) const { return From({x, y, data.nose.z - 0.7f}, Vec3::Forward()); }
+    Vec3 NoseCorner(float u, float y) const // by the way from the middle as it counts in the front view
+    {
+        const Vec3 spine{0, y, data.nose.z - 0.9f};
+        float low = 0, high = 1.9f;
+        const auto at = [&](float angle) { return From(spine, {std::sin(angle), 0, std::cos(angle)}); };
+        for (int i = 0; i < 16; ++i) {
+            const float angle = (low + high) / 2;
+            const Vec3 p = at(angle);
+            (p.x + 0.7f * (data.nose.z - p.z) < u ? low : high) = angle;
+        }
+        return at((low + high) / 2);
+    }
     Vec3 Tail(float x, float y) const { return From({x, y, data.tail.z + 0.7f}, -Vec3::Forward()); }
     Vec3 Side(float y, float z) const { return From({0, y, z}, Vec3::Right()); }
     Vec3 Top(float x, float z) const { return From({x, 0.6f, z}, Vec3::Up()); }
@@ -138,8 +189,8 @@ private:
 
 } // namespace
 
-void AddFittings(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, const BodyShape& shape, const CarData& car,
-                 std::string_view plate)
+void AddFittings(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, MeshBuilder& lamps, const BodyShape& shape,
+                 const CarData& car)
 {
     Fitter fitter(panels, shape, car);
     fitter.AddGrille(car.body.grille);
@@ -148,5 +199,7 @@ void AddFittings(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, const 
     fitter.AddHandles();
     fitter.AddWipers();
     fitter.AddExhausts();
-    fitter.AddPlates(plate);
+    fitter.AddPlates(car.plate);
+    fitter.AddLenses(lamps);
+    fitter.AddFloor();
 }

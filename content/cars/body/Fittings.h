@@ -2,12 +2,11 @@
 #include "content/cars/body/BodyMeshes.h"
 #include "engine/render/MeshBuilder.h"
 #include <array>
-#include <string_view>
 
 // What is screwed onto the panels: grille, mirrors, handles, wipers, exhausts, number plates. Part 0 has the car's
-// paint, part 1 is plain.
-void AddFittings(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, const BodyShape& shape, const CarData& car,
-                 std::string_view plate);
+// paint, part 1 is plain. Lenses go to the lamps, too.
+void AddFittings(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, MeshBuilder& lamps, const BodyShape& shape,
+                 const CarData& car);
 
 // The inside as one mesh, without the steering wheel.
 void AddCabin(MeshBuilder& mesh, const CarData& car);

@@ -117,7 +117,7 @@ void Skin::AddLid(const std::vector<uint32_t>& rim, int across, int along)
     std::vector<float> way;
     for (int i = 0; i <= count; ++i) {
         const float s = (1 - std::cos(pi * float(i) / count)) / 2; // dense at the ends, where it is steep
-        const Vec3 low{0, 0.5f, LerpFree(first.z, last.z, s)};
+        const Vec3 low{0, LerpFree(first.y, last.y, s), LerpFree(first.z, last.z, s)};
         Vec3 place = i == 0 ? first : i == count ? last : low + Vec3::Up() * shape.Along(low, Vec3::Up(), 2);
         way.push_back(middle.empty() ? 0 : way.back() + Distance(place, middle.back()));
         middle.push_back(place);
@@ -144,7 +144,9 @@ void Skin::AddSection(std::vector<uint32_t>& row, Vec3 middle, int across)
 {
     const uint32_t rim = row[0];
     const Vec3 side = vertices[rim].place;
-    const float axis = side.y - 0.25f, widest = std::atan2(side.x, side.y - axis);
+    float axis = side.y - 0.25f; // height of the point from which the section is seen; it lies within the body
+    while (axis < side.y - 0.03f && shape.At({0, axis, middle.z}) > -0.01f) axis += 0.03f;
+    const float widest = std::atan2(side.x, side.y - axis);
     const auto at = [&](float angle) {
         const Vec2 way{std::sin(angle), std::cos(angle)};
         const auto place = [&](float t) {
@@ -156,7 +158,7 @@ void Skin::AddSection(std::vector<uint32_t>& row, Vec3 middle, int across)
         return place((near + far) / 2);
     };
 
-    constexpr int fine = 32;
+    constexpr int fine = 40;
     std::vector<Vec3> line;
     std::vector<float> length;
     for (int i = 0; i <= fine; ++i) {

@@ -2,6 +2,48 @@
 #include "content/cars/body/Skin.h"
 #include <unordered_map>
 
+// The function gives the vertex that divides a side, the same for both of its triangles, or 0.
+template<class F> void Skin::Divide(F&& middleOf)
+{
+    std::vector<Triangle> before;
+    before.swap(triangles);
+    triangles.reserve(before.size() + before.size() / 4);
+    for (const Triangle& t : before) {
+        uint32_t cut[3];
+        int count = 0;
+        for (int i = 0; i < 3; ++i) count += (cut[i] = middleOf(t.corners[i], t.corners[(i + 1) % 3])) != 0;
+        int i = 0; // turned so that the first side is cut, and the last one too when two are
+        while (count > 0 && (!cut[i] || (count == 2 && !cut[(i + 2) % 3]))) ++i;
+        const uint32_t a = t.corners[i], b = t.corners[(i + 1) % 3], c = t.corners[(i + 2) % 3];
+        const uint32_t ab = cut[i], bc = cut[(i + 1) % 3], ca = cut[(i + 2) % 3];
+        switch (count) {
+        case 0: triangles.push_back(t); break;
+        case 1: AddTriangle(a, ab, c), AddTriangle(ab, b, c); break;
+        case 2: AddTriangle(a, ab, ca), AddQuad(ab, b, c, ca); break;
+        case 3: AddTriangle(a, ab, ca), AddTriangle(ab, b, bc), AddTriangle(bc, c, ca), AddTriangle(ab, bc, ca); break;
+        }
+    }
+}
+
+void Skin::Refine(const Field& area, float longest)
+{
+    for (bool again = true; again;) {
+        again = false;
+        std::unordered_map<uint64_t, uint32_t> made;
+        Divide([&](uint32_t a, uint32_t b) -> uint32_t {
+            if (a > b) std::swap(a, b);
+            const Vec3 p = vertices[a].place, q = vertices[b].place, middle = (p + q) / 2;
+            if (LengthSquared(p - q) < longest * longest || area(middle) >= 0) return 0;
+            uint32_t& vertex = made[uint64_t(a) << 32 | b];
+            if (vertex) return vertex;
+            again = true;
+            vertex = AddVertex(shape.OnSurface(middle));
+            if (p.x == 0 && q.x == 0) vertices[vertex].place.x = 0;
+            return vertex;
+        });
+    }
+}
+
 void Skin::Cut(const Field& line)
 {
     PullOnto(line, 0.2f * spacing);
@@ -22,12 +64,42 @@ void Skin::Gap(const Field& line, float width, float depth)
     Split(line, -width / 2, [](Vertex&) {});
 }
 
+void Skin::Join(float closest)
+{
+    std::vector<uint32_t> into(vertices.size());
+    for (uint32_t i = 0; i < into.size(); ++i) into[i] = i;
+    const auto final = [&](uint32_t i) {
+        while (into[i] != i) i = into[i];
+        return i;
+    };
+    for (const Triangle& t : triangles)
+        for (int k = 0; k < 3; ++k) {
+            uint32_t a = final(t.corners[k]), b = final(t.corners[(k + 1) % 3]);
+            if (a == b || LengthSquared(vertices[a].place - vertices[b].place) > closest * closest) continue;
+            const auto rank = [&](uint32_t i) { return (vertices[i].sunk > 0) * 2 + (vertices[i].place.x == 0) * 4 + vertices[i].edge; };
+            if (rank(a) < rank(b)) std::swap(a, b);
+            into[b] = a; // the one that matters more stays
+        }
+    std::erase_if(triangles, [&](Triangle& t) {
+        for (uint32_t& corner : t.corners) corner = final(corner);
+        return t.corners[0] == t.corners[1] || t.corners[1] == t.corners[2] || t.corners[2] == t.corners[0];
+    });
+}
+
 // Vertices close to the line move onto it: no slivers beside it.
 void Skin::PullOnto(const Field& line, float reach)
 {
     constexpr float step = 0.002f;
+    std::vector<float> room(vertices.size(), reach); // a vertex moves by a fifth of its shortest side at most
+    for (const Triangle& t : triangles)
+        for (int k = 0; k < 3; ++k) {
+            const uint32_t a = t.corners[k], b = t.corners[(k + 1) % 3];
+            const float length = 0.2f * Distance(vertices[a].place, vertices[b].place);
+            room[a] = std::min(room[a], length), room[b] = std::min(room[b], length);
+        }
     for (Vertex& v : vertices) {
         float off = line(v.place);
+        reach = room[size_t(&v - vertices.data())];
         if (v.onLine || std::fabs(off) > reach) continue;
         Vec3 p = v.place;
         for (int i = 0; i < 3 && std::fabs(off) > 1e-5f; ++i) {
@@ -43,7 +115,7 @@ void Skin::PullOnto(const Field& line, float reach)
             p = shape.OnSurface(p - slope * (off / LengthSquared(slope)));
             off = line(p);
         }
-        if (std::fabs(off) > 1e-4f || Distance(p, v.place) > 2 * reach) continue;
+        if (std::fabs(off) > 1e-4f || Distance(p, v.place) > 1.5f * reach) continue;
         v.place = p;
         v.onLine = true;
     }
@@ -51,7 +123,7 @@ void Skin::PullOnto(const Field& line, float reach)
 
 void Skin::Split(const Field& line, float at, const std::function<void(Vertex&)>& mark)
 {
-    constexpr float on = 1.5e-4f;
+    constexpr float on = 6e-4f; // closer vertices count as lying on it
     std::vector<float> off(vertices.size());
     for (size_t i = 0; i < vertices.size(); ++i) {
         off[i] = line(vertices[i].place) - at;
@@ -81,21 +153,5 @@ void Skin::Split(const Field& line, float at, const std::function<void(Vertex&)>
         return vertex;
     };
 
-    std::vector<Triangle> before;
-    before.swap(triangles);
-    triangles.reserve(before.size() + before.size() / 4);
-    for (const Triangle& t : before) {
-        uint32_t cut[3];
-        int count = 0;
-        for (int i = 0; i < 3; ++i) count += (cut[i] = crossing(t.corners[i], t.corners[(i + 1) % 3])) != 0;
-        if (count == 0) {
-            triangles.push_back(t);
-            continue;
-        }
-        int i = 0; // turned so that the first side is cut, and the last one too when two are
-        while (!cut[i] || (count == 2 && !cut[(i + 2) % 3])) ++i;
-        const uint32_t a = t.corners[i], b = t.corners[(i + 1) % 3], c = t.corners[(i + 2) % 3], ab = cut[i];
-        if (count == 1) AddTriangle(a, ab, c), AddTriangle(ab, b, c);
-        else AddTriangle(a, ab, cut[(i + 2) % 3]), AddQuad(ab, b, c, cut[(i + 2) % 3]);
-    }
+    Divide(crossing);
 }

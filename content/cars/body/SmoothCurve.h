@@ -8,8 +8,9 @@ public:
     float At(float x) const;
 
 private:
-    struct Knot {
-        float x, y, bend; // bend = second derivative
+    struct Place {
+        float value, slope;
     };
-    std::vector<Knot> knots;
+    std::vector<Place> places; // evenly spaced
+    float first = 0, spacing = 1;
 };
