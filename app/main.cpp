@@ -25,6 +25,7 @@ std::unique_ptr<Window> OpenPicture(const Options& options)
         std::puts("There is no display: the game runs off screen.");
     }
     Application::offScreen = true;
+    Render::onlyCaptures = !options.real;
     Render::StartOffScreen(options.width, options.height);
     return nullptr;
 }
@@ -59,10 +60,7 @@ int Play(const Options& options)
 {
     const std::unique_ptr<Window> window = OpenPicture(options);
     Audio::Open(window ? AudioDevice::Card : AudioDevice::None);
-    if (!window && !options.real) {
-        Clock::UseTestClock(options.frame > 0 ? options.frame : 1 / 60.f);
-        Render::onlyCaptures = true;
-    }
+    if (!window && !options.real) Clock::UseTestClock(options.frame > 0 ? options.frame : 1 / 60.f);
 
     const std::string scene = options.scene.empty() ? FirstScene() : options.scene;
     if (!FindScene(scene)) {

@@ -127,6 +127,13 @@ struct Window::Parts {
     Vec2 Pixels(float x, float y) const; // from the window's units, y down
 };
 
+// Without a display SDL falls back on drivers that draw into memory; only tests ask for these by name.
+static bool NobodySees()
+{
+    const std::string_view driver = SDL_GetCurrentVideoDriver();
+    return !SDL_GetHint(SDL_HINT_VIDEODRIVER) && (driver == "offscreen" || driver == "dummy" || driver == "evdev");
+}
+
 std::unique_ptr<Window> Window::Open(const WindowOptions& options)
 {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
@@ -135,6 +142,11 @@ std::unique_ptr<Window> Window::Open(const WindowOptions& options)
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     if (SDL_Init(SDL_INIT_VIDEO) != 0) {
         Notice("No window: " + std::string(SDL_GetError()));
+        return nullptr;
+    }
+    if (NobodySees()) {
+        Notice("No window: there is no display.");
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
         return nullptr;
     }
     auto parts = std::make_unique<Parts>();
