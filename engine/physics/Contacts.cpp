@@ -40,6 +40,8 @@ btVector3 VelocityBefore(const BodyCore* body, const btVector3& point)
     return body ? body->velocityBefore + body->spinBefore.cross(point - body->centreBefore) : btVector3(0, 0, 0);
 }
 
+constexpr btScalar unseen = 0.002;     // m of penetration stay: pushing it out would keep stacks swaying
+constexpr btScalar slowSliding = 0.1; // m/s
 constexpr btScalar slowWay = 0.02; // m in one step: slower approaches need no care
 
 btVector3 Closing(const btPersistentManifold& m, const btVector3& point) // the speed of one body seen from the other
@@ -67,15 +69,31 @@ btScalar Deepest(const btPersistentManifold& m)
 float FrictionOf(const Collider& c) { return c.material ? c.material->friction : 0.6f; }
 float BounceOf(const Collider& c) { return c.material ? c.material->bounce : 0.f; }
 
-void SetMaterials(btPersistentManifold& m) // Bullet knows only one for each object
+// Along the sliding, if there is any, and across. The last step's friction is carried over to the new directions.
+void SetFrictionDirections(const btPersistentManifold& m, btManifoldPoint& point)
 {
-    if (m.getNumContacts() == 0 || (!m.getBody0()->isActive() && !m.getBody1()->isActive())) return;
-    const Pair pair(m);
-    const float friction = (FrictionOf(pair.first->owner) + FrictionOf(pair.second->owner)) / 2;
-    const float bounce = std::max(BounceOf(pair.first->owner), BounceOf(pair.second->owner));
+    const btVector3 last = point.m_lateralFrictionDir1 * point.m_appliedImpulseLateral1 + point.m_lateralFrictionDir2 * point.m_appliedImpulseLateral2;
+    const btVector3& normal = point.m_normalWorldOnB;
+    btVector3 sliding = Closing(m, point.getPositionWorldOnB());
+    sliding -= normal * normal.dot(sliding);
+    if (sliding.length() > slowSliding) {
+        point.m_lateralFrictionDir1 = sliding.normalized();
+        point.m_lateralFrictionDir2 = normal.cross(point.m_lateralFrictionDir1);
+    } else btPlaneSpace1(normal, point.m_lateralFrictionDir1, point.m_lateralFrictionDir2);
+    point.m_contactPointFlags |= BT_CONTACT_FLAG_LATERAL_FRICTION_INITIALIZED;
+    point.m_appliedImpulseLateral1 = last.dot(point.m_lateralFrictionDir1);
+    point.m_appliedImpulseLateral2 = last.dot(point.m_lateralFrictionDir2);
+}
+
+void PreparePoints(btPersistentManifold& m, const ColliderCore& first, const ColliderCore& second) // Bullet knows only one material for each object
+{
+    const float friction = (FrictionOf(first.owner) + FrictionOf(second.owner)) / 2;
+    const float bounce = std::max(BounceOf(first.owner), BounceOf(second.owner));
     for (int p = 0; p < m.getNumContacts(); ++p) {
-        m.getContactPoint(p).m_combinedFriction = friction;
-        m.getContactPoint(p).m_combinedRestitution = bounce;
+        btManifoldPoint& point = m.getContactPoint(p);
+        point.m_combinedFriction = friction;
+        point.m_combinedRestitution = bounce;
+        SetFrictionDirections(m, point);
     }
 }
 } // namespace
@@ -129,19 +147,22 @@ void World::BeforeSolver(const btContactSolverInfo& info)
             continue;
         }
         const btScalar nearest = Deepest(m);
-        if (!touches.contains(KeyOf(m)) && nearest > 0) { // see MakeFirstTouches
+        const bool touching = touches.contains(KeyOf(m));
+        if (!touching && nearest > 0) { // see MakeFirstTouches
             m.clearManifold();
             continue;
         }
-        if (!touches.contains(KeyOf(m)) || (nearest < 0 && FastestClosing(m) * info.m_timeStep > slowWay))
-            firstTouches.push_back({&m, pair.first, pair.second});
         for (int p = 0; p < m.getNumContacts(); ++p) { // cars are written into walls in every step of a replay
             btManifoldPoint& point = m.getContactPoint(p);
-            point.setDistance(btMax(point.getDistance(), deepest));
+            btScalar distance = point.getDistance();
+            if (distance < 0) distance = btMin(distance + unseen, btScalar(0));
+            point.setDistance(btMax(distance, deepest));
         }
+        if (!touching || (nearest < 0 && FastestClosing(m) * info.m_timeStep > slowWay))
+            firstTouches.push_back({&m, pair.first, pair.second});
+        else PreparePoints(m, *pair.first, *pair.second);
     }
     if (!firstTouches.empty()) MakeFirstTouches(info);
-    for (int i = 0; i < dispatcher.getNumManifolds(); ++i) SetMaterials(*dispatcher.getManifoldByIndexInternal(i));
 
     // Bullet's contacts count on added forces but not on added torques: a plank under a wheel would slide away.
     for (BodyCore* body : bodies) {
@@ -197,6 +218,7 @@ void World::MakeFirstTouches(const btContactSolverInfo& info)
     // Each corner begins with an even share: starting from nothing, the solver lets the first ones take all of a hit,
     // and friction then holds on to the spin that this gives for a moment.
     for (FirstTouch& t : firstTouches) {
+        PreparePoints(*t.manifold, *t.first, *t.second);
         int corners = 0;
         for (const FirstTouch& other : firstTouches)
             if (KeyOf(*other.manifold) == KeyOf(*t.manifold)) corners += other.manifold->getNumContacts();
@@ -320,7 +342,10 @@ void World::AddToTouch(btPersistentManifold& m, ColliderCore& first, ColliderCor
     }
     if (touch.report >= 0) std::copy(touch.colliders, touch.colliders + 2, reports[touch.report].colliders);
     if (touch.firstStep == step) // a hit is over: the next step must not begin with its impulse
-        for (int p = 0; p < m.getNumContacts(); ++p) m.getContactPoint(p).m_appliedImpulse = 0;
+        for (int p = 0; p < m.getNumContacts(); ++p) {
+            btManifoldPoint& point = m.getContactPoint(p);
+            point.m_appliedImpulse = point.m_appliedImpulseLateral1 = point.m_appliedImpulseLateral2 = 0;
+        }
 }
 
 void ContactReport::Add(const ContactPoint& point, float size) // strongest first

@@ -2,6 +2,7 @@
 // The run-time side of bodies and colliders. Only .cpp files of this folder include it.
 #include "engine/core/Node.h"
 #include "engine/physics/Contact.h"
+#include "engine/physics/ContactSolver.h"
 #include "engine/physics/PhysicsWorld.h"
 #include <BulletCollision/CollisionDispatch/btGhostObject.h>
 #include <BulletCollision/CollisionShapes/btBvhTriangleMeshShape.h>
@@ -261,7 +262,7 @@ struct World {
     PhysicsDispatcher dispatcher;
     btDbvtBroadphase broadphase;
     btGhostPairCallback ghosts;
-    btSequentialImpulseConstraintSolver solver;
+    ContactSolver solver;
     DynamicsWorld bullet;
 
     std::vector<BodyCore*> bodies;       // parents before children

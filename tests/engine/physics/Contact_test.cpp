@@ -271,6 +271,34 @@ TEST_F(Contact_, AHeavyBoxStaysAboveTheGround)
     EXPECT_LT(Length(plate->Velocity()) + Length(box->Velocity()), 0.01f);
 }
 
+TEST_F(Contact_, StacksComeToRestWhereTheyWereBuilt)
+{
+    struct Case {
+        int side, layers;
+        float ragged;
+    };
+    for (const Case& c : {Case{1, 8, 0}, Case{1, 8, 0.3f}, Case{5, 8, 0.3f}}) {
+        SCOPED_TRACE(testing::Message() << c.side << " x " << c.layers << ", ragged " << c.ragged);
+        StartGame();
+        Clock::UseTestClock(0.02f);
+        Ground();
+        std::vector<Ref<Body>> boxes;
+        std::vector<Vec3> places;
+        for (int layer = 0; layer < c.layers; ++layer)
+            for (int i = 0; i < c.side * c.side; ++i) {
+                places.push_back({i % c.side * 1.02f + layer % 2 * c.ragged, 0.5f + layer, i / c.side * 1.02f + layer % 3 * c.ragged / 3});
+                boxes.push_back(LooseBlock(places.back(), {1, 1, 1}, 50));
+            }
+        Steps(250);
+        float off = 0;
+        for (size_t i = 0; i < boxes.size(); ++i) {
+            EXPECT_TRUE(boxes[i]->Asleep()) << "box " << i;
+            off = std::max(off, Distance(boxes[i]->Position(), places[i]));
+        }
+        EXPECT_LT(off, 0.08f);
+    }
+}
+
 TEST_F(Contact_, MaterialsSlideAndBounce)
 {
     Ref<Node> slope = Ground();

@@ -1,0 +1,242 @@
+#include "engine/physics/BodyPair.h"
+#include "engine/physics/BoxContacts.h"
+#include <BulletCollision/CollisionDispatch/btCollisionObjectWrapper.h>
+#include <BulletCollision/CollisionDispatch/btCompoundCompoundCollisionAlgorithm.h>
+#include <BulletCollision/CollisionDispatch/btManifoldResult.h>
+#include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
+#include <BulletCollision/NarrowPhaseCollision/btPolyhedralContactClipping.h>
+
+namespace {
+constexpr btScalar reach = 0.02;     // m: what touched stays in contact up to this gap
+constexpr btScalar samePlace = 0.05; // m: how far a corner may wander in one step and keep its impulse
+
+struct Side { // one of the two objects
+    const btCollisionObject& object;
+    BodyCore* body;
+    ColliderCore* fixed; // the static collider, when there is no body
+    explicit Side(const btCollisionObject& o)
+        : object(o), body(o.getUserIndex() == tagBody ? static_cast<BodyCore*>(o.getUserPointer()) : nullptr),
+          fixed(body ? nullptr : static_cast<ColliderCore*>(o.getUserPointer()))
+    {
+    }
+    int Count() const { return body ? int(body->solids.size()) : 1; }
+    int Revision() const { return body ? body->shape.getUpdateRevision() : 0; }
+    ColliderCore& At(int i) const { return body ? *body->solids[i] : *fixed; }
+    btTransform Place(int i) const
+    {
+        return body ? object.getWorldTransform() * body->shape.getChildTransform(i) : object.getWorldTransform();
+    }
+};
+
+struct Placed { // a collider where it is now
+    ColliderCore& collider;
+    int index;
+    btTransform place;
+    btVector3 low, high;
+    Placed(const Side& side, int i) : collider(side.At(i)), index(i), place(side.Place(i))
+    {
+        collider.shape->getAabb(place, low, high);
+    }
+    bool Near(const Placed& other) const
+    {
+        const btVector3 around(reach, reach, reach);
+        return TestAabbAgainstAabb2(low - around, high + around, other.low, other.high);
+    }
+};
+
+bool FlatSided(const ColliderCore& c) { return c.kind == ShapeKind::Box || c.kind == ShapeKind::Hull; }
+
+struct ClippedHulls : btDiscreteCollisionDetectorInterface::Result {
+    ContactArea& area;
+    explicit ClippedHulls(ContactArea& a) : area(a) {}
+    void setShapeIdentifiersA(int, int) override {}
+    void setShapeIdentifiersB(int, int) override {}
+    void addContactPoint(const btVector3&, const btVector3& onB, btScalar distance) override { area.Add(onB, distance); }
+};
+
+bool HullsMeet(const Placed& a, const Placed& b, ContactArea& area)
+{
+    static btVertexArray face, clipped; // keep their memory
+    const btConvexPolyhedron& hullA = *static_cast<btPolyhedralConvexShape*>(a.collider.shape)->getConvexPolyhedron();
+    const btConvexPolyhedron& hullB = *static_cast<btPolyhedralConvexShape*>(b.collider.shape)->getConvexPolyhedron();
+    ClippedHulls corners(area);
+    area.count = 0;
+    if (!btPolyhedralContactClipping::findSeparatingAxis(hullA, hullB, a.place, b.place, area.normal, corners)) return false;
+    btPolyhedralContactClipping::clipHullAgainstHull(area.normal, hullA, hullB, a.place, b.place, -BT_LARGE_FLOAT, reach, face, clipped, corners);
+    area.KeepFour();
+    return area.count > 0;
+}
+
+// New corners take over the impulses of those that were there before. What nobody claims is shared by the newcomers: the
+// solver goes on from where it was, and a heap lies still.
+void Renew(btPersistentManifold& m, const ContactArea& area, int indexA, int indexB)
+{
+    btManifoldPoint before[MANIFOLD_CACHE_SIZE];
+    const int known = m.getNumContacts();
+    for (int i = 0; i < known; ++i) before[i] = m.getContactPoint(i);
+    const btTransform &a = m.getBody0()->getWorldTransform(), &b = m.getBody1()->getWorldTransform();
+    bool taken[MANIFOLD_CACHE_SIZE] = {};
+    int newcomers = 0;
+    m.setNumContacts(area.count);
+    for (int i = 0; i < area.count; ++i) {
+        const btVector3 &onB = area.corners[i].onB, onA = onB + area.normal * area.corners[i].distance;
+        btManifoldPoint& point = m.getContactPoint(i);
+        point = btManifoldPoint(a.invXform(onA), b.invXform(onB), area.normal, area.corners[i].distance);
+        point.m_positionWorldOnA = onA;
+        point.m_positionWorldOnB = onB;
+        point.m_index0 = indexA;
+        point.m_index1 = indexB;
+        int same = -1;
+        btScalar nearest = samePlace * samePlace;
+        for (int k = 0; k < known; ++k) {
+            if (taken[k]) continue;
+            const btScalar off = btMin((before[k].m_localPointA - point.m_localPointA).length2(),
+                                       (before[k].m_localPointB - point.m_localPointB).length2());
+            if (off < nearest) nearest = off, same = k;
+        }
+        if (same < 0) {
+            ++newcomers;
+            continue;
+        }
+        taken[same] = true;
+        point.m_lifeTime = before[same].m_lifeTime + 1;
+        point.m_appliedImpulse = before[same].m_appliedImpulse;
+        point.m_prevRHS = before[same].m_prevRHS;
+        point.m_appliedImpulseLateral1 = before[same].m_appliedImpulseLateral1;
+        point.m_appliedImpulseLateral2 = before[same].m_appliedImpulseLateral2;
+        point.m_lateralFrictionDir1 = before[same].m_lateralFrictionDir1;
+        point.m_lateralFrictionDir2 = before[same].m_lateralFrictionDir2;
+    }
+    if (newcomers == 0) return;
+    btScalar unclaimed = 0;
+    for (int k = 0; k < known; ++k)
+        if (!taken[k]) unclaimed += before[k].m_appliedImpulse;
+    for (int i = 0; i < area.count; ++i)
+        if (m.getContactPoint(i).m_lifeTime == 0) m.getContactPoint(i).m_appliedImpulse = unclaimed / newcomers;
+}
+
+class BodyPair : public btCollisionAlgorithm {
+public:
+    using btCollisionAlgorithm::btCollisionAlgorithm;
+    ~BodyPair() override
+    {
+        while (parts.size() > 0) Drop(parts.size() - 1);
+    }
+
+    void processCollision(const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b, const btDispatcherInfo& info,
+                          btManifoldResult* result) override
+    {
+        const Side sideA(*a->getCollisionObject()), sideB(*b->getCollisionObject());
+        if (const int now = sideA.Revision() * 65536 + sideB.Revision(); now != revision) { // the numbers mean other colliders
+            while (parts.size() > 0) Drop(parts.size() - 1);
+            revision = now;
+        }
+        for (int i = 0; i < parts.size(); ++i) parts[i].near = false;
+        for (int i = 0; i < sideA.Count(); ++i) {
+            const Placed first(sideA, i);
+            for (int k = 0; k < sideB.Count(); ++k) {
+                const Placed second(sideB, k);
+                if (first.Near(second) && PhysicsWorld::MayTouch(first.collider.owner, second.collider.owner))
+                    Touch(first, second, a, b, info, result);
+            }
+        }
+        for (int i = parts.size() - 1; i >= 0; --i)
+            if (!parts[i].near) Drop(i);
+    }
+
+    btScalar calculateTimeOfImpact(btCollisionObject*, btCollisionObject*, const btDispatcherInfo&, btManifoldResult*) override { return 1; }
+
+    void getAllContactManifolds(btManifoldArray& list) override
+    {
+        for (int i = 0; i < parts.size(); ++i)
+            if (parts[i].manifold) list.push_back(parts[i].manifold);
+            else parts[i].round->getAllContactManifolds(list);
+    }
+
+private:
+    struct Part {
+        int first, second;                        // colliders of the two sides
+        bool near = true;                         // in this step
+        int axis = -1;                            // see ContactArea
+        btPersistentManifold* manifold = nullptr; // two flat-sided shapes
+        btCollisionAlgorithm* round = nullptr;    // any others: Bullet's way
+    };
+    btAlignedObjectArray<Part> parts;
+    int revision = 0;
+
+    Part* Find(int first, int second)
+    {
+        for (int i = 0; i < parts.size(); ++i)
+            if (parts[i].first == first && parts[i].second == second) return &parts[i];
+        return nullptr;
+    }
+
+    void Touch(const Placed& a, const Placed& b, const btCollisionObjectWrapper* wholeA, const btCollisionObjectWrapper* wholeB,
+               const btDispatcherInfo& info, btManifoldResult* result)
+    {
+        Part* part = Find(a.index, b.index);
+        if (!FlatSided(a.collider) || !FlatSided(b.collider)) {
+            const btCollisionObjectWrapper partA(wholeA, a.collider.shape, wholeA->getCollisionObject(), a.place, -1, a.index);
+            const btCollisionObjectWrapper partB(wholeB, b.collider.shape, wholeB->getCollisionObject(), b.place, -1, b.index);
+            if (!part) {
+                parts.push_back({a.index, b.index});
+                part = &parts[parts.size() - 1];
+                part->round = m_dispatcher->findAlgorithm(&partA, &partB, nullptr, BT_CONTACT_POINT_ALGORITHMS);
+            }
+            part->near = true;
+            result->setBody0Wrap(&partA);
+            result->setBody1Wrap(&partB);
+            result->setShapeIdentifiersA(-1, a.index);
+            result->setShapeIdentifiersB(-1, b.index);
+            part->round->processCollision(&partA, &partB, info, result);
+            result->setBody0Wrap(wholeA);
+            result->setBody1Wrap(wholeB);
+            return;
+        }
+        ContactArea area;
+        const bool boxes = a.collider.kind == ShapeKind::Box && b.collider.kind == ShapeKind::Box;
+        const bool meet = boxes ? BoxesMeet(a.place, a.collider.half, b.place, b.collider.half, reach, part ? part->axis : -1, area)
+                                : HullsMeet(a, b, area);
+        if (!part) {
+            if (!meet) return;
+            parts.push_back({a.index, b.index});
+            part = &parts[parts.size() - 1];
+            part->manifold = m_dispatcher->getNewManifold(wholeA->getCollisionObject(), wholeB->getCollisionObject());
+        }
+        part->near = true;
+        btPersistentManifold& m = *part->manifold;
+        if (meet) Renew(m, area, a.index, b.index);
+        else if (boxes) m.clearManifold();
+        else m.refreshContactPoints(m.getBody0()->getWorldTransform(), m.getBody1()->getWorldTransform());
+        part->axis = area.axis;
+    }
+
+    void Drop(int i)
+    {
+        if (parts[i].manifold) m_dispatcher->releaseManifold(parts[i].manifold);
+        if (parts[i].round) {
+            parts[i].round->~btCollisionAlgorithm();
+            m_dispatcher->freeCollisionAlgorithm(parts[i].round);
+        }
+        parts.removeAtIndex(i);
+    }
+};
+
+struct MakeBodyPair : btCollisionAlgorithmCreateFunc {
+    btCollisionAlgorithm* CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper*,
+                                                   const btCollisionObjectWrapper*) override
+    {
+        static_assert(sizeof(BodyPair) <= sizeof(btCompoundCompoundCollisionAlgorithm)); // the dispatcher's blocks are as large
+        return new (info.m_dispatcher1->allocateCollisionAlgorithm(sizeof(BodyPair))) BodyPair(info);
+    }
+};
+} // namespace
+
+void UseBodyPairs(btCollisionDispatcher& dispatcher)
+{
+    static MakeBodyPair make;
+    for (int shape = 0; shape < MAX_BROADPHASE_COLLISION_TYPES; ++shape) {
+        dispatcher.registerCollisionCreateFunc(COMPOUND_SHAPE_PROXYTYPE, shape, &make);
+        dispatcher.registerCollisionCreateFunc(shape, COMPOUND_SHAPE_PROXYTYPE, &make);
+    }
+}

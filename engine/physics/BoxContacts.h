@@ -1,0 +1,23 @@
+#pragma once
+// Where two flat-sided shapes meet: up to four corners of the area that they share. Internal to this folder.
+#include "engine/physics/PhysicsCore.h"
+
+struct ContactArea {
+    btVector3 normal;            // out of b, into a
+    int axis = -1;               // which pair of sides or edges met: it is preferred in the next step
+    int count = 0;
+    struct Corner {
+        btVector3 onB;
+        btScalar distance;       // m, negative: penetration
+    } corners[16];
+
+    void Add(const btVector3& onB, btScalar distance)
+    {
+        if (count < 16) corners[count++] = {onB, distance};
+    }
+    void KeepFour();             // those that span the largest area; they stand in order round its edge
+};
+
+// Two boxes closer than `reach`; half: half their edges. `axis` is that of the step before, or -1.
+bool BoxesMeet(const btTransform& a, const btVector3& halfA, const btTransform& b, const btVector3& halfB, btScalar reach,
+               int axis, ContactArea&);
