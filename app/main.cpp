@@ -37,7 +37,7 @@ void SavePicture(const std::string& path)
     if (capture.Get() == Render::CaptureResult::State::Written) std::printf("Picture: %s\n", path.c_str());
 }
 
-// A picture only for those who want to see one: probes run much faster without.
+// Without --real only the picture at the end is drawn, if one is wanted: so probes run much faster.
 int Probe(const Options& options)
 {
     ProbeOptions run{.probe = options.probe, .frame = options.frame, .real = options.real, .strict = options.strict};
@@ -47,6 +47,7 @@ int Probe(const Options& options)
     const bool seen = options.real || !options.picture.empty();
     const std::unique_ptr<Window> window = seen ? OpenPicture(options) : nullptr;
     Application::offScreen = !window;
+    Render::onlyCaptures = !window;
     Audio::Open(window ? AudioDevice::Card : AudioDevice::None);
     const ProbeVerdict verdict = RunProbe(run);
     if (!options.picture.empty()) SavePicture(options.picture);

@@ -6,7 +6,7 @@ struct BenchStyles {
     struct Sizes {
         float title, header, verdict, label, small;
     };
-    Style title, header, pass, fail, active, label, small;
+    Style title, header, pass, fail, active, label, small, box;
 
     explicit BenchStyles(const Skin& skin, Sizes sizes = {16, 13, 14, 11, 10})
     {
@@ -24,5 +24,7 @@ struct BenchStyles {
         active = style(sizes.verdict, true, {1, 0.92156863f, 0.015686275f, 1});
         label = style(sizes.label, false, {0.85f, 0.85f, 0.85f, 1});
         small = style(sizes.small, false, {0.7f, 0.7f, 0.7f, 1});
+        box = skin.box;
+        box.background.a = 0.7f; // the car is seen through it
     }
 };

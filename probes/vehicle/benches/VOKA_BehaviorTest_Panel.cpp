@@ -16,7 +16,7 @@ void VOKA_BehaviorTest::DrawControlPanel(Panel& panel, const BenchStyles& styles
     const auto whileIdle = [&](bool also = true) { panel.enabled = !testRunning && also; };
     const auto always = [&] { panel.enabled = true; };
 
-    panel.Begin({10, 10, 290, panel.Size().y - 20}, panel.skin.box);
+    panel.Begin({10, 10, 290, panel.Size().y - 20}, styles.box);
     panel.Space(5);
     panel.Label("VOKA Behavior Test", styles.title);
     panel.Space(8);
@@ -83,7 +83,7 @@ void VOKA_BehaviorTest::DrawControlPanel(Panel& panel, const BenchStyles& styles
 
 void VOKA_BehaviorTest::DrawTelemetry(Panel& panel, const BenchStyles& styles)
 {
-    panel.Begin({310, 10, panel.Size().x - 320, 220}, panel.skin.box);
+    panel.Begin({310, 10, panel.Size().x - 320, 220}, styles.box);
     panel.Space(3);
     panel.Label("Live Telemetry", styles.title);
     if (!vehicle) {
@@ -113,7 +113,7 @@ void VOKA_BehaviorTest::DrawTelemetry(Panel& panel, const BenchStyles& styles)
 void VOKA_BehaviorTest::DrawResults(Panel& panel, const BenchStyles& styles)
 {
     const Vec2 screen = panel.Size();
-    panel.Begin({310, 240, screen.x - 320, screen.y - 250}, panel.skin.box);
+    panel.Begin({310, 240, screen.x - 320, screen.y - 250}, styles.box);
     panel.Space(3);
     panel.Label("Test Results", styles.title);
     if (results.empty()) {

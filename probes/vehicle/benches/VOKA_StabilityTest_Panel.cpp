@@ -14,7 +14,7 @@ void VOKA_StabilityTest::DrawPanel(Panel& panel)
 
 void VOKA_StabilityTest::DrawControls(Panel& panel, const BenchStyles& styles)
 {
-    panel.Begin({10, 10, 270, panel.Size().y - 20}, panel.skin.box);
+    panel.Begin({10, 10, 270, panel.Size().y - 20}, styles.box);
     panel.Label("VOKA Stability Test", styles.title);
     if (DrawVehicleChoice(panel, styles)) {
         panel.enabled = !testRunning;
@@ -45,7 +45,7 @@ void VOKA_StabilityTest::DrawControls(Panel& panel, const BenchStyles& styles)
 
 void VOKA_StabilityTest::DrawTelemetry(Panel& panel, const BenchStyles& styles)
 {
-    panel.Begin({290, 10, panel.Size().x - 300, 200}, panel.skin.box);
+    panel.Begin({290, 10, panel.Size().x - 300, 200}, styles.box);
     panel.Label("Live Telemetry", styles.title);
     if (!Stability()) {
         panel.Label("No vehicle", styles.label);
@@ -71,7 +71,7 @@ void VOKA_StabilityTest::DrawTelemetry(Panel& panel, const BenchStyles& styles)
 void VOKA_StabilityTest::DrawResults(Panel& panel, const BenchStyles& styles)
 {
     const Vec2 screen = panel.Size();
-    panel.Begin({290, 220, screen.x - 300, screen.y - 230}, panel.skin.box);
+    panel.Begin({290, 220, screen.x - 300, screen.y - 230}, styles.box);
     panel.Label("Test Results", styles.title);
     if (results.empty()) panel.Label("No tests run yet. Select a test from the left panel.", styles.small);
     panel.Scroll(resultsScroll);

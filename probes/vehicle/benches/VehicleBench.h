@@ -41,8 +41,8 @@ public:
 
     void SpawnVehicle();                 // replaces the player's vehicle by the selected one
     void PlaceVehicle(float height);     // at rest, so many metres above the spawn point, inputs released
-    void OverrideInputs(float throttle, float brake, float steer, float handbrake);
-    void ReleaseInputs();
+    virtual void OverrideInputs(float throttle, float brake, float steer, float handbrake);
+    virtual void ReleaseInputs();
     Ref<VOKA_Stability> Stability() const; // none without a vehicle
 
     VehicleSample Measure() const;
