@@ -10,6 +10,7 @@
 #include "engine/render/Model.h"
 
 #include <algorithm>
+#include <ctime>
 
 void Drawer::Draw(Camera& camera, uint32_t framebuffer, int width, int height, Area tile)
 {
@@ -34,11 +35,13 @@ void Drawer::Draw(Camera& camera, uint32_t framebuffer, int width, int height, A
     start = Clock::Stopwatch();
 
     shadowsDrawn = false;
+    StageDone(Render::stageCount);
     UploadView();
     if (camera.drawShadows && Render::settings.shadows && sun && sun->shadows) {
         DrawShadowMap(eye);
         UploadView();
     }
+    StageDone(Render::stageShadowMap);
     seeThrough.clear();
     Paint(eye, look, camera.layers);
     FindCalls(eye);
@@ -54,15 +57,31 @@ void Drawer::Draw(Camera& camera, uint32_t framebuffer, int width, int height, A
     gl.DepthFunc(GL_LEQUAL);
     gl.Enable(GL_CULL_FACE);
     DrawSolid();
+    StageDone(Render::stageSolid);
     if (camera.drawSky) DrawSky();
+    StageDone(Render::stageSky);
     DrawDecals(eye);
+    StageDone(Render::stageDecals);
     DrawSeeThrough();
     DrawFlares(eye);
     DrawLines();
+    StageDone(Render::stageSeeThrough);
     Finish(camera, framebuffer, tile);
+    StageDone(Render::stageEffects);
     const double uploads = GpuStore::seconds - uploadsBefore;
     figures.uploadSeconds += uploads;
     figures.drawSeconds += Clock::Stopwatch() - start - uploads;
+}
+
+bool Render::measureStages = false;
+
+void Drawer::StageDone(Render::Stage stage)
+{
+    if (!Render::measureStages) return;
+    gl.Finish();
+    const double time = double(std::clock()) / CLOCKS_PER_SEC;
+    if (stage < Render::stageCount) figures.stageSeconds[stage] += time - stageBegan;
+    stageBegan = time;
 }
 
 void Drawer::FindThings(const Camera& camera, const CameraView& eye)
@@ -122,7 +141,7 @@ void Drawer::FindCalls(const CameraView& eye)
             int variant = holds(propertyBaseMap) ? variantTextured : 0;
             if (material->blend == Blend::Cutout) variant |= variantCutout;
             if (kind <= ShaderKind::Glass || kind == ShaderKind::WheelDisc || kind == ShaderKind::SkidMark) {
-                if (seen.lampCount) variant |= variantLights;
+                variant |= LampVariant(seen.lampCount);
                 if (shadowsDrawn && model.receivesShadows && seen.distance < shadowReach)
                     variant |= variantShadows | (Render::settings.softShadows ? variantSoftShadows : 0);
                 if (kind == ShaderKind::Lit && (value(propertySmoothness) > 0.05f || value(propertyMetallic) > 0.05f))
@@ -134,7 +153,7 @@ void Drawer::FindCalls(const CameraView& eye)
             const float d = seen.distance;
             const uint64_t step = d < 8 ? 0 : d < 20 ? 1 : d < 50 ? 2 : d < 120 ? 3 : 4;
             const auto number = [](const void* pointer) { return uint64_t(uintptr_t(pointer) >> 5 & 0x3fffff); };
-            const uint64_t key = uint64_t(clear) << 63 | step << 59 | uint64_t(kind) << 51 | uint64_t(variant) << 44 |
+            const uint64_t key = uint64_t(clear) << 63 | step << 59 | uint64_t(kind) << 52 | uint64_t(variant) << 44 |
                                  number(material) << 22 | number(mesh);
             calls.push_back({key, uint32_t(v), uint16_t(slot), uint8_t(variant), kind, material});
         }

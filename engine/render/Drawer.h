@@ -73,9 +73,10 @@ private:
     void DrawFlares(const CameraView&);
     void DrawLines();
     void Finish(const Camera&, uint32_t framebuffer, Area tile);
+    void StageDone(Render::Stage);
 
     void DrawCall(const Call&);
-    void SetLamps(const Program&, const uint8_t* chosen, int count);
+    void SetLamps(const Program&, const uint8_t* chosen, int count, int places);
     void UseTexture(int unit, uint32_t texture);
     void UseArray(uint32_t array);
     void SetBlend(Blend);
@@ -114,4 +115,5 @@ private:
     float overlayScale = 1;
     Vec2 overlayOffset;
     bool depthCopied = false;
+    double stageBegan = 0;
 };

@@ -322,10 +322,9 @@ void Drawer::DrawOverlay(const UiMesh& mesh, uint32_t texture, Area clip)
     usedArray = 0;
     UseArray(overlayArray);
     gl.BindBuffer(GL_ARRAY_BUFFER, overlayBuffer);
-    gl.BufferData(GL_ARRAY_BUFFER, GLsizeiptr(mesh.corners.size() * sizeof mesh.corners[0]), mesh.corners.data(),
-                  GL_STREAM_DRAW);
+    gl.Fill(GL_ARRAY_BUFFER, mesh.corners);
     gl.BindBuffer(GL_ELEMENT_ARRAY_BUFFER, overlayIndices);
-    gl.BufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(mesh.indices.size() * 4), mesh.indices.data(), GL_STREAM_DRAW);
+    gl.Fill(GL_ELEMENT_ARRAY_BUFFER, mesh.indices);
     gl.DrawElements(GL_TRIANGLES, GLsizei(mesh.indices.size()), GL_UNSIGNED_INT, nullptr);
     figures.calls++;
     figures.triangles += int(mesh.indices.size() / 3);

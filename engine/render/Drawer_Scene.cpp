@@ -20,7 +20,7 @@ Vec4 Linear(Colour c, float w) // colours are mixed squared, see ShaderText.cpp
 }
 Vec4 Row(Vec3 v, float w = 0) { return {v.x, v.y, v.z, w}; }
 // What the light adds to a white wall that faces it, against the ambient light.
-constexpr float sunFactor = 1.35f, lampFactor = 2.2f;
+constexpr float sunFactor = 1.35f, lampFactor = 1.7f;
 } // namespace
 
 void Drawer::SetView(const CameraView& eye, const SkyLook& look, int width, int height, Area tile)
@@ -194,16 +194,17 @@ void Drawer::SetBlend(Blend blend)
         gl.BlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
 }
 
-void Drawer::SetLamps(const Program& program, const uint8_t* chosen, int count)
+void Drawer::SetLamps(const Program& program, const uint8_t* chosen, int count, int places)
 {
-    Vec4 values[24];
+    if (places == 0 || program.lights < 0) return;
+    Vec4 values[24]; // those that are left over stay dark
     for (int i = 0; i < count; ++i) {
         const Lamp& lamp = lamps[chosen[i]];
         values[i * 3] = Row(lamp.position, lamp.perRange2);
         values[i * 3 + 1] = Row(lamp.colour * lampFactor, lamp.cone);
         values[i * 3 + 2] = Row(lamp.aim, lamp.coneOffset);
     }
-    if (count > 0 && program.lights >= 0) gl.Uniform4fv(program.lights, count * 3, &values[0].x);
+    gl.Uniform4fv(program.lights, places * 3, &values[0].x);
 }
 
 void Drawer::DrawCall(const Call& call)
@@ -247,7 +248,7 @@ void Drawer::DrawCall(const Call& call)
     object[9] = {tiling.r, tiling.g, tiling.b, tiling.a};
     object[10].x = call.material->blend == Blend::Alpha || call.material->blend == Blend::Additive;
     gl.Uniform4fv(program.object, 11, &object[0].x);
-    if (call.variant & variantLights) SetLamps(program, seen.lamps, seen.lampCount);
+    SetLamps(program, seen.lamps, seen.lampCount, LampPlaces(call.variant));
 
     if (call.material->twoSided) gl.Disable(GL_CULL_FACE);
     gl.FrontFace(pose.mirrored ? GL_CCW : GL_CW);
@@ -309,16 +310,15 @@ void Drawer::DrawDecals(const CameraView& eye)
         }
         uint8_t chosen[8];
         const int count = RenderList::Strongest(lamps, place, Render::settings.maxLights, chosen);
-        object[5].w = float(count);
         const float late = Clamp01((decal->drawDistance - distance) / std::max(decal->drawDistance * 0.1f, 0.01f));
         object[6] = Linear(material->values.values[propertyBaseColour],
                            Clamp01(decal->fade) * material->values.values[propertyIntensity].r * late);
         object[8].x = material->blend == Blend::Additive;
-        const Program& program = Shaders::Use(ShaderKind::Decal);
+        const Program& program = Shaders::Use(ShaderKind::Decal, LampVariant(count));
         UseTexture(0, GpuStore::Prepare(*picture));
         UseTexture(2, now->depthCopyTexture);
         gl.Uniform4fv(program.object, 11, &object[0].x);
-        SetLamps(program, chosen, count);
+        SetLamps(program, chosen, count, LampPlaces(LampVariant(count)));
         SetBlend(material->blend);
         // The far sides are drawn, whatever stands before them: so it works from inside the box as well.
         gl.DepthMask(GL_FALSE);

@@ -89,9 +89,9 @@ void Drawer::Paint(const CameraView& eye, const SkyLook& look, uint32_t layers)
     usedArray = 0;
     UseArray(streamArray);
     gl.BindBuffer(GL_ARRAY_BUFFER, streamBuffer);
-    gl.BufferData(GL_ARRAY_BUFFER, GLsizeiptr(corners.size() * sizeof corners[0]), corners.data(), GL_STREAM_DRAW);
+    gl.Fill(GL_ARRAY_BUFFER, corners);
     gl.BindBuffer(GL_ELEMENT_ARRAY_BUFFER, streamIndices);
-    gl.BufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size() * 4), indices.data(), GL_STREAM_DRAW);
+    gl.Fill(GL_ELEMENT_ARRAY_BUFFER, indices);
 }
 
 void Drawer::DrawSeeThrough()
@@ -179,7 +179,7 @@ void Drawer::DrawFlares(const CameraView& eye)
     UseTexture(2, now->depthCopyTexture);
     UseArray(flareArray);
     gl.BindBuffer(GL_ARRAY_BUFFER, flareBuffer);
-    gl.BufferData(GL_ARRAY_BUFFER, GLsizeiptr(list.size() * sizeof list[0]), list.data(), GL_STREAM_DRAW);
+    gl.Fill(GL_ARRAY_BUFFER, list);
     gl.Disable(GL_CULL_FACE);
     gl.Disable(GL_DEPTH_TEST);
     SetBlend(Blend::Additive);
@@ -203,7 +203,7 @@ void Drawer::DrawLines()
     Shaders::Use(ShaderKind::Lines);
     UseArray(streamArray);
     gl.BindBuffer(GL_ARRAY_BUFFER, streamBuffer);
-    gl.BufferData(GL_ARRAY_BUFFER, GLsizeiptr(list.size() * sizeof list[0]), list.data(), GL_STREAM_DRAW);
+    gl.Fill(GL_ARRAY_BUFFER, list);
     gl.DrawArrays(GL_LINES, 0, GLsizei(list.size()));
     figures.calls++;
 }

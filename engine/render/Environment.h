@@ -8,7 +8,7 @@ struct SkyLook {
     Colour skyTop{0.20f, 0.42f, 0.76f, 1};
     Colour skyHorizon{0.70f, 0.82f, 0.93f, 1};
     Colour ground{0.36f, 0.35f, 0.33f, 1};     // as paint and glass mirror it
-    Colour ambientSky{0.58f, 0.66f, 0.78f, 1}; // light from above
+    Colour ambientSky{0.62f, 0.67f, 0.74f, 1}; // light from above
     Colour ambientGround{0.40f, 0.37f, 0.34f, 1};
     float ambient = 1;    // strength of both
     float clouds = 0.45f; // 0 to 1, part of the sky that they cover

@@ -2,11 +2,17 @@
 
 #include <EGL/egl.h>
 #include <EGL/eglext.h>
+#include <algorithm>
+#include <cstdlib>
 #include <dlfcn.h>
 
 Gl gl;
 
 namespace {
+// Mesa's drivers then work on a thread of their own, and the game goes on while they draw. They read it when a context
+// is made, which a window does before anything here is called; "silent" because they would print what they have read.
+[[maybe_unused]] const int ownThread = setenv("mesa_glthread", "true", 0) + setenv("MESA_DEBUG", "silent", 0);
+
 void* Library(const char* name) { return dlopen(name, RTLD_NOW | RTLD_LOCAL); }
 template<class F> bool Find(void* library, const char* name, F& function)
 {
@@ -79,6 +85,16 @@ bool Gl::OpenOffScreen()
     }
     if (!context) CloseOffScreen();
     return context != nullptr;
+}
+
+void Gl::Fill(GLenum target, const void* data, size_t size, GLenum usage)
+{
+    constexpr size_t piece = 7 * 1024; // larger ones make the game wait for the driver's thread
+    if (size <= piece) return BufferData(target, GLsizeiptr(size), data, usage);
+    BufferData(target, GLsizeiptr(size), nullptr, usage);
+    for (size_t at = 0; at < size; at += piece)
+        BufferSubData(target, GLintptr(at), GLsizeiptr(std::min(piece, size - at)),
+                      static_cast<const std::byte*>(data) + at);
 }
 
 void Gl::CloseOffScreen()

@@ -2,6 +2,7 @@
 // OpenGL ES 3, found at run time: the game also starts where no graphics library is installed. Only the .cpp files
 // that draw include this.
 #include <GLES3/gl3.h>
+#include <cstddef>
 
 #define GL_FUNCTIONS(X)                                                                                                \
     X(ActiveTexture)                                                                                                   \
@@ -91,6 +92,13 @@ struct Gl { // gl.Clear(...) is glClear(...)
     bool Load();          // false when the library or one of the functions is missing
     bool OpenOffScreen(); // makes a context without a surface current
     void CloseOffScreen();
+
+    // New contents for the buffer that is bound to `target`, in pieces that the driver's own thread takes over at once.
+    void Fill(GLenum target, const void* data, std::size_t size, GLenum usage = GL_STREAM_DRAW);
+    template<class List> void Fill(GLenum target, const List& list)
+    {
+        Fill(target, list.data(), list.size() * sizeof list[0]);
+    }
 
 private:
     void* display = nullptr;

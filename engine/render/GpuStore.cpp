@@ -103,8 +103,7 @@ const GpuMesh& GpuStore::Prepare(Mesh& mesh)
             out[i] = {mesh.vertices[i], {pack(n.x), pack(n.y), pack(n.z), 0}};
         }
         gl.BindBuffer(GL_ARRAY_BUFFER, gpu.shape);
-        gl.BufferData(GL_ARRAY_BUFFER, GLsizeiptr(count * sizeof(ShapeVertex)), out,
-                      mesh.changesOften ? GL_STREAM_DRAW : GL_STATIC_DRAW);
+        gl.Fill(GL_ARRAY_BUFFER, out, count * sizeof(ShapeVertex), mesh.changesOften ? GL_STREAM_DRAW : GL_STATIC_DRAW);
         if (isNew) {
             gl.EnableVertexAttribArray(0);
             gl.VertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, sizeof(ShapeVertex), nullptr);
@@ -118,7 +117,7 @@ const GpuMesh& GpuStore::Prepare(Mesh& mesh)
         for (size_t i = 0; i < count; ++i)
             out[i] = {uvs ? mesh.uvs[i] : Vec2{}, colours ? UiMesh::Pack(mesh.colours[i]) : ~0u};
         gl.BindBuffer(GL_ARRAY_BUFFER, gpu.look);
-        gl.BufferData(GL_ARRAY_BUFFER, GLsizeiptr(count * sizeof(LookVertex)), out, GL_STATIC_DRAW);
+        gl.Fill(GL_ARRAY_BUFFER, out, count * sizeof(LookVertex), GL_STATIC_DRAW);
         if (isNew) {
             gl.EnableVertexAttribArray(2);
             gl.VertexAttribPointer(2, 2, GL_FLOAT, GL_FALSE, sizeof(LookVertex), nullptr);
@@ -145,7 +144,7 @@ const GpuMesh& GpuStore::Prepare(Mesh& mesh)
             offset += part.indices.size() * size;
         }
         gl.BindBuffer(GL_ELEMENT_ARRAY_BUFFER, gpu.indices);
-        gl.BufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(offset), out, GL_STATIC_DRAW);
+        gl.Fill(GL_ELEMENT_ARRAY_BUFFER, out, offset, GL_STATIC_DRAW);
     }
     mesh.changed = 0;
     return gpu;

@@ -16,7 +16,7 @@ public:
     float intensity = 1;
     float range = 10;        // m
     float spotAngle = 30;    // degrees, the whole cone
-    float innerAngle = 0.6f; // part of the cone that has full strength, 0 to 1
+    float innerAngle = 0.2f; // part of the cone that has full strength, 0 to 1
     bool shadows = false;
     LightMode mode = LightMode::Automatic;
 

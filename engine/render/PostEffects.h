@@ -6,10 +6,10 @@
 // Effects on the finished picture of the camera on the same node.
 class PostEffects : public Component {
 public:
-    float glow = 0.6f;      // around lamps and the sun, 0 = none
+    float glow = 1.1f;      // around lamps and the sun, 0 = none
     float vignette = 0.18f; // darker corners, 0 to 1
     float contrast = 1.04f;
-    float saturation = 1.06f;
+    float saturation = 1;
     Colour tint;
 
     FIELDS(Component, glow, vignette, contrast, saturation, tint)

@@ -21,8 +21,8 @@ struct RenderSettings {
     float shadowDistance = 70; // m; set by the quality level
     int textureDetail = 0;     // halvings of large pictures; set by the quality level
     bool softShadows = true;
-    bool ambientOcclusion = false;
-    int maxLights = 4; // 0 to 8 lights beside the main one on each thing
+    bool ambientOcclusion = true;
+    int maxLights = 8; // 0 to 8 lights beside the main one on each thing
 };
 
 // Drawing as a whole. It hangs on the frame's drawing phase by itself once started.
@@ -72,9 +72,12 @@ extern int largestTile; // pixels; larger pictures are drawn in pieces
 // The last picture of a target, or of the screen: RGBA, rows from the bottom up; empty without graphics.
 std::vector<uint8_t> Read(Ref<RenderTarget> target = {});
 
+enum Stage { stageShadowMap, stageSolid, stageSky, stageDecals, stageSeeThrough, stageEffects, stageCount };
+extern bool measureStages;  // waits for the graphics card after each stage, which takes longer as a whole
 struct FrameFigures { // of the last frame
     int cameras = 0, renderers = 0, drawn = 0, calls = 0, triangles = 0, lights = 0;
     double cullSeconds = 0, uploadSeconds = 0, drawSeconds = 0;
+    double stageSeconds[stageCount] = {}; // only while `measureStages` is set
 };
 const FrameFigures& Figures();
 } // namespace Render

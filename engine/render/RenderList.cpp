@@ -117,22 +117,33 @@ void RenderList::CollectLamps(std::vector<Lamp>& lamps, const Light* sun, const 
         if (view && view->Outside(Box::Around(position, Vec3{range, range, range} * 2))) continue;
         Lamp lamp{light, position, 1 / (range * range), colour, 0, {}, 1, strength};
         if (light->shape == LightShape::Spot) {
-            const float outer = std::cos(Clamp(light->spotAngle, 1.f, 179.f) * 0.5f * degreesToRadians);
-            const float inner = std::cos(Clamp(light->spotAngle, 1.f, 179.f) * 0.5f *
-                                         Clamp(light->innerAngle, 0.f, 0.95f) * degreesToRadians);
+            const float half = Clamp(light->spotAngle, 1.f, 179.f) * 0.5f * degreesToRadians;
+            const float outer = std::cos(half), inner = std::cos(half * Clamp(light->innerAngle, 0.f, 0.95f));
             lamp.aim = -light->node->Forward(); // the shader has the way from the place to the lamp
             lamp.cone = 1 / (inner - outer);
             lamp.coneOffset = -outer * lamp.cone;
+            lamp.cosine = outer, lamp.sine = std::sin(half);
         }
         lamps.push_back(lamp);
     }
 }
+
+namespace {
+bool ShinesPast(const Lamp& lamp, Vec3 toLamp, float radius) // a spot light misses the whole ball
+{
+    if (lamp.cone <= 0) return false;
+    const float along = Dot(lamp.aim, toLamp); // both point back towards the lamp
+    const float aside = std::sqrt(std::max(LengthSquared(toLamp) - along * along, 0.f));
+    return lamp.cosine * aside - lamp.sine * along > radius || along < -radius;
+}
+} // namespace
 
 int RenderList::Strongest(const std::vector<Lamp>& lamps, const Thing& thing, int most, uint8_t (&chosen)[8])
 {
     most = Clamp(most, 0, 8);
     float scores[8];
     int count = 0;
+    const float radius = Length(thing.extents);
     for (size_t i = 0; i < lamps.size() && i < 256 && most > 0; ++i) {
         const Lamp& lamp = lamps[i];
         const Vec3 off = lamp.position - thing.centre;
@@ -141,7 +152,9 @@ int RenderList::Strongest(const std::vector<Lamp>& lamps, const Thing& thing, in
                        std::max(std::fabs(off.z) - thing.extents.z, 0.f)};
         const float part = LengthSquared(gap) * lamp.perRange2;
         if (part >= 1) continue;
-        float score = lamp.strength * (1 - part) * (1 - part) / (1 + 12 * part);
+        const float near = (1 - part) * (1 - part), fall = near * near * near; // as in the shader
+        float score = lamp.strength * fall;
+        if (score < 0.004f || ShinesPast(lamp, off, radius)) continue; // nobody would see it
         if (lamp.light->mode == LightMode::PerPixel) score *= 1e4f;
         if (lamp.light->mode == LightMode::PerVertex) score *= 1e-4f;
         if (count == most && score <= scores[count - 1]) continue;

@@ -37,6 +37,7 @@ struct Lamp { // a light beside the sun, as the shaders want it
     Vec3 aim;
     float coneOffset = 1;
     float strength = 0;
+    float cosine = -1, sine = 0; // of half the cone
 };
 
 class RenderList {

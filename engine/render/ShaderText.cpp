@@ -22,7 +22,7 @@ layout(std140) uniform View {
 
 vec3 Tone(vec3 c) // a filmic curve, then the root
 {
-    c = max(c, 0.);
+    c = max(mix(c, vec3(dot(c, vec3(.3, .5, .2))), .07), 0.); // strong colours bleach a little
     return sqrt(clamp(c * (2.51 * c + .03) / (c * (2.43 * c + .59) + .14), 0., 1.));
 }
 
@@ -30,7 +30,7 @@ vec4 Shown(vec3 c) // a solid colour with its glow
 {
     c *= haze.y;
     float glow = clamp(max(c.r, max(c.g, c.b)) - 1.15, 0., 1.);
-    return vec4(Tone(c + glow * .25), glow);
+    return vec4(Tone(c + glow * .06), glow);
 }
 
 vec3 FogColour(vec3 way) // brighter towards the sun
@@ -65,6 +65,41 @@ float DepthInMetres(float z)
 {
     z = z * 2. - 1.;
     return rayForward.w > .5 ? mix(depth.x, depth.y, z * .5 + .5) : depth.w / (z - depth.z);
+}
+
+// Written out for each lamp: software drivers read an array with a running index one pixel at a time.
+uniform vec4 lights[24]; // three each: place with 1 / range2, colour with cone factor, direction with offset
+vec3 Lamp(vec4 lamp, vec4 colour, vec4 aim, vec3 place, vec3 n, vec3 mirrored, float polish, inout vec3 shine)
+{
+    vec3 way = lamp.xyz - place;
+    float d = dot(way, way);
+    way *= inversesqrt(d);
+    float part = d * lamp.w;
+    float fall = max(1. - part, 0.);
+    float cone = clamp(dot(way, aim.xyz) * colour.w + aim.w, 0., 1.);
+    fall *= fall;
+    fall *= fall * fall * cone * cone;
+    if (polish > 0.) {
+        float s = max(1. + (dot(mirrored, way) - 1.) * 16. * polish, 0.);
+        s *= s;
+        shine += colour.rgb * (fall * s * s * polish * 1.5);
+    }
+    return colour.rgb * (fall * max(dot(n, way) * .85 + .15, 0.));
+}
+#define LAMP(i) sum += Lamp(lights[i * 3], lights[i * 3 + 1], lights[i * 3 + 2], place, n, mirrored, polish, shine);
+vec3 Lamps(vec3 place, vec3 n, vec3 mirrored, float polish, inout vec3 shine)
+{
+    vec3 sum = vec3(0);
+#if LIGHTS >= 2
+    LAMP(0) LAMP(1)
+#endif
+#if LIGHTS >= 4
+    LAMP(2) LAMP(3)
+#endif
+#if LIGHTS >= 8
+    LAMP(4) LAMP(5) LAMP(6) LAMP(7)
+#endif
+    return sum;
 }
 )";
 
@@ -103,30 +138,6 @@ void main()
 }
 )";
 
-#define LAMPS                                                                                                          \
-    "uniform vec4 lights[24]; // three each: place with 1 / range2, colour with cone factor, direction with offset\n"  \
-    "vec3 Lamps(vec3 place, vec3 n, vec3 mirrored, float polish, inout vec3 shine)\n"                                  \
-    "{\n"                                                                                                              \
-    "    vec3 sum = vec3(0);\n"                                                                                        \
-    "    int count = int(object[5].w) * 3;\n"                                                                          \
-    "    for (int i = 0; i < count; i += 3) {\n"                                                                       \
-    "        vec4 lamp = lights[i], colour = lights[i + 1], aim = lights[i + 2];\n"                                    \
-    "        vec3 way = lamp.xyz - place;\n"                                                                           \
-    "        float d = dot(way, way);\n"                                                                               \
-    "        way *= inversesqrt(d);\n"                                                                                 \
-    "        float part = d * lamp.w;\n"                                                                               \
-    "        float fall = max(1. - part, 0.);\n"                                                                       \
-    "        float cone = clamp(dot(way, aim.xyz) * colour.w + aim.w, 0., 1.);\n"                                      \
-    "        fall *= fall * cone * cone / (1. + 12. * part);\n"                                                        \
-    "        sum += colour.rgb * (fall * max(dot(n, way) * .8 + .2, 0.));\n"                                           \
-    "        if (polish > 0.) {\n"                                                                                     \
-    "            float s = max(dot(mirrored, way), 0.);\n"                                                             \
-    "            shine += colour.rgb * (fall * exp2((s - 1.) * 90. * polish) * polish * 1.5);\n"                       \
-    "        }\n"                                                                                                      \
-    "    }\n"                                                                                                          \
-    "    return sum;\n"                                                                                                \
-    "}\n"
-
 const char* const surfaceFragment = R"(
 in vec3 vPlace;
 in vec3 vNormal;
@@ -141,7 +152,6 @@ uniform sampler2DShadow shadowMap;
 #endif
 uniform sampler2D baseMap, noiseMap, emissionMap;
 out vec4 outColour;
-)" LAMPS R"(
 #if SHADOWS
 float Lit()
 {
@@ -212,11 +222,10 @@ void main()
     light += Lamps(vPlace, n, mirrored, polish, shine);
 #endif
 #if GLOSS || PAINT || GLASS
-    vec3 tint = mix(vec3(mix(.045, 1., rim5)), mix(base.rgb, vec3(1), rim5), metal);
+    vec3 tint = mix(vec3(mix(.03 + .07 * polish, 1., rim5)), mix(base.rgb, vec3(1), rim5), metal);
 #if PAINT
     // Flakes below a clear coat: the colour deepens where one looks straight at it and takes the rim colour aside.
     base.rgb = base.rgb * (.72 + .4 * facing) + object[8].rgb * (rim * rim * .6);
-    tint += .035;
 #endif
     vec3 seen = Mirrored(mirrored) * haze.z;
     float sharp = exp2(polish * 9.);
@@ -306,7 +315,6 @@ void main()
 const char* const decalFragment = R"(
 uniform sampler2D baseMap, depthMap;
 out vec4 outColour;
-)" LAMPS R"(
 void main()
 {
     vec2 at = gl_FragCoord.xy * screen.zw;
@@ -574,25 +582,30 @@ void main()
 }
 )";
 
+// Compares each pixel with pairs of neighbours on opposite sides: on a plane their depths in the buffer average to its
+// own, in a corner they lie nearer. Whole pixels only, or slanted walls would get stripes.
 const char* const occlusionFragment = R"(
 in vec2 vUv;
 uniform sampler2D depthMap;
 out vec4 outColour;
 void main()
 {
-    float here = DepthInMetres(texture(depthMap, vUv).r);
-    vec2 reach = vec2(screen.y * screen.z, 1) * clamp(.5 / here, .004, .09); // about half a metre
+    ivec2 at = ivec2(vUv * screen.xy), last = ivec2(screen.xy) - 1;
+    float raw = texelFetch(depthMap, at, 0).r, here = DepthInMetres(raw);
+    float metres = rayForward.w > .5 ? depth.y - depth.x : -2. * here * here / depth.w;
+    float reach = clamp(.45 * screen.y / here, 3., 60.); // pixels; about half a metre
+    const vec2 ways[6] = vec2[](vec2(1, .1), vec2(.35, .8), vec2(-.45, .6), vec2(-.3, .15), vec2(.1, -.35), vec2(.5, -.42));
+    bool odd = ((at.x >> 1) + (at.y >> 1) & 1) > 0;
     float hidden = 0.;
-    float turn = fract(sin(dot(floor(gl_FragCoord.xy), vec2(12.99, 78.23))) * 43758.5) * .7;
-    for (int i = 0; i < 8; ++i) {
-        float angle = float(i) * 2.4 + turn, r = sqrt((float(i) + .5) / 8.);
-        vec2 off = vec2(cos(angle), sin(angle)) * reach * r;
-        float one = here - DepthInMetres(texture(depthMap, vUv + off).r);
-        float other = here - DepthInMetres(texture(depthMap, vUv - off).r);
-        float d = one + other; // a plane gives 0, a corner more
-        hidden += clamp(d * 3., 0., 1.) * clamp(2. - max(abs(one), abs(other)), 0., 1.);
+    for (int i = 0; i < 6; ++i) {
+        vec2 way = odd ? vec2(-ways[i].y, ways[i].x) : ways[i];
+        ivec2 off = ivec2(way * reach);
+        float one = texelFetch(depthMap, clamp(at + off, ivec2(0), last), 0).r - raw;
+        float other = texelFetch(depthMap, clamp(at - off, ivec2(0), last), 0).r - raw;
+        float corner = -(one + other) * metres, far = max(abs(one), abs(other)) * metres;
+        hidden += clamp(corner * 4. - .04, 0., 1.) * clamp(2. - far * 1.6, 0., 1.);
     }
-    outColour = vec4(vec3(1. - hidden / 8. * .75), 1);
+    outColour = vec4(vec3(1. - hidden / 6. * .7), 1);
 }
 )";
 
@@ -604,24 +617,28 @@ uniform sampler2D baseMap, emissionMap, noiseMap;
 out vec4 outColour;
 void main()
 {
-    vec3 c = texture(baseMap, vUv).rgb;
 #if TEXTURED
-    vec2 p = object[0].xy;
     const vec3 luma = vec3(.3, .59, .11);
+    ivec2 at = ivec2(gl_FragCoord.xy), last = ivec2(screen.xy) - 1;
+    vec3 c = texelFetch(baseMap, at, 0).rgb;
     float m = dot(c, luma);
-    float a = dot(texture(baseMap, vUv + vec2(-.5, -.5) * p).rgb, luma), b = dot(texture(baseMap, vUv + vec2(.5, -.5) * p).rgb, luma);
-    float d = dot(texture(baseMap, vUv + vec2(-.5, .5) * p).rgb, luma), e = dot(texture(baseMap, vUv + vec2(.5, .5) * p).rgb, luma);
-    float least = min(m, min(min(a, b), min(d, e))), most = max(m, max(max(a, b), max(d, e)));
+    float left = dot(texelFetch(baseMap, ivec2(max(at.x - 1, 0), at.y), 0).rgb, luma);
+    float right = dot(texelFetch(baseMap, ivec2(min(at.x + 1, last.x), at.y), 0).rgb, luma);
+    float below = dot(texelFetch(baseMap, ivec2(at.x, max(at.y - 1, 0)), 0).rgb, luma);
+    float above = dot(texelFetch(baseMap, ivec2(at.x, min(at.y + 1, last.y)), 0).rgb, luma);
+    float least = min(m, min(min(left, right), min(below, above))), most = max(m, max(max(left, right), max(below, above)));
     // A loop of one round: the driver skips it for groups of pixels without an edge.
-    for (int once = int(most - least > max(.035, most * .09)); once > 0; --once) {
-        vec2 along = vec2((d + e) - (a + b), (a + d) - (b + e));
-        along *= 1. / (min(abs(along.x), abs(along.y)) + max((a + b + d + e) * .03, .008));
-        along = clamp(along, -6., 6.) * p;
+    for (int once = int(most - least > max(.06, most * .14)); once > 0; --once) {
+        vec2 along = vec2(above - below, left - right);
+        along *= 1. / (min(abs(along.x), abs(along.y)) + max((left + right + below + above) * .03, .008));
+        along = clamp(along, -6., 6.) * object[0].xy;
         vec3 near = .5 * (texture(baseMap, vUv + along * -.1667).rgb + texture(baseMap, vUv + along * .1667).rgb);
         vec3 wide = near * .5 + .25 * (texture(baseMap, vUv - along * .5).rgb + texture(baseMap, vUv + along * .5).rgb);
         float w = dot(wide, luma);
         c = w < least || w > most ? near : wide;
     }
+#else
+    vec3 c = texture(baseMap, vUv).rgb;
 #endif
 #if SHADOWS
     c *= texture(noiseMap, vUv).r;

@@ -37,7 +37,7 @@ constexpr Shader shaders[] = {
      Bits({propertyTintColour, propertyIntensity, propertyEdgeSoftness, propertyInvFade})},
 };
 
-std::array<std::array<Program, 128>, size_t(ShaderKind::Count)> programs;
+std::array<std::array<Program, 256>, size_t(ShaderKind::Count)> programs;
 
 GLuint Compile(GLenum stage, const std::string& text)
 {
@@ -58,12 +58,13 @@ GLuint Compile(GLenum stage, const std::string& text)
 Program Build(ShaderKind kind, int variant)
 {
     std::string head =
-        "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2DShadow;\n";
+        "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2D;\n"
+        "precision highp sampler2DShadow;\n"; // by default depth pictures are read with 10 bits
     const auto define = [&](const char* name, bool on) {
         head += std::string("#define ") + name + (on ? " 1\n" : " 0\n");
     };
     define("TEXTURED", variant & variantTextured);
-    define("LIGHTS", variant & variantLights);
+    head += "#define LIGHTS " + std::to_string(LampPlaces(variant)) + "\n";
     define("SHADOWS", variant & variantShadows);
     define("GLOSS", variant & variantGloss);
     define("CUTOUT", variant & variantCutout);

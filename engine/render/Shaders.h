@@ -53,13 +53,15 @@ enum class ShaderKind : uint8_t {
 // Each bit makes another program of the same kind: what a surface does not have costs nothing.
 enum ShaderVariant : uint8_t {
     variantTextured = 1,
-    variantLights = 2,
-    variantShadows = 4,
-    variantGloss = 8,
-    variantCutout = 16,
-    variantEmissionMap = 32,
-    variantSoftShadows = 64,
+    variantShadows = 2,
+    variantGloss = 4,
+    variantCutout = 8,
+    variantEmissionMap = 16,
+    variantSoftShadows = 32,
+    variantLights = 64, // to 192: 2, 4 or 8 lamps
 };
+constexpr int LampVariant(int lamps) { return (lamps > 4 ? 3 : lamps > 2 ? 2 : lamps > 0 ? 1 : 0) * variantLights; }
+constexpr int LampPlaces(int variant) { return variant / variantLights ? 1 << variant / variantLights : 0; }
 
 struct Program {
     uint32_t name = 0;
