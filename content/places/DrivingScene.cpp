@@ -8,6 +8,7 @@
 #include "engine/render/Light.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
+#include "engine/render/PostEffects.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
@@ -30,6 +31,7 @@ void AddCameraRig(Vec3 position, float yaw)
     camera->nearPlane = 0.15f;
     camera->farPlane = 2500;
     camera->antiAliasing = AntiAliasing::Fxaa;
+    lens->Add<PostEffects>();
     lens->Add<Listener>();
     rig->Add<VOKA_Camera>();
 }

@@ -74,7 +74,7 @@ float Hills(float x, float y, int period, int seed)
 }
 } // namespace
 
-void Drawer::MakeNoise() // red: clouds; green: roofs of a town, seen from a street; blue: frayed edges
+void Drawer::MakeNoise() // red: clouds; green: roofs and trees along a street, out of focus; blue: frayed edges
 {
     constexpr int size = 256;
     std::vector<uint8_t> pixels(size * size * 4, 255);
@@ -88,7 +88,7 @@ void Drawer::MakeNoise() // red: clouds; green: roofs of a town, seen from a str
             }
             uint8_t* p = &pixels[size_t(y * size + x) * 4];
             p[0] = uint8_t(Clamp01((clouds - 0.2f) * 1.65f) * 255);
-            p[1] = uint8_t(Hills(float(x / 11), float(y / 11), 24, 33) * 255);
+            p[1] = uint8_t(Hills(float(x) / 12.8f, float(y) / 12.8f, 20, 33) * 255);
             p[2] = uint8_t(Clamp01(frayed) * 255);
         }
     noise = NewTexture(GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, size, size, GL_LINEAR);

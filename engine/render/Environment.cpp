@@ -33,8 +33,8 @@ void SkyLook::SetNight()
     skyTop = {0.03f, 0.045f, 0.10f, 1};
     skyHorizon = {0.16f, 0.17f, 0.23f, 1}; // a town's own light
     ground = {0.12f, 0.12f, 0.13f, 1};
-    ambientSky = {0.25f, 0.28f, 0.36f, 1};
-    ambientGround = {0.18f, 0.18f, 0.20f, 1};
+    ambientSky = {0.33f, 0.37f, 0.46f, 1};
+    ambientGround = {0.24f, 0.24f, 0.27f, 1};
     clouds = 0.35f;
     cloudColour = {0.5f, 0.55f, 0.7f, 1};
     stars = 1;

@@ -178,7 +178,7 @@ vec3 Mirrored(vec3 way)
     c = mix(c, clouds.rgb, smoothstep(1. - clouds.w, 1.3 - clouds.w, cloud) * .8 * clamp(way.y * 4., 0., 1.));
     float roof = texture(noiseMap, normalize(way.xz + vec2(.0001)) * .6 + slide).g * .34 - .03;
     vec3 walls = ambientGround.rgb * .55 + skyHorizon.rgb * .08;
-    c = mix(c, walls, clamp((roof - way.y) * 22., 0., 1.));
+    c = mix(c, walls, smoothstep(0., .14, roof - way.y + .05));
     return mix(c, ground.rgb * (ambientSky.rgb + sun.rgb * .5) * .7, clamp(.3 - way.y * 9., 0., 1.));
 #else
     return mix(c, ground.rgb * ambientSky.rgb, clamp(.5 - way.y * 5., 0., 1.));
@@ -641,7 +641,8 @@ void main()
     vec3 c = texture(baseMap, vUv).rgb;
 #endif
 #if SHADOWS
-    c *= texture(noiseMap, vUv).r;
+    vec2 halves = screen.xy * .5; // between four of its pixels: their pattern evens out
+    c *= texture(noiseMap, floor(vUv * halves + .5) / halves).r;
 #endif
 #if GLOSS
     c += texture(emissionMap, vUv).rgb * object[0].z;
