@@ -1,5 +1,4 @@
 #include "vehicle/input_camera_hud/VOKA_CinematicCamera.h"
-#include "engine/core/Clock.h"
 #include "engine/math/Rotation.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
@@ -11,14 +10,20 @@ Ref<Node> VOKA_CinematicCamera::Pivot()
     return pivot ? pivot : pivot = NewNode("Pivot", node);
 }
 
-void VOKA_CinematicCamera::Frame()
+void VOKA_CinematicCamera::Started()
+{
+    Pivot();
+    Follow(1);
+}
+
+void VOKA_CinematicCamera::Follow(float share)
 {
     Ref<VOKA_Camera> camera = VOKASceneManager()->activePlayerCamera;
     if (!camera || !camera->cameraTarget.playerVehicle) return;
     Ref<Node> vehicle = camera->cameraTarget.playerVehicle->node;
     const Vec3 own = node->Angles();
     const Quat facing = Euler(own.x, vehicle->Angles().y + 180, own.z);
-    node->SetRotation(Slerp(node->Rotation(), facing, 3 * Clock::deltaTime));
+    node->SetRotation(Slerp(node->Rotation(), facing, share));
     targetPosition = vehicle->Position() - node->Forward() * 10;
     node->SetPosition(targetPosition);
 }

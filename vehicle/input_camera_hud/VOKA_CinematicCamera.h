@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Clock.h"
 #include "engine/core/Node.h"
 #include "vehicle/core/VOKA_Singleton.h"
 
@@ -11,10 +12,13 @@ public:
 
     Ref<Node> Pivot();    // created when missing
 
-    void Started() override { Pivot(); }
-    void Frame() override;
+    void Started() override;
+    void Frame() override { Follow(3 * Clock::deltaTime); }
 
     FIELDS(VOKA_GenericComponent, pivot, targetFOV)
+
+private:
+    void Follow(float share);           // 1: at once
 };
 
 // Lets an animation drive the view's width.
