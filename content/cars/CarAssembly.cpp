@@ -17,6 +17,7 @@
 #include "vehicle/core/VOKA_Nos.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_Stability.h"
+#include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/effects/VOKA_Audio.h"
 #include "vehicle/input_camera_hud/VOKA_Exterior_Cameras.h"
@@ -90,12 +91,13 @@ void AddAxles(Node& root, const CarData& car, const CarWheels& wheels, VOKA_Gear
     }
 }
 
-void AddAddons(Node& root)
+void AddAddons(Node& root, const CarData& car)
 {
     const Ref<Node> addons = Module<VOKA_OtherAddons>(root, "VOKA_OtherAddons")->node;
     Module<VOKA_Nos>(*addons, "VOKA_Nos");
     Module<VOKA_FuelTank>(*addons, "VOKA_FuelTank");
     Module<VOKA_Limiter>(*addons, "VOKA_Limiter");
+    Module<VOKA_TrailerAttacher>(*addons, "VOKA_TrailerAttacher")->node->SetLocalPosition({0, 0, car.body.tail.z - 0.12f});
 
     const Ref<Node> mounts = Module<VOKA_Exterior_Cameras>(*addons, "VOKA_Exterior_Cameras")->node;
     Module<VOKA_HoodCamera>(*mounts, "VOKA_HoodCamera")->node->SetLocalPosition({0, 0.75f, 0.55f});
@@ -122,7 +124,7 @@ Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWhe
     air->airResistance = car.air.resistance;
     air->wheelResistance = car.air.wheelResistance;
 
-    AddAddons(root);
+    AddAddons(root, car);
     Module<VOKA_Audio>(root, "VOKA_Audio")->limiterSound.audioClips = SoundVariants("Limiter");
     return controller;
 }

@@ -3,11 +3,13 @@
 #include "content/cars/CarBody.h"
 #include "content/cars/CarData.h"
 #include "content/cars/CarScene.h"
+#include "content/cars/Trailer.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Scene.h"
 #include "featurelab_demo/demo/VOKA_DemoVehicles.h"
 #include "featurelab_demo/demo/VOKA_PrototypeContent.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_TrailerAttacher.h"
 
 namespace {
 
@@ -18,6 +20,7 @@ void BuildCar(Node& root)
     const CarData car = CarData::Of(root.name);
     AssembleCar(root, car, BuildCarBody(root, car));
     root.SetLayerInTree(LayerNamed("VOKA_Vehicle"));
+    root.InTree<VOKA_TrailerAttacher>(Which::All)->node->layer = layerIgnoreRaycast;
 }
 
 template<class Registry> void FillWithCars(Registry& registry)
@@ -32,5 +35,6 @@ void OfferCars()
     for (const char* name : names) OfferTemplate(name, BuildCar);
     OfferAsset<VOKA_DemoVehicles>("VOKA_DemoVehicles", FillWithCars);
     OfferAsset<VOKA_PrototypeContent>("VOKA_PrototypeContent", FillWithCars);
+    OfferTrailer();
     OfferScene("Scenes/Cars", BuildCarScene);
 }

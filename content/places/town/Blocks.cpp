@@ -212,6 +212,7 @@ void BuildYard(const StreetMap::Block& block, Ref<Node> node, MeshBuilder& mesh,
         }
         AddBoxCollider(node, at + Vec3{0, 1.3f * float(high), 0}, {2.45f, 2.6f * float(high), 6.1f});
     }
+    Instantiate(LoadAsset<Node>("Trailer"), Inside(block, 0.72f, 0.5f) + Vec3{0, 0.7f, 0}, Euler(0, -90, 0), node);
 }
 } // namespace
 

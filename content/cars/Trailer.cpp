@@ -1,0 +1,126 @@
+#include "content/cars/Trailer.h"
+#include "content/cars/CarData.h"
+#include "content/cars/body/NumberPlate.h"
+#include "content/cars/body/WheelMesh.h"
+#include "engine/core/Assets.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/PhysicsWheel.h"
+#include "engine/render/MeshBuilder.h"
+#include "engine/render/Model.h"
+#include "vehicle/core/VOKA_TrailerAttacher.h"
+#include "vehicle/core/VOKA_TrailerController.h"
+
+namespace {
+// m from the trailer's origin, which is as high above the road as that of a car.
+constexpr float road = -0.46f;
+constexpr Vec3 coupling{0, 0, 2.25f};
+constexpr Vec3 boxSize{1.5f, 1.05f, 2.5f}, boxCentre{0, 0.58f, -0.1f};
+constexpr float wheelSide = 0.88f, wheelZ = -0.2f, wheelRadius = 0.3f;
+
+constexpr Colour sheet{0.80f, 0.81f, 0.80f, 1}, steel{0.30f, 0.31f, 0.33f, 1}, dark{0.06f, 0.06f, 0.07f, 1};
+constexpr Colour red{0.65f, 0.04f, 0.03f, 1}, amber{0.9f, 0.45f, 0.05f, 1};
+
+Ref<Mesh> BuildBox()
+{
+    MeshBuilder mesh;
+    mesh.colour = sheet;
+    mesh.RoundedBox(boxSize, 0.05f, 3, boxCentre);
+    mesh.colour = steel;
+    const float top = boxCentre.y + boxSize.y / 2, back = boxCentre.z - boxSize.z / 2, front = boxCentre.z + boxSize.z / 2;
+    for (const float y : {0.06f, top - 0.02f}) mesh.Box({boxSize.x + 0.05f, 0.07f, boxSize.z + 0.05f}, {0, y, boxCentre.z});
+    for (const float side : {-1.f, 1.f}) { // frame, drawbar, mudguards
+        mesh.Box({0.07f, 0.09f, 2.5f}, {side * 0.5f, -0.02f, boxCentre.z});
+        mesh.At({side * 0.24f, -0.02f, (front + coupling.z) / 2}, Euler(0, side * -25, 0)).Box({0.06f, 0.09f, 1.12f}).At({});
+        mesh.Box({0.04f, boxSize.y, 0.04f}, {side * 0.02f, boxCentre.y, back - 0.01f}); // the doors' edges
+        mesh.At({side * wheelSide, 0, wheelZ});
+        mesh.Box({0.24f, 0.03f, 0.5f}, {0, 0.2f, 0});
+        for (const float end : {-1.f, 1.f}) mesh.Quad({-0.12f, 0.215f, end * 0.25f}, {0.12f, 0.215f, end * 0.25f}, {0.12f, 0.02f, end * 0.4f}, {-0.12f, 0.02f, end * 0.4f})
+            .Quad({-0.12f, 0.02f, end * 0.4f}, {0.12f, 0.02f, end * 0.4f}, {0.12f, 0.215f, end * 0.25f}, {-0.12f, 0.215f, end * 0.25f});
+        mesh.At({});
+    }
+    mesh.Box({0.1f, 0.1f, 0.35f}, coupling - Vec3{0, 0.02f, 0.12f});
+    for (const float side : {-1.f, 1.f}) {
+        mesh.colour = red;
+        mesh.RoundedBox({0.2f, 0.1f, 0.04f}, 0.015f, 2, {side * 0.6f, 0.02f, back - 0.03f});
+        mesh.colour = amber;
+        mesh.RoundedBox({0.09f, 0.1f, 0.04f}, 0.015f, 2, {side * 0.44f, 0.02f, back - 0.03f});
+    }
+    AddNumberPlate(mesh, {0, 0.02f, back - 0.05f}, Euler(0, 180, 0), "OC 88 T");
+    return mesh.Build("Trailer");
+}
+
+Ref<Mesh> BuildJockeyWheel()
+{
+    MeshBuilder mesh;
+    mesh.colour = steel;
+    mesh.Cylinder(0.025f, 0.75f, {0, 0.05f, 0});
+    mesh.colour = dark;
+    mesh.At({0, road + 0.1f, 0}, Euler(0, 0, 90)).Cylinder(0.1f, 0.06f).At({});
+    return mesh.Build("Jockey wheel");
+}
+
+void AddModel(Ref<Node> node, Ref<Mesh> mesh)
+{
+    const Ref<Model> model = node->Add<Model>();
+    model->mesh = mesh;
+    for (int i = 0; i < mesh->PartCount(); ++i) {
+        model->materials.push_back(Material::Create("Lit"));
+        model->materials.back()->Set("_Smoothness", 0.4f);
+    }
+}
+
+void AddWheel(VOKA_TrailerController& trailer, const CarData& car, float side)
+{
+    constexpr float travel = 0.16f;
+    const Ref<Node> place = NewNode("Wheel", trailer.node->ChildNamed("Wheel Colliders"));
+    const Ref<PhysicsWheel> wheel = place->Add<PhysicsWheel>();
+    wheel->radius = wheelRadius;
+    wheel->suspensionDistance = travel;
+    const float rest = road + wheelRadius;
+    place->SetLocalPosition({side * wheelSide, rest + travel * (1 - wheel->suspensionSpring.targetPosition), wheelZ});
+
+    const Ref<Node> model = NewNode("Wheel", trailer.node->ChildNamed("Wheel Models"));
+    model->SetLocalPosition({side * wheelSide, rest, wheelZ});
+    AddModel(model, BuildWheelMesh(car, side));
+    trailer.trailerWheels.push_back({.wheelCollider = wheel, .wheelModel = model});
+}
+
+void BuildTrailer(Node& root)
+{
+    const Ref<VOKA_TrailerController> trailer = root.Add<VOKA_TrailerController>();
+    trailer->manualSetCameraDistanceAndHeight = true; // over its roof onto the road
+    trailer->TPSDistance = 12, trailer->TPSHeight = 3.4f;
+    root.Get<SixAxisJoint>()->anchor = coupling;
+    root.Get<Body>()->SetMass(550);
+    trailer->COM->SetLocalPosition({0, 0.15f, wheelZ + 0.06f});
+
+    const Ref<Node> trigger = trailer->attacher->node;
+    trigger->SetLocalPosition(coupling);
+    trigger->SetLocalScale(Vec3::One());
+    trailer->attacher->trigger->size = {0.5f, 0.5f, 0.1f};
+    trailer->TrailerConnectionPoint()->SetLocalPosition(coupling);
+
+    AddModel(NewNode("Box", &root), BuildBox());
+    const Ref<Node> hull = NewNode("Colliders", &root);
+    const auto collide = [&](Ref<Node> node, Vec3 size, Vec3 centre) {
+        const Ref<BoxCollider> box = node->Add<BoxCollider>();
+        box->size = size, box->centre = centre;
+    };
+    collide(hull, boxSize, boxCentre);
+    collide(hull, {0.3f, 0.1f, 0.7f}, {0, -0.02f, 1.6f});
+
+    trailer->legs = NewNode("Legs", &root); // keep it level while it stands alone
+    trailer->legs->SetLocalPosition({0, 0, 1.75f});
+    AddModel(trailer->legs, BuildJockeyWheel());
+    collide(trailer->legs, {0.08f, 0.2f, 0.2f}, {0, road + 0.1f, 0});
+
+    CarData car;
+    car.tyre = {.radius = wheelRadius, .width = 0.175f, .rimRadius = 0.19f};
+    for (const float side : {-1.f, 1.f}) AddWheel(*trailer, car, side);
+    root.SetLayerInTree(LayerNamed("VOKA_Vehicle"));
+    trigger->layer = layerIgnoreRaycast;
+}
+} // namespace
+
+void OfferTrailer() { OfferTemplate("Trailer", BuildTrailer); }
