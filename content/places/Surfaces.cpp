@@ -70,3 +70,13 @@ Ref<Material> surfaces::Field()
         }), 1 / 40.f);
     return material;
 }
+
+Ref<Material> surfaces::Gloss()
+{
+    static Ref<Material> material;
+    if (!material) {
+        material = Material::Create("Lit");
+        material->Set("_Smoothness", 0.75f);
+    }
+    return material;
+}

@@ -7,4 +7,5 @@ class Material;
 namespace surfaces {
 Ref<Material> Ground(); // fine grain, two metres a picture; vertex colours say what it is: asphalt, paint, grass, tiles
 Ref<Material> Field();  // asphalt with a line every 10 m; one picture is 40 m
+Ref<Material> Gloss();  // painted metal and glass, coloured by the mesh
 } // namespace surfaces

@@ -26,10 +26,13 @@ public:
         const float rise = SmoothStep(0, 1, (x - west - 8) / 90) * (1 - SmoothStep(0, 1, (x - 430) / 150)) *
                            (1 - SmoothStep(0, 1, (std::fabs(z) - 230) / 110));
         float height = rise * (9 + 14 * std::exp(-z * z / 26000) + (Noise(x / 60, z / 60) - 0.5f) * 14);
-        float nearest = 1000, roadHeight = 0;
+        float nearest = 1000, roadHeight = 0, highest = 1000;
         for (const StreetMap::Station& s : road.line) {
-            if (s.way > road.plan->bridgeFrom && s.way < road.plan->bridgeTo) continue;
             const float d = Length(Vec2{s.at.x - x, s.at.z - z});
+            if (s.way > road.plan->bridgeFrom && s.way < road.plan->bridgeTo) {
+                highest = std::min(highest, s.at.y - 2.5f + std::max(d - 10, 0.f)); // stays below the bridge
+                continue;
+            }
             if (d < nearest) nearest = d, roadHeight = s.at.y;
         }
         height = Lerp(roadHeight - 0.75f, height, SmoothStep(0, 1, (nearest - 11) / 26));
@@ -42,7 +45,7 @@ public:
         }
         const float open = SmoothStep(0, 1, (nearest - 8) / 10); // the road's own ground stays
         height = Lerp(height, Lerp(bed, std::max(height, bed), SmoothStep(0, 1, (away - 5) / 22)), open);
-        return x < west + 1 ? 0 : height;
+        return x < west + 1 ? 0 : std::min(height, highest);
     }
     Vec3 At(float x, float z) const { return {x, Height(x, z), z}; }
 

@@ -212,6 +212,19 @@ std::vector<StreetMap::Lane> StreetMap::Lanes() const
     return lanes;
 }
 
+namespace {
+// The lines of both lanes meet in the middle of the turn.
+void AddTurn(std::vector<Vec3>& way, Vec3 to, Vec3 next)
+{
+    const Vec3 from = way.back(), in = Normalized(from - way[way.size() - 2]), out = Normalized(next - to);
+    const Vec3 tip = Angle(in, out) > 15 ? from + in * Meet(from, in, to, out) : (from + to) * 0.5f;
+    for (int s = 1; s < 8; ++s) {
+        const float t = float(s) / 8;
+        way.push_back(Lerp(Lerp(from, tip, t), Lerp(tip, to, t), t));
+    }
+}
+} // namespace
+
 std::vector<Vec3> StreetMap::Way(std::span<const int> stops) const
 {
     std::vector<Vec3> way;
@@ -220,17 +233,10 @@ std::vector<Vec3> StreetMap::Way(std::span<const int> stops) const
             const bool forward = road.plan->from == stops[i] && road.plan->to == stops[i + 1];
             if (!forward && (road.plan->to != stops[i] || road.plan->from != stops[i + 1])) continue;
             const std::vector<Vec3> lane = LaneLine(road, forward, 0);
-            if (!way.empty()) { // a rounded turn: the lines of both lanes meet in its middle
-                const Vec3 from = way.back(), to = lane.front();
-                const Vec3 in = Normalized(from - way[way.size() - 2]), out = Normalized(lane[1] - to);
-                const Vec3 tip = Angle(in, out) > 15 ? from + in * Meet(from, in, to, out) : (from + to) * 0.5f;
-                for (int s = 1; s < 8; ++s) {
-                    const float t = float(s) / 8;
-                    way.push_back(Lerp(Lerp(from, tip, t), Lerp(tip, to, t), t));
-                }
-            }
+            if (!way.empty()) AddTurn(way, lane[0], lane[1]);
             way.insert(way.end(), lane.begin(), lane.end());
             break;
         }
+    if (way.size() > 2 && stops.front() == stops.back()) AddTurn(way, way[0], way[1]);
     return way;
 }

@@ -66,7 +66,8 @@ public:
     std::vector<Block> blocks;
 
     std::vector<Lane> Lanes() const;  // traffic keeps right
-    // The line that a driver follows from junction to junction, turns rounded; points 2 to 8 m apart.
+    std::vector<Vec3> LaneLine(const Road&, bool forward, int lane) const; // lane 0 is next to the middle
+    // The line that a driver follows from junction to junction, turns rounded. It closes when it ends where it began.
     std::vector<Vec3> Way(std::span<const int> junctions) const;
 
 private:
@@ -75,5 +76,4 @@ private:
     void CutToMouths();
     void RoundCorners(Junction&);
     void FindBlocks();
-    std::vector<Vec3> LaneLine(const Road&, bool forward, int lane) const;
 };

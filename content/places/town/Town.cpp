@@ -1,11 +1,14 @@
 #include "content/places/DrivingScene.h"
+#include "content/places/RoundDriver.h"
 #include "content/places/Surfaces.h"
 #include "content/places/town/Blocks.h"
+#include "content/places/town/Furniture.h"
 #include "content/places/town/Hills.h"
 #include "content/places/town/Houses.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/Streets.h"
 #include "content/places/town/TownMesh.h"
+#include "engine/core/Application.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/MeshBuilder.h"
@@ -30,12 +33,17 @@ void BuildTown(Daytime time)
     BuildStreets(map, town);
     BuildBlocks(map, town);
     BuildHouses(map, town, time);
+    BuildFurniture(map, town, time);
 
     AddDistantHills({}, 1100, {0.30f, 0.38f, 0.30f, 1});
     AddSky(time);
 
-    AddSpawnPoint({-72, 0, -140}, 0);
-    AddCameraRig({-72, 3, -150}, 0);
+    const std::vector<Vec3> round = map.Way(map.plan.round);
+    const Vec3 start = Lerp(round[0], round[1], 0.5f);
+    const float yaw = HeadingDegrees(round[1] - round[0]);
+    AddSpawnPoint(start, yaw);
+    AddCameraRig(start + Euler(0, yaw, 0) * Vec3{0, 2.5f, -7}, yaw);
+    if (Application::offScreen) NewNode("Driver")->Add<RoundDriver>()->way = round;
 }
 } // namespace
 

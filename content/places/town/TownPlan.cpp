@@ -50,15 +50,14 @@ TownPlan MakeDistrict()
     TownPlan::Street hill{.from = At(4, 1), .to = At(4, 4), .laneWidth = 3.6f, .pavement = 0, .speedLimit = 70};
     hill.bends = {{188, 0.3f, -164}, {236, 4, -150}, {276, 10, -112}, {282, 16, -58}, {256, 20, -14}, {262, 21, 34},
                   {290, 18, 76},     {286, 12, 124}, {246, 5.5f, 158}, {200, 0.8f, 176}};
-    hill.bridgeFrom = 330, hill.bridgeTo = 388;
+    hill.bridgeFrom = 346, hill.bridgeTo = 408;
     hill.name = "Hill Road";
     plan.streets.push_back(hill);
 
     using Use = TownPlan::Use;
     plan.blocks = {{{-20, 0}, Use::Square},     {{-240, 170}, Use::Park},    {{90, 230}, Use::Yard},
                    {{-20, 115}, Use::Offices},  {{90, 0}, Use::Offices},     {{-130, 115}, Use::Offices}};
-    plan.round = {At(2, 0), At(2, 1), At(2, 2), At(2, 3), At(3, 3), At(4, 3), At(4, 4), At(3, 4), At(3, 5), At(2, 5), At(2, 4),
-                  At(2, 3), At(1, 3), At(1, 2), At(1, 1), At(1, 0)};
+    plan.round = {At(2, 1), At(2, 2), At(2, 3), At(3, 3), At(4, 3), At(4, 4), At(4, 1), At(3, 1), At(2, 1)};
     return plan;
 }
 } // namespace

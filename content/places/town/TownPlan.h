@@ -26,7 +26,7 @@ struct TownPlan {
     std::vector<Vec3> junctions;         // m; y is the height of the road
     std::vector<Street> streets;
     std::vector<Block> blocks;           // all others hold houses
-    std::vector<int> round;              // junctions of a drive that shows the town
+    std::vector<int> round;              // junctions of a drive that shows the town; the player starts on its first street
 
     static const TownPlan& District();   // 600 x 600 m
 };

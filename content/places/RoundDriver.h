@@ -1,0 +1,32 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Fields.h"
+#include "engine/math/Vec.h"
+#include "vehicle/core/VOKA_Input.h"
+#include <vector>
+
+class VOKA_CarController;
+
+// Drives the player's car along a closed line when nobody is there to drive it: the picture of a game without a
+// display. It lets go as soon as somebody else takes the car.
+class RoundDriver : public Component {
+public:
+    std::vector<Vec3> way;   // points 2 to 16 m apart
+    float topSpeed = 62;     // km/h
+    float sideways = 3.2f;   // m/s², what it allows itself in bends
+
+    void Frame() override;
+
+    FIELDS(Component, way, topSpeed, sideways)
+
+private:
+    bool Take();
+    size_t Ahead(size_t from, float distance) const; // the point so many metres further on
+    float AllowedSpeed(float speed) const;           // m/s, for the bends to come
+
+    Ref<VOKA_CarController> car;
+    VOKA_Input::ControlHandle control;
+    std::shared_ptr<VOKA_Inputs> pedals = std::make_shared<VOKA_Inputs>();
+    size_t nearest = 0;
+    bool released = false;
+};

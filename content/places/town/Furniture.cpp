@@ -1,0 +1,148 @@
+#include "content/places/town/Furniture.h"
+#include "content/places/DrawDistance.h"
+#include "content/places/Surfaces.h"
+#include "content/places/town/Greenery.h"
+#include "content/places/town/ParkedCars.h"
+#include "content/places/town/Props.h"
+#include "content/places/town/StreetMap.h"
+#include "content/places/town/TownMesh.h"
+#include "engine/math/Numbers.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Flare.h"
+#include "engine/render/Light.h"
+#include "engine/render/Model.h"
+
+namespace {
+using Road = StreetMap::Road;
+
+class StreetSide {
+public:
+    StreetSide(const Road& r, float s, Ref<Node> p, Ref<DrawDistance> n, Daytime t, uint32_t seed)
+        : road(r), side(s), parent(p), near(n), time(t), dice(seed)
+    {
+    }
+    void Build()
+    {
+        const float from = road.line.front().way + 6, to = road.line.back().way - 6;
+        constexpr float step = 7; // m; lamps, trees and bins take turns
+        int place = side > 0 ? 0 : 2;
+        for (float way = from; way < to; way += step, ++place) {
+            if (place % 4 == 0) AddLamp(way);
+            else if (place % 2 == 0 && road.plan->lanesForward > 1) AddStreetTree(way);
+            else if (place % 9 == 5) AddProp(PropKind::Bin, Foot(way, road.Outer() - 0.6f), dice.Range(0.f, 360.f), parent, near);
+        }
+        if (road.plan->parking > 0) ParkCars();
+        AddMesh(parent, "Street side", things, true);
+        AddMesh(parent, "Wheels", cars.plain);
+        if (cars.paint.VertexCount() == 0) return;
+        const Ref<Model> paint = NewNode("Standing cars", parent)->Add<Model>();
+        paint->mesh = cars.paint.Build("Standing cars");
+        paint->materials = {surfaces::Gloss()};
+    }
+
+private:
+    Vec3 Foot(float way, float offset) const
+    {
+        const StreetMap::Station s = road.On(way);
+        return s.at + s.right * (offset * side) + Vec3{0, offset > road.half ? kerbHeight : 0, 0};
+    }
+    void AddPost(Vec3 foot, float width, float height)
+    {
+        const Ref<BoxCollider> box = parent->Add<BoxCollider>();
+        box->centre = foot + Vec3{0, height / 2, 0}, box->size = {width, height, width};
+    }
+    void AddLamp(float way)
+    {
+        constexpr float high = 6.6f, reach = 1.7f;
+        const Vec3 foot = Foot(way, road.half + 0.6f);
+        const Quat turn = LookAlong(road.On(way).right * -side); // +z towards the road
+        things.smoothSides = 6;
+        things.colour = {0.26f, 0.28f, 0.30f, 1};
+        const Vec2 pole[] = {{0.11f, 0}, {0.1f, 0.9f}, {0.065f, 1}, {0.045f, high}};
+        things.At(foot, turn).Lathe(pole, 40);
+        things.Box({0.07f, 0.07f, reach}, {0, high, reach / 2 - 0.05f});
+        things.Box({0.22f, 0.08f, 0.62f}, {0, high - 0.02f, reach});
+        things.colour = {1, 0.97f, 0.88f, 1};
+        things.Box({0.18f, 0.03f, 0.54f}, {0, high - 0.07f, reach}).At({});
+        AddPost(foot, 0.2f, 3);
+        if (time == Daytime::Night) AddLight(foot + turn * Vec3{0, high - 0.15f, reach});
+    }
+    void AddLight(Vec3 at)
+    {
+        const Ref<Node> lamp = NewNode("Lamp", parent);
+        lamp->SetPose(at, Euler(90, 0, 0));
+        const Ref<Light> light = lamp->Add<Light>();
+        light->shape = LightShape::Point;
+        light->colour = {1, 0.80f, 0.54f, 1};
+        light->intensity = 1.3f;
+        light->range = 22;
+        const Ref<Flare> flare = lamp->Add<Flare>();
+        flare->size = 1.5f;
+        flare->intensity = 0.8f;
+        flare->colour = light->colour;
+        flare->maxDistance = 260;
+    }
+    void AddStreetTree(float way)
+    {
+        const Vec3 foot = Foot(way, road.half + 1.3f);
+        things.colour = {0.40f, 0.34f, 0.28f, 1};
+        things.Quad(foot + Vec3{-0.7f, 0.01f, -0.7f}, foot + Vec3{-0.7f, 0.01f, 0.7f}, foot + Vec3{0.7f, 0.01f, 0.7f}, foot + Vec3{0.7f, 0.01f, -0.7f});
+        AddTree(things, TreeKind::Round, foot, dice.Range(6.5f, 8.5f), dice);
+        AddPost(foot, 0.35f, 3);
+    }
+    void ParkCars()
+    {
+        const float to = road.line.back().way - 12;
+        for (float way = road.line.front().way + 12; way < to; way += dice.Range(5.6f, 6.4f)) {
+            if (dice.Chance(0.42f)) continue;
+            const StreetMap::Station s = road.On(way);
+            const Vec3 foot = Foot(way, road.half - road.plan->parking / 2 + dice.Range(-0.08f, 0.12f));
+            const Quat turn = LookAlong(Vec3{-s.right.z, 0, s.right.x} * side) * Euler(0, dice.Range(-1.5f, 1.5f), 0); // traffic keeps right
+            const Vec3 size = AddParkedCar(cars, foot, turn, dice);
+            const Ref<Node> node = NewNode("Standing car", parent);
+            node->SetPose(foot, turn);
+            const Ref<BoxCollider> box = node->Add<BoxCollider>();
+            box->size = {size.x, size.y - 0.2f, size.z}, box->centre = {0, size.y / 2 + 0.1f, 0};
+        }
+    }
+
+    const Road& road;
+    float side;
+    Ref<Node> parent;
+    Ref<DrawDistance> near;
+    Daytime time;
+    Dice dice;
+    MeshBuilder things;
+    ParkedCarMeshes cars;
+};
+
+// Things that stand about on the yard and the square, there to be driven over.
+void ScatterProps(const StreetMap& map, Ref<Node> parent, Ref<DrawDistance> near)
+{
+    Dice dice(3);
+    for (const StreetMap::Block& block : map.blocks) {
+        const Vec3 middle = block.Centre() + Vec3{0, kerbHeight, 0};
+        if (block.Open() || block.use != TownPlan::Use::Yard) continue;
+        for (int row = 0; row < 5; ++row) // a wall of crates between the ramps
+            for (int i = 0; i < 5 - row; ++i)
+                AddProp(PropKind::Crate, middle + Vec3{(float(i) - float(4 - row) / 2) * 0.84f, 0.81f * float(row), 0}, 0, parent, near);
+        for (int i = 0; i < 9; ++i) // a slalom
+            AddProp(PropKind::Cone, middle + Vec3{18, 0, -32 + 8 * float(i)}, dice.Range(0.f, 360.f), parent, near);
+        for (int i = 0; i < 8; ++i)
+            AddProp(PropKind::Barrel, middle + Vec3{-16 + dice.Range(-4.f, 4.f), 0, dice.Range(14.f, 26.f)}, 0, parent, near);
+    }
+}
+} // namespace
+
+void BuildFurniture(const StreetMap& map, Ref<Node> town, Daytime time)
+{
+    const Ref<Node> furniture = NewNode("Furniture", town);
+    const Ref<DrawDistance> near = furniture->Add<DrawDistance>();
+    near->distance = 110;
+    uint32_t seed = 900;
+    for (const Road& road : map.roads)
+        if (road.plan->pavement > 0)
+            for (const float side : {-1.f, 1.f}) StreetSide(road, side, furniture, near, time, ++seed).Build();
+    ScatterProps(map, furniture, near);
+}
