@@ -11,22 +11,26 @@ class VOKA_CarController;
 // display. It lets go as soon as somebody else takes the car.
 class RoundDriver : public Component {
 public:
-    std::vector<Vec3> way;   // points 2 to 16 m apart
+    std::vector<Vec3> way;   // evenly spaced
+    float spacing = 2;       // m between its points
     float topSpeed = 62;     // km/h
-    float sideways = 3.2f;   // m/s², what it allows itself in bends
+    float sideways = 4;      // m/s², what it allows itself in bends
+    float braking = 4.5f;    // m/s²
 
     void Frame() override;
 
-    FIELDS(Component, way, topSpeed, sideways)
+    FIELDS(Component, way, spacing, topSpeed, sideways, braking)
 
 private:
     bool Take();
-    size_t Ahead(size_t from, float distance) const; // the point so many metres further on
-    float AllowedSpeed(float speed) const;           // m/s, for the bends to come
+    Vec3 Ahead(float distance) const;      // the point so many metres further on
+    float AllowedSpeed(float speed) const; // m/s, for the bends to come
+    void BackOnTheRoad();
 
     Ref<VOKA_CarController> car;
     VOKA_Input::ControlHandle control;
     std::shared_ptr<VOKA_Inputs> pedals = std::make_shared<VOKA_Inputs>();
     size_t nearest = 0;
+    float standing = 0;      // s
     bool released = false;
 };

@@ -237,6 +237,15 @@ std::vector<Vec3> StreetMap::Way(std::span<const int> stops) const
             way.insert(way.end(), lane.begin(), lane.end());
             break;
         }
-    if (way.size() > 2 && stops.front() == stops.back()) AddTurn(way, way[0], way[1]);
-    return way;
+    const bool closed = way.size() > 2 && stops.front() == stops.back();
+    if (closed) AddTurn(way, way[0], way[1]), way.push_back(way[0]);
+
+    std::vector<Vec3> even;
+    float left = 0; // m to the next point
+    for (size_t i = 0; i + 1 < way.size(); ++i) {
+        const float length = Distance(way[i], way[i + 1]);
+        for (; left < length; left += wayStep) even.push_back(Lerp(way[i], way[i + 1], left / length));
+        left -= length;
+    }
+    return even;
 }

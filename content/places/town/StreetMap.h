@@ -68,6 +68,7 @@ public:
     std::vector<Lane> Lanes() const;  // traffic keeps right
     std::vector<Vec3> LaneLine(const Road&, bool forward, int lane) const; // lane 0 is next to the middle
     // The line that a driver follows from junction to junction, turns rounded. It closes when it ends where it began.
+    static constexpr float wayStep = 2; // m between its points
     std::vector<Vec3> Way(std::span<const int> junctions) const;
 
 private:

@@ -39,7 +39,7 @@ void BuildTown(Daytime time)
     AddSky(time);
 
     const std::vector<Vec3> round = map.Way(map.plan.round);
-    const Vec3 start = Lerp(round[0], round[1], 0.5f);
+    const Vec3 start = round[3];
     const float yaw = HeadingDegrees(round[1] - round[0]);
     AddSpawnPoint(start, yaw);
     AddCameraRig(start + Euler(0, yaw, 0) * Vec3{0, 2.5f, -7}, yaw);
