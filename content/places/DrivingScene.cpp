@@ -1,5 +1,7 @@
 #include "content/places/DrivingScene.h"
+#include "content/places/KeyHelp.h"
 #include "content/places/PlayerStart.h"
+#include "content/places/SpeedReadout.h"
 #include "engine/audio/Listener.h"
 #include "engine/math/Noise.h"
 #include "engine/math/Rotation.h"
@@ -9,10 +11,13 @@
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 #include "engine/render/PostEffects.h"
+#include "engine/ui/Canvas.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
 #include "vehicle/input_camera_hud/VOKA_InputManager.h"
+
+#include <utility>
 
 void AddVehicleServices()
 {
@@ -34,6 +39,13 @@ void AddCameraRig(Vec3 position, float yaw)
     lens->Add<PostEffects>();
     lens->Add<Listener>();
     rig->Add<VOKA_Camera>();
+}
+
+void AddScreens()
+{
+    NewCanvas("Read-out")->node->Add<SpeedReadout>();
+    static bool keysShown = false;
+    if (!std::exchange(keysShown, true)) NewCanvas("Keys")->node->Add<KeyHelp>();
 }
 
 void AddSky(Daytime time)

@@ -19,6 +19,7 @@ void BuildTestField()
     model->materials = {surfaces::Field()};
 
     AddDistantHills({}, edge * 0.72f, {0.30f, 0.38f, 0.30f, 1});
+    AddScreens();
     AddSky(Daytime::Day);
     AddSpawnPoint({0, 0, 0}, 0);
     AddCameraRig({0, 3, -8}, 0);

@@ -6,6 +6,7 @@
 #include "engine/render/MeshBuilder.h"
 
 #include <algorithm>
+#include <span>
 
 namespace {
 using Road = StreetMap::Road;
@@ -129,27 +130,42 @@ void AddCrossing(MeshBuilder& mesh, const Road& road, const Station& a, const St
     }
 }
 
+// Between two rows; on a straight road as few and as long faces as its markings allow.
+void BuildPiece(MeshBuilder& mesh, const Road& road, const Markings& markings, std::span<const float> rows)
+{
+    const std::vector<float> columns = markings.Columns();
+    const bool straight = road.plan->bends.empty();
+    for (size_t i = 0; i + 1 < rows.size(); ++i)
+        if (markings.IsCrossing((rows[i] + rows[i + 1]) / 2)) AddCrossing(mesh, road, road.On(rows[i]), road.On(rows[i + 1]));
+    for (size_t c = 0; c + 1 < columns.size(); ++c)
+        for (size_t i = 0, end; i + 1 < rows.size(); i = end) {
+            const auto look = [&](size_t row) {
+                const float way = (rows[row] + rows[row + 1]) / 2;
+                return markings.IsCrossing(way) ? Colour{0, 0, 0, 0} : markings.At((columns[c] + columns[c + 1]) / 2, way);
+            };
+            const Colour colour = look(i);
+            end = i + 1;
+            while (straight && end + 1 < rows.size() && Same(look(end), colour)) ++end;
+            if (colour.a > 0) Band(mesh, road.On(rows[i]), road.On(rows[end]), {columns[c], 0}, {columns[c + 1], 0}, colour);
+        }
+    if (straight) AddEdges(mesh, road, road.On(rows.front()), road.On(rows.back()));
+    else
+        for (size_t i = 0; i + 1 < rows.size(); ++i) AddEdges(mesh, road, road.On(rows[i]), road.On(rows[i + 1]));
+}
+
 void BuildRoad(const StreetMap& map, const Road& road, Ref<Node> parent)
 {
     const auto crossed = [&](int junction) { return road.plan->pavement > 0 && map.junctions[junction].arms.size() > 2; };
     const Markings markings(road, crossed(road.plan->from), crossed(road.plan->to));
-    const std::vector<float> rows = markings.Rows(), columns = markings.Columns();
-    const int pieces = std::max(1, int(std::lround(road.Length() / pieceLength)));
-    MeshBuilder mesh;
-    int piece = 1;
-    for (size_t i = 0; i + 1 < rows.size(); ++i) {
-        const Station a = road.On(rows[i]), b = road.On(rows[i + 1]);
-        const float way = (a.way + b.way) / 2;
-        if (markings.IsCrossing(way)) AddCrossing(mesh, road, a, b);
-        else
-            for (size_t c = 0; c + 1 < columns.size(); ++c)
-                Band(mesh, a, b, {columns[c], 0}, {columns[c + 1], 0}, markings.At((columns[c] + columns[c + 1]) / 2, way));
-        AddEdges(mesh, road, a, b);
-        const bool last = i + 2 == rows.size();
-        if (last || b.way - road.line.front().way > road.Length() * float(piece) / float(pieces)) {
-            AddMesh(parent, road.plan->name, mesh);
-            ++piece;
-        }
+    const std::vector<float> rows = markings.Rows();
+    const float pieces = std::max(1.f, std::round(road.Length() / pieceLength));
+    float piece = 1;
+    for (size_t from = 0, to = 1; to < rows.size(); ++to) {
+        if (to + 1 < rows.size() && rows[to] - rows[0] < road.Length() * piece / pieces) continue;
+        MeshBuilder mesh;
+        BuildPiece(mesh, road, markings, std::span(rows).subspan(from, to - from + 1));
+        AddMesh(parent, road.plan->name, mesh);
+        from = to, ++piece;
     }
 }
 

@@ -36,6 +36,7 @@ void BuildTown(Daytime time)
     BuildFurniture(map, town, time);
 
     AddDistantHills({}, 1100, {0.30f, 0.38f, 0.30f, 1});
+    AddScreens();
     AddSky(time);
 
     const std::vector<Vec3> round = map.Way(map.plan.round);
