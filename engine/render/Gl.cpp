@@ -45,9 +45,9 @@ const Egl& TheEgl()
 
 bool Gl::Load()
 {
-    static void* const library = Library("libGLESv2.so.2");
-    bool complete = library != nullptr;
-#define GL_FIND(name) complete = Find(library, "gl" #name, name) && complete;
+    void* const found = Library(library);
+    bool complete = found != nullptr;
+#define GL_FIND(name) complete = Find(found, "gl" #name, name) && complete;
     GL_FUNCTIONS(GL_FIND)
 #undef GL_FIND
     return complete;

@@ -78,13 +78,23 @@ bool GiveUp(std::string_view reason)
     return false;
 }
 
+// Those that draw on the screen or into targets, by order; in a list that keeps its memory.
+const std::vector<Camera*>& CamerasInOrder(bool withTarget)
+{
+    static std::vector<Camera*> cameras; // a callback while painting may not change it
+    cameras.clear();
+    for (Camera* camera : RenderList::cameras) {
+        if (bool(camera->target) != withTarget) continue;
+        const auto later = [&](const Camera* other) { return other->order > camera->order; };
+        cameras.insert(std::find_if(cameras.begin(), cameras.end(), later), camera);
+    }
+    return cameras;
+}
+
 // All cameras of the screen and the interface, into a part of a picture that is `scale` times the screen.
 void DrawScreen(uint32_t framebuffer, int width, int height, float scale, Area tile)
 {
-    std::vector<Camera*> cameras; // a callback while painting may not change the list
-    for (Camera* camera : RenderList::cameras)
-        if (!camera->target) cameras.push_back(camera);
-    std::stable_sort(cameras.begin(), cameras.end(), [](Camera* a, Camera* b) { return a->order < b->order; });
+    const std::vector<Camera*>& cameras = CamerasInOrder(false);
     if (cameras.empty()) {
         gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
         gl.ClearColor(0, 0, 0, 1);
@@ -184,15 +194,11 @@ void DrawFrame()
     const double start = Clock::Stopwatch();
     RenderList::Refresh();
     const double refreshed = Clock::Stopwatch() - start;
-    const bool seen = !Render::onlyCaptures || !captures.empty();
+    const bool asked = std::any_of(captures.begin(), captures.end(), [](const auto& c) { return !c->drawn; });
+    const bool seen = !Render::onlyCaptures || asked;
     if (mode != RenderMode::None && seen && (!surface || surface->MakeCurrent())) {
         drawer->figures = {};
-        std::vector<Camera*> withTarget;
-        for (Camera* camera : RenderList::cameras)
-            if (camera->target) withTarget.push_back(camera);
-        std::stable_sort(withTarget.begin(), withTarget.end(),
-                         [](Camera* a, Camera* b) { return a->order < b->order; });
-        for (Camera* camera : withTarget)
+        for (Camera* camera : CamerasInOrder(true))
             drawer->Draw(*camera, GpuStore::Framebuffer(*camera->target), camera->target->Width(),
                          camera->target->Height());
         DrawScreen(surface ? 0 : GpuStore::Framebuffer(*screen), Render::Width(), Render::Height(), 1, {0, 0, 1, 1});

@@ -1,72 +1,213 @@
-// Places in pictures drawn off screen.
+// Places in pictures that are drawn off screen.
+#include "engine/core/Allocations.h"
 #include "engine/core/Clock.h"
-#include "engine/core/Frame.h"
-#include "engine/render/Render.h"
+#include "engine/core/Event.h"
+#include "engine/core/Log.h"
+#include "engine/render/Decal.h"
+#include "engine/render/Gl.h"
+#include "engine/render/PictureFile.h"
+#include "engine/render/UiMesh.h"
+#include "tests/engine/render/RenderTest.h"
 #include "tests/engine/render/Street.h"
 
-#include <cstdlib>
 #include <filesystem>
-#include <gtest/gtest.h>
-#include <thread>
+
+using PictureTest = OffScreenTest;
+
+TEST_F(PictureTest, FrontsAreClockwiseAndMirroredNodesShowTheSameSide)
+{
+    Camera* const camera = AddCamera({0, 0, -5});
+    const auto triangle = [&](bool clockwise, float x, float scale) {
+        const Ref<Mesh> mesh = Mesh::Create();
+        mesh->SetVertices(std::vector<Vec3>{{-0.5f, -0.5f, 0}, {0, 0.7f, 0}, {0.5f, -0.5f, 0}});
+        mesh->SetIndices(clockwise ? std::vector<uint32_t>{0, 1, 2} : std::vector<uint32_t>{0, 2, 1});
+        mesh->UpdateBounds();
+        const Ref<Node> node = AddModel(mesh, Plain({1, 0, 0, 1}), {x, 0, 0});
+        node->SetLocalScale({scale, 1, 1});
+    };
+    const struct {
+        bool clockwise;
+        float scale;
+    } cases[] = {{true, 1}, {false, 1}, {true, -1}, {false, -1}};
+    for (int i = 0; i < 4; ++i) triangle(cases[i].clockwise, float(i) * 1.5f - 2, cases[i].scale);
+    OneFrame();
+    for (int i = 0; i < 4; ++i) {
+        const Vec3 at{float(i) * 1.5f - 2, 0, 0};
+        EXPECT_EQ(PixelAt(*camera, at).r > 0.8f, cases[i].clockwise) << "case " << i;
+        EXPECT_EQ(camera->WorldToScreen(at).x > 640, at.x > 0);
+    }
+}
+
+TEST_F(PictureTest, SunlitGroundIsCleanItsShadowStandsStill)
+{
+    Camera* const camera = AddCamera({0, 6, -12}, {0, 0, 4});
+    const Ref<Light> sun = AddSun({40, 30, 0});
+    AddModel(MeshBuilder().Plane({60, 60}, 4, 4).Build(), Grey("Lit"));
+    AddModel(MeshBuilder().Box({2, 3, 2}).Build(), Grey("Lit"), {0, 1.5f, 2});
+    const auto brightness = [&](int x, int z) { // on a line across the edge of the shadow, and all around
+        const Colour c = PixelAt(*camera, {float(x) * 0.5f, 0, float(z) * 0.5f});
+        return (c.r + c.g + c.b) / 3;
+    };
+    OneFrame();
+    const Vec3 fall = sun->node->Forward();
+    const Vec3 shaded = Vec3{0, 3, 2} + fall * (2.4f / -fall.y) - Vec3{0, 0.6f, 0};
+    const float dark = PixelAt(*camera, shaded).g, light = PixelAt(*camera, {-4, 0, 0}).g;
+    EXPECT_LT(dark, light * 0.75f);
+
+    int spots = 0;
+    for (int x = -12; x < -3; ++x)
+        for (int z = -6; z < 12; ++z) spots += std::fabs(brightness(x, z) - light) > 0.05f;
+    EXPECT_EQ(spots, 0) << "a surface that lies in the sun shades itself";
+
+    std::vector<float> before, after;
+    const auto edge = [&](std::vector<float>& list) {
+        for (int i = 0; i < 60; ++i) {
+            const Colour c = PixelAt(*camera, shaded + Vec3{float(i) * 0.05f, 0, 0});
+            list.push_back(c.g);
+        }
+    };
+    edge(before);
+    camera->node->SetPosition({0.013f, 6.004f, -12.021f});
+    OneFrame();
+    edge(after);
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(before[i], after[i], 0.06f) << i;
+}
+
+TEST_F(PictureTest, ADecalCoversExactlyItsBoxAlsoFarAway)
+{
+    AddSun({60, 0, 0});
+    AddModel(MeshBuilder().Plane({200, 200}, 4, 4).Build(), Grey("Lit"));
+    const uint8_t green[] = {0, 255, 0, 255};
+    const Ref<Material> paint = Material::Create("Decal");
+    paint->Set("Base_Map", Texture::Create(1, 1, green));
+    const Ref<Decal> decal = NewNode("Decal")->Add<Decal>();
+    decal->node->SetPose({3, 1, 40}, Euler(90, 0, 0)); // looks down from 1 m
+    decal->material = paint;
+    decal->size = {4, 4, 2};
+    decal->pivot = {0, 0, 1};
+    Camera* const camera = AddCamera({0, 8, 0}, {3, 0, 40});
+    const auto green01 = [&](Vec3 at) {
+        const Colour c = PixelAt(*camera, at);
+        return c.g - c.r;
+    };
+    for (const bool seen : {true, false}) {
+        OneFrame();
+        for (const float x : {1.25f, 3.f, 4.75f}) EXPECT_EQ(green01({x, 0, 40}) > 0.3f, seen) << x;
+        for (const float z : {38.5f, 41.5f}) EXPECT_EQ(green01({3, 0, z}) > 0.3f, seen) << z;
+        for (const float x : {0.75f, 5.25f}) EXPECT_LT(green01({x, 0, 40}), 0.1f) << x;
+        decal->drawDistance = 20;
+    }
+}
+
+TEST_F(PictureTest, AStreetByDayAndByNight)
+{
+    for (const bool night : {false, true}) {
+        Street street(night);
+        for (int i = 0; i < 3; ++i) OneFrame();
+        Camera* const camera = street.camera.Pointer();
+        const Colour sky = PixelAt(*camera, {0, 120, 300}), road = PixelAt(*camera, {1.9f, 0, 3});
+        const Colour beam = PixelAt(*camera, {1.9f, 0, 1}), tail = PixelAt(*camera, {-1.35f, 0.76f, -2.3f});
+        if (night) {
+            EXPECT_LT(sky.g, 0.25f);
+            EXPECT_GT(beam.g, 0.3f) << "the road before oncoming headlights";
+            EXPECT_GT(tail.r, 0.8f);
+        } else {
+            EXPECT_GT(sky.b, sky.r + 0.1f);
+            EXPECT_NEAR(road.r, road.b, 0.12f);
+            EXPECT_GT(road.g, 0.15f);
+            EXPECT_LT(road.g, 0.7f);
+        }
+        Save(night ? "street-night" : "street-day");
+        DestroyNow(street.root);
+    }
+}
+
+TEST_F(PictureTest, AQuietFrameAsksForNoMemory)
+{
+    if (!Allocations::Available()) GTEST_SKIP() << "a memory checker counts instead";
+    Street street;
+    for (int i = 0; i < 4; ++i) OneFrame();
+    const uint64_t before = Allocations::ThreadBytes();
+    for (int i = 0; i < 4; ++i) OneFrame();
+    EXPECT_EQ(Allocations::ThreadBytes() - before, 0u);
+}
 
 namespace {
-struct Picture : testing::Test {
-    void SetUp() override
-    {
-        StartGame();
-        Clock::UseTestClock(1 / 60.f);
-        if (!Render::StartOffScreen(1280, 720)) GTEST_SKIP() << "no graphics on this machine";
-    }
-    void TearDown() override { Render::Stop(); }
-};
-
-void Save(const std::string& name, int factor = 1) // to be looked at
+bool panelShown = true;
+void PaintPanel() // a white square in the lower left corner of the screen
 {
-    const auto path = std::filesystem::temp_directory_path() / "pictures" / (name + ".png");
-    const auto result = Render::Capture(path.string(), factor);
-    for (int i = 0; i < 3000 && !result.Done(); ++i) {
-        OneFrame();
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
+    UiMesh mesh;
+    mesh.Quad({10, 10, 50, 50}, {0, 0, 1, 1}, UiMesh::Pack({1, 1, 1, 1}));
+    if (panelShown) Render::DrawOverlay(mesh, {});
 }
 } // namespace
 
-TEST_F(Picture, StreetByDay)
+TEST_F(PictureTest, CapturesTheFrameUnderWayInAnySizeWhileTimeStands)
 {
-    Street street;
+    AddCamera({0, 0, -5})->drawSky = false;
+    AddModel(MeshBuilder().Box({1, 1, 1}).Build(), Plain({1, 0, 0, 1}));
+    Render::SetOverlay(PaintPanel);
+    Clock::timeScale = 0;
     OneFrame();
-    Save("street-day");
-    street.LookFrom({3.5f, 1.5f, 3.5f}, {-1.5f, 0.6f, 0});
-    Save("street-car");
-    std::printf("%d triangles, %d calls\n", Render::Figures().triangles, Render::Figures().calls);
-}
-
-TEST_F(Picture, StreetByNight)
-{
-    Street street(true);
-    OneFrame();
-    Save("street-night");
-    street.LookFrom({3.5f, 1.5f, 3.5f}, {-1.5f, 0.6f, 0});
-    Save("street-night-car");
-}
-
-TEST_F(Picture, Looks)
-{
-    Render::settings.ambientOcclusion = !getenv("NOAO");
-    for (bool night : {false, true}) {
-        Street street(night);
-        const std::string name = night ? "n-" : "d-";
-        OneFrame();
-        Save(name + "chase");
-        street.LookFrom({2.6f, 1.3f, 3.2f}, {-1.2f, 0.6f, 0.6f});
-        Save(name + "front");
-        street.LookFrom({0.3f, 0.9f, -3.6f}, {-1.9f, 0.7f, -1});
-        Save(name + "rear");
-        street.LookFrom({-6, 3, 60}, {4, 3, 20});
-        Save(name + "sun");
-        street.LookFrom({-30, 25, -40}, {0, 0, 40});
-        Save(name + "above");
-        DestroyNow(street.root);
+    const struct {
+        int factor, tile;
+        bool shown;
+    } cases[] = {{1, 8192, true}, {2, 8192, true}, {2, 500, true}, {2, 8192, false}};
+    const std::string path = testing::TempDir() + "capture.png";
+    for (const auto& c : cases) {
+        std::filesystem::remove(path);
+        Render::largestTile = c.tile;
+        panelShown = c.shown;
+        WaitFor(Render::Capture(path, c.factor), Render::CaptureResult::State::Written);
+        const PixelPicture picture = PictureFile::Read(path);
+        ASSERT_EQ(picture.width, 1280 * c.factor);
+        ASSERT_EQ(picture.height, 720 * c.factor);
+        const auto red = [&](int x, int y) { return picture.pixels[size_t(y * c.factor * picture.width + x * c.factor) * 4]; };
+        EXPECT_GT(red(640, 360), 200) << "the box in the middle";
+        EXPECT_EQ(red(55, 55) == 255, c.shown);
+        EXPECT_LT(red(65, 65), 100);
     }
-    Render::settings = {};
+    Render::largestTile = 8192;
+    Render::SetOverlay(nullptr);
+
+    static int errors = 0;
+    const struct Listener {
+        void Hear(std::string_view, std::string_view, LogKind kind) { errors += kind == LogKind::Error; }
+    } listener;
+    onLog.Add<&Listener::Hear>(const_cast<Listener*>(&listener));
+    WaitFor(Render::Capture("/proc/no such folder/picture.png"), Render::CaptureResult::State::Failed);
+    onLog.Remove<&Listener::Hear>(const_cast<Listener*>(&listener));
+    EXPECT_EQ(errors, 1);
+}
+
+TEST_F(PictureTest, WhoeverIsDestroyedInAFrameNoLongerDrawsInIt)
+{
+    const Ref<Node> rig = AddCamera({})->node;
+    rig->SetActive(false);
+    const Ref<Node> photo = AddCamera({})->node;
+    OneFrame();
+    EXPECT_EQ(Render::Figures().cameras, 1);
+    Destroy(photo);
+    rig->SetActive(true);
+    OneFrame();
+    EXPECT_EQ(Render::Figures().cameras, 1);
+    EXPECT_EQ(Camera::Main(), rig->Get<Camera>());
+}
+
+TEST(NoGraphicsDeathTest, AreOneNoticeAndTheGameGoesOn)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+    const auto play = [](bool library) {
+        if (library) setenv("__EGL_VENDOR_LIBRARY_FILENAMES", "/none", true); // it is there, but no driver
+        else Gl::library = "libNone.so";
+        StartGame();
+        if (Render::StartOffScreen() || Render::Mode() != RenderMode::None) std::exit(1);
+        Street street;
+        const auto capture = Render::Capture("/tmp/never.png");
+        OneFrame();
+        std::exit(capture.Get() == Render::CaptureResult::State::Failed && Render::Figures().cameras == 1 ? 0 : 2);
+    };
+    const auto notice = testing::MatchesRegex("Notice: There is no [^\n]* without pictures.\n[^\n]*never.png was not written[^\n]*\n");
+    EXPECT_EXIT(play(false), testing::ExitedWithCode(0), notice);
+    EXPECT_EXIT(play(true), testing::ExitedWithCode(0), notice);
 }
