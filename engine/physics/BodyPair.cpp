@@ -1,7 +1,9 @@
 #include "engine/physics/BodyPair.h"
 #include "engine/physics/BoxContacts.h"
+#include "engine/physics/SurfaceContacts.h"
 #include <BulletCollision/CollisionDispatch/btCollisionObjectWrapper.h>
 #include <BulletCollision/CollisionDispatch/btCompoundCompoundCollisionAlgorithm.h>
+#include <BulletCollision/CollisionDispatch/btInternalEdgeUtility.h>
 #include <BulletCollision/CollisionDispatch/btManifoldResult.h>
 #include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
 #include <BulletCollision/NarrowPhaseCollision/btPolyhedralContactClipping.h>
@@ -45,6 +47,7 @@ struct Placed { // a collider where it is now
 };
 
 bool FlatSided(const ColliderCore& c) { return c.kind == ShapeKind::Box || c.kind == ShapeKind::Hull; }
+bool Round(const ColliderCore& c) { return c.kind == ShapeKind::Sphere || c.kind == ShapeKind::Capsule; }
 
 struct ClippedHulls : btDiscreteCollisionDetectorInterface::Result {
     ContactArea& area;
@@ -79,11 +82,12 @@ void Renew(btPersistentManifold& m, const ContactArea& area, int indexA, int ind
     int newcomers = 0;
     m.setNumContacts(area.count);
     for (int i = 0; i < area.count; ++i) {
-        const btVector3 &onB = area.corners[i].onB, onA = onB + area.normal * area.corners[i].distance;
+        const ContactArea::Corner& corner = area.corners[i];
+        const btVector3 onA = corner.onB + corner.normal * corner.distance;
         btManifoldPoint& point = m.getContactPoint(i);
-        point = btManifoldPoint(a.invXform(onA), b.invXform(onB), area.normal, area.corners[i].distance);
+        point = btManifoldPoint(a.invXform(onA), b.invXform(corner.onB), corner.normal, corner.distance);
         point.m_positionWorldOnA = onA;
-        point.m_positionWorldOnB = onB;
+        point.m_positionWorldOnB = corner.onB;
         point.m_index0 = indexA;
         point.m_index1 = indexB;
         int same = -1;
@@ -175,7 +179,9 @@ private:
                const btDispatcherInfo& info, btManifoldResult* result)
     {
         Part* part = Find(a.index, b.index);
-        if (!FlatSided(a.collider) || !FlatSided(b.collider)) {
+        const bool flat = FlatSided(a.collider) && FlatSided(b.collider);
+        const bool rolls = (Round(a.collider) && b.collider.kind == ShapeKind::Surface) || (a.collider.kind == ShapeKind::Surface && Round(b.collider));
+        if (!flat && !rolls) {
             const btCollisionObjectWrapper partA(wholeA, a.collider.shape, wholeA->getCollisionObject(), a.place, -1, a.index);
             const btCollisionObjectWrapper partB(wholeB, b.collider.shape, wholeB->getCollisionObject(), b.place, -1, b.index);
             if (!part) {
@@ -195,8 +201,9 @@ private:
         }
         ContactArea area;
         const bool boxes = a.collider.kind == ShapeKind::Box && b.collider.kind == ShapeKind::Box;
-        const bool meet = boxes ? BoxesMeet(a.place, a.collider.half, b.place, b.collider.half, reach, part ? part->axis : -1, area)
-                                : HullsMeet(a, b, area);
+        const bool meet = boxes   ? BoxesMeet(a.place, a.collider.half, b.place, b.collider.half, reach, part ? part->axis : -1, area)
+                          : rolls ? MeetsSurface(a.collider, a.place, b.collider, b.place, reach, area)
+                                  : HullsMeet(a, b, area);
         if (!part) {
             if (!meet) return;
             parts.push_back({a.index, b.index});
@@ -206,7 +213,7 @@ private:
         part->near = true;
         btPersistentManifold& m = *part->manifold;
         if (meet) Renew(m, area, a.index, b.index);
-        else if (boxes) m.clearManifold();
+        else if (boxes || rolls) m.clearManifold();
         else m.refreshContactPoints(m.getBody0()->getWorldTransform(), m.getBody1()->getWorldTransform());
         part->axis = area.axis;
     }
@@ -230,10 +237,19 @@ struct MakeBodyPair : btCollisionAlgorithmCreateFunc {
         return new (info.m_dispatcher1->allocateCollisionAlgorithm(sizeof(BodyPair))) BodyPair(info);
     }
 };
+
+// What slides over a surface must not stumble over the edges between its triangles.
+bool SmoothSeams(btManifoldPoint& point, const btCollisionObjectWrapper* a, int, int indexA, const btCollisionObjectWrapper* b, int, int indexB)
+{
+    if (b->getCollisionShape()->getShapeType() == TRIANGLE_SHAPE_PROXYTYPE) btAdjustInternalEdgeContacts(point, b, a, 0, indexB);
+    else btAdjustInternalEdgeContacts(point, a, b, 0, indexA);
+    return true;
+}
 } // namespace
 
 void UseBodyPairs(btCollisionDispatcher& dispatcher)
 {
+    gContactAddedCallback = SmoothSeams; // for objects with the flag CF_CUSTOM_MATERIAL_CALLBACK
     static MakeBodyPair make;
     for (int shape = 0; shape < MAX_BROADPHASE_COLLISION_TYPES; ++shape) {
         dispatcher.registerCollisionCreateFunc(COMPOUND_SHAPE_PROXYTYPE, shape, &make);

@@ -7,13 +7,13 @@ struct ContactArea {
     int axis = -1;               // which pair of sides or edges met: it is preferred in the next step
     int count = 0;
     struct Corner {
-        btVector3 onB;
+        btVector3 onB, normal;
         btScalar distance;       // m, negative: penetration
     } corners[16];
 
     void Add(const btVector3& onB, btScalar distance)
     {
-        if (count < 16) corners[count++] = {onB, distance};
+        if (count < 16) corners[count++] = {onB, normal, distance};
     }
     void KeepFour();             // those that span the largest area; they stand in order round its edge
 };

@@ -2,6 +2,7 @@
 #include "engine/core/Log.h"
 #include "engine/math/Matrix.h"
 #include "engine/physics/PhysicsCore.h"
+#include <BulletCollision/CollisionDispatch/btInternalEdgeUtility.h>
 #include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
 #include <BulletCollision/CollisionShapes/btShapeHull.h>
 
@@ -91,6 +92,7 @@ static btBvhTriangleMeshShape* SurfaceOf(CollisionShapes& shapes)
     if (!shapes.surface && shapes.triangles) {
         shapes.surface = std::make_unique<btBvhTriangleMeshShape>(shapes.triangles.get(), true);
         shapes.surface->setMargin(skin);
+        btGenerateInternalEdgeInfo(shapes.surface.get(), &shapes.edges);
     }
     return shapes.surface.get();
 }
@@ -378,6 +380,7 @@ void ColliderCore::AddObject()
     object->setBroadphaseHandle(
         world.broadphase.createProxy(low, high, shape->getShapeType(), object, group, mask, &world.dispatcher));
     if (isTrigger) world.triggers.push_back(this);
+    if (kind == ShapeKind::Surface) object->setCollisionFlags(object->getCollisionFlags() | btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK);
 }
 
 void ColliderCore::Remove()

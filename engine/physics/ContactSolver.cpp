@@ -1,37 +1,73 @@
 #include "engine/physics/ContactSolver.h"
 
+void ContactSolver::Push(btSolverConstraint& row, btScalar impulse)
+{
+    btSolverBody &a = m_tmpSolverBodyPool[row.m_solverBodyIdA], &b = m_tmpSolverBodyPool[row.m_solverBodyIdB];
+    a.internalGetDeltaLinearVelocity() += row.m_contactNormal1 * a.internalGetInvMass() * impulse;
+    a.internalGetDeltaAngularVelocity() += row.m_angularComponentA * impulse;
+    b.internalGetDeltaLinearVelocity() += row.m_contactNormal2 * b.internalGetInvMass() * impulse;
+    b.internalGetDeltaAngularVelocity() += row.m_angularComponentB * impulse;
+}
+
+btScalar ContactSolver::Solve(btSolverConstraint& row, btScalar least, btScalar most)
+{
+    btSolverBody &a = m_tmpSolverBodyPool[row.m_solverBodyIdA], &b = m_tmpSolverBodyPool[row.m_solverBodyIdB];
+    const btScalar speed = row.m_contactNormal1.dot(a.internalGetDeltaLinearVelocity()) +
+                           row.m_relpos1CrossNormal.dot(a.internalGetDeltaAngularVelocity()) +
+                           row.m_contactNormal2.dot(b.internalGetDeltaLinearVelocity()) +
+                           row.m_relpos2CrossNormal.dot(b.internalGetDeltaAngularVelocity());
+    const btScalar before = row.m_appliedImpulse;
+    row.m_appliedImpulse = btClamped(before + row.m_rhs - before * row.m_cfm - speed * row.m_jacDiagABInv, least, most);
+    Push(row, row.m_appliedImpulse - before);
+    return row.m_appliedImpulse - before;
+}
+
 // The push along the normal starts from its last value in Bullet itself. With all of the friction high columns would
-// sway on; with half of it they come to rest.
+// sway on; with most of it they come to rest.
 void ContactSolver::convertContacts(btPersistentManifold** manifolds, int count, const btContactSolverInfo& info)
 {
-    constexpr btScalar kept = 0.5;
+    constexpr btScalar kept = 0.8;
     btSequentialImpulseConstraintSolver::convertContacts(manifolds, count, info);
-    const auto push = [this](btSolverConstraint& row, btScalar impulse) {
-        btSolverBody &a = m_tmpSolverBodyPool[row.m_solverBodyIdA], &b = m_tmpSolverBodyPool[row.m_solverBodyIdB];
-        row.m_appliedImpulse = impulse;
-        a.internalApplyImpulse(row.m_contactNormal1 * a.internalGetInvMass(), row.m_angularComponentA, impulse);
-        b.internalApplyImpulse(row.m_contactNormal2 * b.internalGetInvMass(), row.m_angularComponentB, impulse);
-    };
+    grip.resizeNoInitialize(m_tmpSolverContactConstraintPool.size());
     for (int i = 0; i < m_tmpSolverContactConstraintPool.size(); ++i) {
         const btSolverConstraint& contact = m_tmpSolverContactConstraintPool[i];
         const auto& point = *static_cast<const btManifoldPoint*>(contact.m_originalContactPoint);
         btSolverConstraint* friction = &m_tmpSolverContactFrictionConstraintPool[contact.m_frictionIndex];
-        push(friction[0], kept * point.m_appliedImpulseLateral1);
-        push(friction[1], kept * point.m_appliedImpulseLateral2);
+        const btScalar along = kept * point.m_appliedImpulseLateral1, across = kept * point.m_appliedImpulseLateral2;
+        Push(friction[0], friction[0].m_appliedImpulse = along);
+        Push(friction[1], friction[1].m_appliedImpulse = across);
+        const btScalar stops = btFabs(friction[0].m_rhs) + btFabs(friction[1].m_rhs); // all sliding at this point
+        grip[i] = btMax(2 * contact.m_appliedImpulse, stops / btMax(contact.m_friction, btScalar(0.01)));
     }
 }
 
-btScalar ContactSolver::solveSingleIteration(int iteration, btCollisionObject** bodies, int bodyCount, btPersistentManifold** manifolds,
-                                             int manifoldCount, btTypedConstraint** joints, int jointCount, const btContactSolverInfo& info,
-                                             btIDebugDraw* draw)
+btScalar ContactSolver::solveSingleIteration(int iteration, btCollisionObject**, int, btPersistentManifold**, int, btTypedConstraint**, int,
+                                             const btContactSolverInfo& info, btIDebugDraw*)
 {
-    if (iteration > 0) {
-        for (int first = 0, last = m_tmpSolverContactConstraintPool.size() - 1; first < last; ++first, --last) {
-            m_orderTmpConstraintPool.swap(first, last);
-            m_orderFrictionConstraintPool.swap(2 * first, 2 * last);
-            m_orderFrictionConstraintPool.swap(2 * first + 1, 2 * last + 1);
-        }
+    btScalar most = 0;
+    const auto note = [&most](btScalar change) { most = btMax(most, change * change); };
+    const int joints = m_tmpSolverNonContactConstraintPool.size(), contacts = m_tmpSolverContactConstraintPool.size();
+    const bool reversed = iteration & 1;
+    for (int i = 0; i < joints; ++i) {
+        btSolverConstraint& row = m_tmpSolverNonContactConstraintPool[reversed ? joints - 1 - i : i];
+        if (iteration < row.m_overrideNumSolverIterations) note(Solve(row, row.m_lowerLimit, row.m_upperLimit));
     }
-    return btSequentialImpulseConstraintSolver::solveSingleIteration(iteration, bodies, bodyCount, manifolds, manifoldCount, joints,
-                                                                     jointCount, info, draw);
+    if (iteration >= info.m_numIterations) return most;
+    for (int i = 0; i < contacts; ++i) {
+        const int place = reversed ? contacts - 1 - i : i;
+        btSolverConstraint& contact = m_tmpSolverContactConstraintPool[place];
+        note(Solve(contact, 0, contact.m_upperLimit));
+        // A light thing wedged under a car: more push gives more friction, which gives more push. So friction counts on
+        // no more than the first pass found, or twice the push of the last step, or what stops the sliding.
+        if (iteration == 0) grip[place] = btMax(grip[place], contact.m_appliedImpulse);
+    }
+    for (int i = 0; i < contacts; ++i) {
+        const int place = reversed ? contacts - 1 - i : i;
+        const btSolverConstraint& contact = m_tmpSolverContactConstraintPool[place];
+        btSolverConstraint* friction = &m_tmpSolverContactFrictionConstraintPool[contact.m_frictionIndex];
+        const btScalar holds = friction->m_friction * btMin(contact.m_appliedImpulse, grip[place]);
+        note(Solve(friction[0], -holds, holds));
+        note(Solve(friction[1], -holds, holds));
+    }
+    return most;
 }

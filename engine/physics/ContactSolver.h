@@ -1,6 +1,7 @@
 #pragma once
-// Bullet's solver with steadier stacks: friction goes on from the last step, and the order of the contacts changes with
-// each pass, so that no corner is always served last. Internal to this folder.
+// Bullet's solver with its own passes over the contacts: friction goes on from the last step, the order turns round with
+// each pass, so that no corner is always served last, and what is wedged between two others does not explode.
+// Internal to this folder.
 #include <BulletDynamics/ConstraintSolver/btSequentialImpulseConstraintSolver.h>
 
 class ContactSolver : public btSequentialImpulseConstraintSolver {
@@ -13,4 +14,8 @@ private:
     btScalar solveSingleIteration(int iteration, btCollisionObject** bodies, int bodyCount, btPersistentManifold** manifolds,
                                   int manifoldCount, btTypedConstraint** joints, int jointCount, const btContactSolverInfo&,
                                   btIDebugDraw*) override;
+    void Push(btSolverConstraint&, btScalar impulse);
+    btScalar Solve(btSolverConstraint&, btScalar least, btScalar most);
+
+    btAlignedObjectArray<btScalar> grip; // N·s for each contact: the push that friction may count on
 };

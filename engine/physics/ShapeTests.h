@@ -7,6 +7,8 @@ struct ShapeHit {
     btVector3 point, normal;
 };
 
+btVector3 OnTriangle(const btVector3* triangle, const btVector3&); // its nearest point
+
 // Shapes that contain the start and back faces are not hit.
 bool RayHits(const ColliderCore&, const btVector3& from, const btVector3& to, ShapeHit&);
 // A sphere on its way. Touching at the start gives fraction 0; a shape that contains the start is not hit.

@@ -224,7 +224,7 @@ TEST_F(Body_, APropSleepsOnThroughAReplay)
 
     // It stands, topples when hit at breast height, and lies.
     EXPECT_LT(Angle(UpOf(pillar->Rotation()), Vec3::Up()), 10);
-    pillar->AddForceAt({250, 0, 0}, pillar->Position() + Vec3{0, 0.9f, 0}, Push::Impulse);
+    pillar->AddForceAt({0, 0, 250}, pillar->Position() + Vec3{0, 0.9f, 0}, Push::Impulse);
     Steps(150);
     EXPECT_GT(Angle(UpOf(pillar->Rotation()), Vec3::Up()), 60);
 }

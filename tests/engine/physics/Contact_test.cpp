@@ -271,6 +271,52 @@ TEST_F(Contact_, AHeavyBoxStaysAboveTheGround)
     EXPECT_LT(Length(plate->Velocity()) + Length(box->Velocity()), 0.01f);
 }
 
+TEST_F(Contact_, SeamsOfASurfaceThrowNobody)
+{
+    enum Shape { Box, Ball, Capsule, Barrel };
+    for (Shape shape : {Box, Ball, Capsule, Barrel})
+        for (float square : {1.f, 3.f}) {
+            SCOPED_TRACE(testing::Message() << "shape " << shape << ", squares of " << square << " m");
+            StartGame();
+            Clock::UseTestClock(0.02f);
+            Ref<CollisionMesh> road = new CollisionMesh, barrel = new CollisionMesh;
+            const int length = int(90 / square);
+            for (int z = 0; z <= length; ++z)
+                for (int x = 0; x <= 6; ++x) road->vertices.push_back({(x - 3) * square, 0, (z - 1) * square});
+            for (uint32_t z = 0; z < uint32_t(length); ++z)
+                for (uint32_t x = 0; x < 6; ++x) {
+                    const uint32_t a = z * 7 + x, b = a + 1, c = a + 7, d = c + 1;
+                    road->indices.insert(road->indices.end(), {a, c, b, b, c, d});
+                }
+            for (int i = 0; i < 24; ++i) {
+                const float turn = float(i / 2) * pi / 6;
+                barrel->vertices.push_back({0.5f * std::cos(turn), i % 2 ? 0.5f : -0.5f, 0.5f * std::sin(turn)});
+            }
+            for (uint32_t i = 0; i < 22; ++i) barrel->indices.insert(barrel->indices.end(), {i, i + 1, i + 2});
+            NewNode("road")->Add<MeshCollider>()->mesh = road;
+
+            Ref<Node> node = NewNode("loose");
+            node->SetPosition({0.13f, 0.5f, 0});
+            if (shape == Box) node->Add<BoxCollider>();
+            else if (shape == Ball) node->Add<SphereCollider>();
+            else if (shape == Barrel) node->Add<MeshCollider>()->mesh = barrel;
+            else node->Add<CapsuleCollider>()->direction = 0;
+            Ref<Body> body = node->Add<Body>();
+            body->SetMass(50);
+            Steps(10);
+            body->SetVelocity({0, 0, 30});
+            const float rolling = shape == Ball || shape == Capsule ? 30 / 0.5f : 0;
+            body->SetAngularVelocity({rolling, 0, 0});
+            for (int i = 0; i < 130 && body->Position().z < 80; ++i) {
+                Steps(1);
+                ASSERT_NEAR(body->Position().y, 0.5f, 0.006f) << "step " << i;
+                ASSERT_LT(Distance(body->AngularVelocity(), {body->AngularVelocity().x, 0, 0}), 0.5f);
+            }
+            EXPECT_GT(body->Position().z, 50);
+            EXPECT_NEAR(body->Position().x, 0.13f, 0.5f);
+        }
+}
+
 TEST_F(Contact_, StacksComeToRestWhereTheyWereBuilt)
 {
     struct Case {

@@ -1,6 +1,7 @@
 // How cars stand, roll, brake, corner and fall. The limits come from measurements, with some room.
 #include "TestCar.h"
 #include "engine/core/Allocations.h"
+#include "engine/math/Random.h"
 #include "engine/physics/Contact.h"
 #include <gtest/gtest.h>
 
@@ -411,6 +412,43 @@ TEST_F(Wheels, CarryAHeavyBoxDroppedOnTheBonnet)
     const Vec3 stood = car.body->Position();
     RunSeconds(20);
     EXPECT_LT(Distance(stood, car.body->Position()), 0.002f);
+}
+
+TEST_F(Wheels, PileUpBetweenWalls) // 20 fast cars, 50 loose things of 3 to 80 kg, some of them wedged under a car
+{
+    for (int seed : {1, 3, 8}) {
+        SCOPED_TRACE(seed);
+        StartPhysicsTest();
+        Random::Seed(seed);
+        AddRoad();
+        for (int i = 0; i < 4; ++i) AddBox(AxisAngle(i * 90.f, Vec3::Up()) * Vec3{0, 50, 60}, i % 2 ? Vec3{1, 100, 122} : Vec3{122, 100, 1});
+        std::vector<Ref<Body>> bodies;
+        std::vector<TestCar> cars;
+        for (int i = 0; i < 20; ++i) {
+            const float angle = i * 18.f;
+            cars.push_back(TestCar::Build(AxisAngle(angle, Vec3::Up()) * Vec3{0, TestCar::height, -40},
+                                          AxisAngle(angle + Random::Range(-20.f, 20.f), Vec3::Up())));
+            bodies.push_back(cars.back().body);
+        }
+        for (int i = 0; i < 50; ++i) {
+            const Vec3 size{Random::Range(0.2f, 1.f), Random::Range(0.3f, 2.f), Random::Range(0.2f, 1.f)};
+            bodies.push_back(AddBox({Random::Range(-36.f, 36.f), size.y / 2, Random::Range(-36.f, 36.f)}, size)->node->Add<Body>());
+            bodies.back()->SetMass(Random::Range(3.f, 80.f));
+        }
+        RunSeconds(1);
+        for (TestCar& car : cars) car.SetSpeed(Random::Range(15.f, 45.f));
+        for (int i = 0; i < 1000; ++i) {
+            for (TestCar& car : cars) car.Drive(i < 200 ? 800 : 0, i < 200 ? 0 : 2000, i % 100 < 50 ? 10 : -10);
+            OneFrame();
+            for (Ref<Body> body : bodies) {
+                const Vec3 p = body->Position();
+                ASSERT_LT(Length(body->Velocity()), body->Mass() > 1000 ? 60 : 120) << "step " << i;
+                ASSERT_GT(p.y, -0.3f) << "step " << i;
+                ASSERT_LT(std::max(std::abs(p.x), std::abs(p.z)), 60) << "step " << i;
+            }
+        }
+        for (const TestCar& car : cars) EXPECT_LT(car.Speed(), 0.05f);
+    }
 }
 
 TEST_F(Wheels, OneWheelOffOnePushedUpAndACarSunkIntoTheRoad)
