@@ -100,7 +100,9 @@ void AddAddons(Node& root, const CarData& car)
     Module<VOKA_TrailerAttacher>(*addons, "VOKA_TrailerAttacher")->node->SetLocalPosition({0, 0, car.body.tail.z - 0.12f});
 
     const Ref<Node> mounts = Module<VOKA_Exterior_Cameras>(*addons, "VOKA_Exterior_Cameras")->node;
-    Module<VOKA_HoodCamera>(*mounts, "VOKA_HoodCamera")->node->SetLocalPosition({0, 0.75f, 0.55f});
+    const BodyData::Screen& windscreen = car.body.windscreen; // the view stands before it, over the bonnet
+    Module<VOKA_HoodCamera>(*mounts, "VOKA_HoodCamera")->node->SetLocalPosition(
+        {0, windscreen.baseY + 0.2f - car.rootHeight, windscreen.baseZ + 0.08f});
     Module<VOKA_WheelCamera>(*mounts, "VOKA_WheelCamera")->node->SetLocalPosition({-1.35f, 0.25f, -0.6f});
 }
 

@@ -189,6 +189,11 @@ TEST_F(Cameras, WhatStandsBetweenMovesTheViewNearer)
     Run(0.1f);
     EXPECT_GT(FromCar().z, -3.8f);
     EXPECT_LT(free, -4.5f);
+    wall->SetPosition({0, 2, -2.5f}); // touches the tail: over the roof instead of through the boot
+    Run(0.1f);
+    EXPECT_GT(FromCar().z, -2.3f);
+    EXPECT_GT(FromCar().y, 1.2f);
+    EXPECT_LT(Apart(ViewYaw(), 0), 2);
     for (const Mode mode : {Mode::WHEEL, Mode::CINEMATIC}) { // these give up where they can't see the car
         wall->SetPosition(mode == Mode::WHEEL ? Vec3{-1.1f, 0.5f, 0} : Vec3{0, 2, 5});
         if (mode == Mode::WHEEL) wall->Get<BoxCollider>()->size = {0.1f, 4, 10};

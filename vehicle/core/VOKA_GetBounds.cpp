@@ -28,10 +28,15 @@ struct Unturned { // the node without rotation, for as long as this lives
 
 Vec3 VOKA_GetBounds::GetBoundsCenter(Node& root) { return DrawnBounds(root).Centre(); }
 
-float VOKA_GetBounds::MaxBoundsExtent(Node& root)
+Vec3 VOKA_GetBounds::Extents(Node& root)
 {
     const Unturned straight(root);
-    const Vec3 extents = DrawnBounds(root).Extents();
+    return DrawnBounds(root).Extents();
+}
+
+float VOKA_GetBounds::MaxBoundsExtent(Node& root)
+{
+    const Vec3 extents = Extents(root);
     return std::max({extents.x, extents.y, extents.z});
 }
 

@@ -8,6 +8,7 @@ class Node;
 // Bounds of what is drawn on the active objects of a tree; trails and particles do not count.
 struct VOKA_GetBounds {
     static Vec3 GetBoundsCenter(Node& root);     // world; zero when nothing is drawn
+    static Vec3 Extents(Node& root);             // m, half its size along the root's own axes
     static float MaxBoundsExtent(Node& root);    // m, the largest half extent along the root's own axes
     static Ref<Model> GetBiggestMesh(Node& root); // there must be one
 };

@@ -27,6 +27,12 @@ Ref<VOKA_WheelCamera> VOKA_Camera::CameraTarget::WheelCamera()
     return playerVehicle ? _wheelCamera : Ref<VOKA_WheelCamera>();
 }
 
+Vec3 VOKA_Camera::CameraTarget::HalfSize()
+{
+    if (IsZero(_halfSize) && playerVehicle) _halfSize = VOKA_GetBounds::Extents(*playerVehicle->node);
+    return _halfSize;
+}
+
 // ---- life ----
 
 void VOKA_Camera::Created()

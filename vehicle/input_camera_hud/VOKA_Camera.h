@@ -29,10 +29,12 @@ public:
         Ref<VOKA_CarController> playerVehicle;
         Ref<VOKA_HoodCamera> HoodCamera();   // found on the first read, then kept; none without a vehicle
         Ref<VOKA_WheelCamera> WheelCamera();
+        Vec3 HalfSize();                     // m, likewise
 
     private:
         Ref<VOKA_HoodCamera> _hoodCamera;
         Ref<VOKA_WheelCamera> _wheelCamera;
+        Vec3 _halfSize;
     };
 
     bool isRendering = true;             // the drawing camera's object is active
@@ -197,10 +199,12 @@ private:
     void PlaceChaseRig(Vec3 centre, float pitchPerAcceleration);
     float DynamicPitch(float degreesPerUnit) const;
     void StayClearOfObstacles();
+    Vec3 OverTheRoof(Vec3 place);
     void CalculateTPSFieldOfView();
     void ApplyFinalRotation(float extraPitch);
     void ApplyShake();
     bool ViewIsBlocked();
+    LayerMask ObstacleLayers();
     Vec3 OccludeRay();                   // zero: the view is clear
     void InteriorAudioMuffle();
 

@@ -34,7 +34,21 @@ void VOKA_Camera::StayClearOfObstacles()
 {
     if (!useOcclusion) return;
     occluded = OccludeRay();
-    if (!IsZero(occluded)) node->SetPosition(occluded);
+    if (!IsZero(occluded)) node->SetPosition(OverTheRoof(occluded));
+}
+
+// With its tail to a wall a vehicle would be seen from inside: the nearer the view has to stand, the higher it climbs.
+Vec3 VOKA_Camera::OverTheRoof(Vec3 place)
+{
+    constexpr float near = 1.5f, aboveRoof = 0.45f; // m
+    const Vec3 half = cameraTarget.HalfSize();
+    const Vec3 local = cameraTarget.playerVehicle->node->DirectionToLocal(place - GetPlayerPosition());
+    const Vec2 beside{std::max(std::abs(local.x) - half.x, 0.f), std::max(std::abs(local.z) - half.z, 0.f)};
+    const float climb = (half.y + aboveRoof - local.y) * (1 - Clamp01(Length(beside) / near));
+    if (climb <= 0) return place;
+    RayHit ceiling;
+    const bool low = RayFirst(place, Vec3::Up(), climb + 0.2f, ceiling, ObstacleLayers(), Triggers::Ignore);
+    return place + Vec3::Up() * (low ? std::max(ceiling.distance - 0.2f, 0.f) : climb);
 }
 
 void VOKA_Camera::TPS()
@@ -209,19 +223,23 @@ void VOKA_Camera::TOP()
 
 // ---- what stands between ----
 
-Vec3 VOKA_Camera::OccludeRay()
+LayerMask VOKA_Camera::ObstacleLayers()
 {
-    const Vec3 from = GetPlayerPosition(), way = node->Position() - from;
-    const float distance = Length(way);
-    if (distance < 0.01f) return {};
     if (cachedVOKALayer < 0) {
         Ref<VOKA_Settings> settings = VOKASettings();
         cachedVOKALayer = LayerNamed(settings->VOKALayer);
         cachedVOKAPropLayer = LayerNamed(settings->VOKAPropLayer);
         cachedVOKADetachableLayer = LayerNamed(settings->VOKADetachablePartLayer);
     }
-    const LayerMask ownThings = LayerBit(cachedVOKALayer) | LayerBit(cachedVOKAPropLayer) | LayerBit(cachedVOKADetachableLayer);
-    const int count = SphereAll(from, 0.2f, way / distance, distance, occlusionHits, occlusionLayerMask & ~ownThings);
+    return occlusionLayerMask & ~(LayerBit(cachedVOKALayer) | LayerBit(cachedVOKAPropLayer) | LayerBit(cachedVOKADetachableLayer));
+}
+
+Vec3 VOKA_Camera::OccludeRay()
+{
+    const Vec3 from = GetPlayerPosition(), way = node->Position() - from;
+    const float distance = Length(way);
+    if (distance < 0.01f) return {};
+    const int count = SphereAll(from, 0.2f, way / distance, distance, occlusionHits, ObstacleLayers());
     for (int i = 0; i < count; ++i) { // nearest first
         const RayHit& hit = occlusionHits[i];
         if (!hit.collider || hit.collider->trigger || hit.collider->node->IsBelow(*cameraTarget.playerVehicle->node)) continue;
