@@ -1,5 +1,5 @@
 #include "content/places/town/Furniture.h"
-#include "content/places/DrawDistance.h"
+#include "content/places/HiddenThings.h"
 #include "content/places/Surfaces.h"
 #include "content/places/town/Greenery.h"
 #include "content/places/town/ParkedCars.h"
@@ -18,8 +18,8 @@ using Road = StreetMap::Road;
 
 class StreetSide {
 public:
-    StreetSide(const Road& r, float s, Ref<Node> p, Ref<DrawDistance> n, Daytime t, uint32_t seed)
-        : road(r), side(s), parent(p), near(n), time(t), dice(seed)
+    StreetSide(const Road& r, float s, Ref<Node> p, Ref<HiddenThings> h, Daytime t, uint32_t seed)
+        : road(r), side(s), parent(p), hidden(h), time(t), dice(seed)
     {
     }
     void Build()
@@ -30,15 +30,16 @@ public:
         for (float way = from; way < to; way += step, ++place) {
             if (place % 4 == 0) AddLamp(way);
             else if (place % 2 == 0 && road.plan->lanesForward > 1) AddStreetTree(way);
-            else if (place % 9 == 5) AddProp(PropKind::Bin, Foot(way, road.Outer() - 0.6f), dice.Range(0.f, 360.f), parent, near);
+            else if (place % 9 == 5) AddProp(PropKind::Bin, Foot(way, road.Outer() - 0.6f), dice.Range(0.f, 360.f), parent, hidden);
         }
         if (road.plan->parking > 0) ParkCars();
-        AddMesh(parent, "Street side", things, true);
-        AddMesh(parent, "Wheels", cars.plain);
+        hidden->Add(AddMesh(parent, "Street side", things, true), 320);
+        if (cars.plain.VertexCount() > 0) hidden->Add(AddMesh(parent, "Wheels", cars.plain), 70);
         if (cars.paint.VertexCount() == 0) return;
         const Ref<Model> paint = NewNode("Standing cars", parent)->Add<Model>();
         paint->mesh = cars.paint.Build("Standing cars");
         paint->materials = {surfaces::Gloss()};
+        hidden->Add(paint, 200);
     }
 
 private:
@@ -110,7 +111,7 @@ private:
     const Road& road;
     float side;
     Ref<Node> parent;
-    Ref<DrawDistance> near;
+    Ref<HiddenThings> hidden;
     Daytime time;
     Dice dice;
     MeshBuilder things;
@@ -118,7 +119,7 @@ private:
 };
 
 // Things that stand about on the yard and the square, there to be driven over.
-void ScatterProps(const StreetMap& map, Ref<Node> parent, Ref<DrawDistance> near)
+void ScatterProps(const StreetMap& map, Ref<Node> parent, Ref<HiddenThings> hidden)
 {
     Dice dice(3);
     for (const StreetMap::Block& block : map.blocks) {
@@ -126,23 +127,21 @@ void ScatterProps(const StreetMap& map, Ref<Node> parent, Ref<DrawDistance> near
         if (block.Open() || block.use != TownPlan::Use::Yard) continue;
         for (int row = 0; row < 5; ++row) // a wall of crates between the ramps
             for (int i = 0; i < 5 - row; ++i)
-                AddProp(PropKind::Crate, middle + Vec3{(float(i) - float(4 - row) / 2) * 0.84f, 0.81f * float(row), 0}, 0, parent, near);
+                AddProp(PropKind::Crate, middle + Vec3{(float(i) - float(4 - row) / 2) * 0.84f, 0.81f * float(row), 0}, 0, parent, hidden);
         for (int i = 0; i < 9; ++i) // a slalom
-            AddProp(PropKind::Cone, middle + Vec3{18, 0, -32 + 8 * float(i)}, dice.Range(0.f, 360.f), parent, near);
+            AddProp(PropKind::Cone, middle + Vec3{18, 0, -32 + 8 * float(i)}, dice.Range(0.f, 360.f), parent, hidden);
         for (int i = 0; i < 8; ++i)
-            AddProp(PropKind::Barrel, middle + Vec3{-16 + dice.Range(-4.f, 4.f), 0, dice.Range(14.f, 26.f)}, 0, parent, near);
+            AddProp(PropKind::Barrel, middle + Vec3{-16 + dice.Range(-4.f, 4.f), 0, dice.Range(14.f, 26.f)}, 0, parent, hidden);
     }
 }
 } // namespace
 
-void BuildFurniture(const StreetMap& map, Ref<Node> town, Daytime time)
+void BuildFurniture(const StreetMap& map, Ref<Node> town, Daytime time, Ref<HiddenThings> hidden)
 {
     const Ref<Node> furniture = NewNode("Furniture", town);
-    const Ref<DrawDistance> near = furniture->Add<DrawDistance>();
-    near->distance = 110;
     uint32_t seed = 900;
     for (const Road& road : map.roads)
         if (road.plan->pavement > 0)
-            for (const float side : {-1.f, 1.f}) StreetSide(road, side, furniture, near, time, ++seed).Build();
-    ScatterProps(map, furniture, near);
+            for (const float side : {-1.f, 1.f}) StreetSide(road, side, furniture, hidden, time, ++seed).Build();
+    ScatterProps(map, furniture, hidden);
 }

@@ -56,7 +56,7 @@ Vec3 AddParkedCar(ParkedCarMeshes& meshes, Vec3 foot, Quat rotation, Dice& dice)
     for (const float side : {-1.f, 1.f})
         for (const float axle : {0.8f, s.length - 0.85f}) {
             plain.colour = {0.16f, 0.16f, 0.17f, 1};
-            const Vec2 tyre[] = {{0.31f, -0.1f}, {0.31f, 0.1f}, {0.21f, 0.11f}};
+            const Vec2 tyre[] = {{0.31f, -0.1f}, {0.3f, 0.11f}, {0.2f, 0.11f}};
             plain.At(foot + rotation * Vec3{side * (w - 0.08f), 0.31f, z(axle)}, rotation * Euler(0, 0, -90 * side)).Lathe(tyre, 30);
             plain.colour = {0.66f, 0.67f, 0.69f, 1};
             const Vec2 rim[] = {{0.21f, 0.105f}, {0, 0.07f}};

@@ -1,5 +1,5 @@
 #include "content/places/town/Props.h"
-#include "content/places/DrawDistance.h"
+#include "content/places/HiddenThings.h"
 #include "content/places/Surfaces.h"
 #include "engine/core/Node.h"
 #include "engine/math/Rotation.h"
@@ -57,7 +57,7 @@ Ref<Mesh> MakeMesh(PropKind kind)
 }
 } // namespace
 
-void AddProp(PropKind kind, Vec3 foot, float yaw, Ref<Node> parent, Ref<DrawDistance> near)
+void AddProp(PropKind kind, Vec3 foot, float yaw, Ref<Node> parent, Ref<HiddenThings> hidden)
 {
     static Ref<Mesh> meshes[4];
     Ref<Mesh>& mesh = meshes[int(kind)];
@@ -75,5 +75,5 @@ void AddProp(PropKind kind, Vec3 foot, float yaw, Ref<Node> parent, Ref<DrawDist
     const Ref<Model> model = node->Add<Model>();
     model->mesh = mesh;
     model->materials = {surfaces::Ground()};
-    near->things.push_back(model);
+    hidden->Add(model, 110);
 }

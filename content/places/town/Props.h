@@ -2,10 +2,10 @@
 #include "engine/core/Object.h"
 #include "engine/math/Vec.h"
 
-class DrawDistance;
+class HiddenThings;
 class Node;
 
 enum class PropKind { Cone, Crate, Barrel, Bin };
 
 // A loose thing with a body on layer "VOKA_Prop". All of a kind share one mesh.
-void AddProp(PropKind, Vec3 foot, float yaw, Ref<Node> parent, Ref<DrawDistance>);
+void AddProp(PropKind, Vec3 foot, float yaw, Ref<Node> parent, Ref<HiddenThings>);

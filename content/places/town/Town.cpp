@@ -1,4 +1,5 @@
 #include "content/places/DrivingScene.h"
+#include "content/places/HiddenThings.h"
 #include "content/places/RoundDriver.h"
 #include "content/places/Surfaces.h"
 #include "content/places/town/Blocks.h"
@@ -14,16 +15,24 @@
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 
-void AddMesh(Ref<Node> parent, std::string name, MeshBuilder& builder, bool castsShadows)
+Ref<Model> AddMesh(Ref<Node> parent, std::string name, MeshBuilder& builder, bool castsShadows)
 {
-    if (builder.VertexCount() == 0) return;
+    if (builder.VertexCount() == 0) return {};
     const Ref<Model> model = NewNode(name, parent)->Add<Model>();
     model->mesh = builder.Build(std::move(name));
     model->materials = {surfaces::Ground()};
     model->castsShadows = castsShadows;
+    return model;
 }
 
 namespace {
+void HideBehindHouses(Ref<Node> town, HiddenThings& hidden)
+{
+    town->ChildNamed("Houses")->EachInTree<BoxCollider>(Which::All, [&](BoxCollider& box) { hidden.AddWall(box, 2.5f); });
+    for (const char* group : {"Houses", "Streets", "Blocks"})
+        town->ChildNamed(group)->EachInTree<Model>(Which::All, [&](Model& model) { hidden.Add(&model); });
+}
+
 void BuildTown(Daytime time)
 {
     AddVehicleServices();
@@ -33,7 +42,9 @@ void BuildTown(Daytime time)
     BuildStreets(map, town);
     BuildBlocks(map, town);
     BuildHouses(map, town, time);
-    BuildFurniture(map, town, time);
+    const Ref<HiddenThings> hidden = town->Add<HiddenThings>();
+    HideBehindHouses(town, *hidden);
+    BuildFurniture(map, town, time, hidden);
 
     AddDistantHills({}, 1100, {0.30f, 0.38f, 0.30f, 1});
     AddScreens();

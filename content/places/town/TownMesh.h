@@ -4,6 +4,7 @@
 #include <string>
 
 class MeshBuilder;
+class Model;
 
 inline constexpr float kerbHeight = 0.11f; // m
 
@@ -13,5 +14,5 @@ inline constexpr Colour kerbFace{0.55f, 0.54f, 0.52f, 1}, kerb{0.74f, 0.72f, 0.6
 inline constexpr Colour gravel{0.58f, 0.53f, 0.45f, 1}, grass{0.42f, 0.53f, 0.26f, 1};
 } // namespace palette
 
-// Shows what the builder holds, in the town's plain look, and empties it. Nothing for an empty one.
-void AddMesh(Ref<Node> parent, std::string name, MeshBuilder&, bool castsShadows = false);
+// Shows what the builder holds, in the town's plain look, and empties it. None for an empty one.
+Ref<Model> AddMesh(Ref<Node> parent, std::string name, MeshBuilder&, bool castsShadows = false);

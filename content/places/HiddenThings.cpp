@@ -1,0 +1,77 @@
+#include "content/places/HiddenThings.h"
+#include "engine/core/Node.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
+
+namespace {
+constexpr float alwaysShown = 75; // m; things as near may throw shadows into sight
+constexpr size_t frames = 12;     // in which each thing gets its turn
+constexpr int points = 15;        // of a box: nine on its top, four at its feet, two in the middle
+
+Vec3 PointOf(const Box& box, int i)
+{
+    const Vec3 size = box.Size();
+    const auto at = [&](float x, float y, float z) { return box.min + Vec3{size.x * x, size.y * y, size.z * z}; };
+    if (i < 9) return at(float(i % 3) * 0.5f, 0.97f, float(i / 3) * 0.5f);
+    if (i < 13) return at(i & 1 ? 0.95f : 0.05f, 0.1f, i & 2 ? 0.95f : 0.05f);
+    return at(0.5f, i == 13 ? 0.2f : 0.6f, 0.5f);
+}
+} // namespace
+
+void HiddenThings::Add(Ref<Renderer> renderer, float distance) { things.push_back({renderer, distance}); }
+
+void HiddenThings::AddWall(const BoxCollider& box, float roof)
+{
+    const Vec3 middle = box.node->PointToWorld(box.centre), axis = box.node->Right();
+    walls.push_back({{middle.x, middle.z}, {axis.x, axis.z}, {box.size.x / 2, box.size.z / 2}, middle.y + box.size.y / 2 - roof});
+}
+
+bool HiddenThings::IsBehindWall(Vec3 eye, Vec3 point) const
+{
+    const Vec2 way{point.x - eye.x, point.z - eye.z};
+    const float nearEnd = 1 - 2 / std::max(Length(way), 4.f); // the thing's own walls don't hide it
+    for (const Wall& wall : walls) {
+        const Vec2 from = Vec2{eye.x, eye.z} - wall.middle, side{-wall.axis.y, wall.axis.x};
+        const float start[] = {Dot(from, wall.axis), Dot(from, side)}, run[] = {Dot(way, wall.axis), Dot(way, side)};
+        const float half[] = {wall.half.x, wall.half.y};
+        float enter = 0, leave = 1;
+        for (int a = 0; a < 2; ++a) {
+            const float inverse = 1 / (std::fabs(run[a]) > 1e-4f ? run[a] : 1e-4f);
+            const float t = (-half[a] - start[a]) * inverse, u = (half[a] - start[a]) * inverse;
+            enter = std::max(enter, std::min(t, u)), leave = std::min(leave, std::max(t, u));
+        }
+        if (enter >= leave || enter <= 0 || enter > nearEnd) continue;
+        const float rise = point.y - eye.y;
+        if (eye.y + rise * (rise < 0 ? leave : enter) < wall.top) return true;
+    }
+    return false;
+}
+
+bool HiddenThings::CanBeSeen(Thing& thing, Vec3 eye)
+{
+    const Box box = thing.renderer->WorldBounds();
+    const float away = std::sqrt(box.DistanceSquared(eye));
+    if (away > thing.distance) return false;
+    if (away < alwaysShown) return true;
+    for (int i = 0; i < points; ++i) {
+        const int point = (i + thing.seenPoint) % points;
+        if (IsBehindWall(eye, PointOf(box, point))) continue;
+        thing.seenPoint = uint8_t(point);
+        return true;
+    }
+    return false;
+}
+
+void HiddenThings::Frame()
+{
+    const Ref<Camera> camera = Camera::Main();
+    if (!camera || things.empty()) return;
+    const Vec3 eye = camera->node->Position();
+    const bool jumped = Distance(eye, lastEye) > 15; // a new view starts complete
+    lastEye = eye;
+    for (size_t left = jumped ? things.size() : things.size() / frames + 1; left > 0; --left) {
+        next = (next + 1) % things.size();
+        if (things[next].renderer) things[next].renderer->SetEnabled(CanBeSeen(things[next], eye));
+    }
+}

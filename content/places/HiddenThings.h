@@ -1,0 +1,38 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Fields.h"
+#include "engine/math/Vec.h"
+#include <vector>
+
+class BoxCollider;
+class Renderer;
+
+// Saves drawing what nobody can see: small things far away, and streets that lie behind houses.
+// Each thing is looked at every few frames, so it comes back a moment after it comes into sight; near ones always show.
+class HiddenThings : public Component {
+public:
+    void Add(Ref<Renderer>, float distance = 5000); // m from which it is too small to matter
+    void AddWall(const BoxCollider&, float roof);   // hides what is behind; its upper metres don't count
+
+    void Frame() override;
+
+    FIELDS(Component)
+
+private:
+    struct Thing {
+        Ref<Renderer> renderer;
+        float distance;
+        uint8_t seenPoint = 0; // of its box, tried first
+    };
+    struct Wall { // a box on the ground, any way round
+        Vec2 middle, axis, half;
+        float top;
+    };
+    bool CanBeSeen(Thing&, Vec3 eye);
+    bool IsBehindWall(Vec3 eye, Vec3 point) const;
+
+    std::vector<Thing> things;
+    std::vector<Wall> walls;
+    size_t next = 0;
+    Vec3 lastEye;
+};
