@@ -592,6 +592,10 @@ void main()
 {
     ivec2 at = ivec2(vUv * screen.xy), last = ivec2(screen.xy) - 1;
     float raw = texelFetch(depthMap, at, 0).r, here = DepthInMetres(raw);
+    if (here > 110.) { // half a metre is less than a few pixels there, and depth gets coarse
+        outColour = vec4(1);
+        return;
+    }
     float metres = rayForward.w > .5 ? depth.y - depth.x : -2. * here * here / depth.w;
     float reach = clamp(.45 * screen.y / here, 3., 60.); // pixels; about half a metre
     const vec2 ways[6] = vec2[](vec2(1, .1), vec2(.35, .8), vec2(-.45, .6), vec2(-.3, .15), vec2(.1, -.35), vec2(.5, -.42));
@@ -603,7 +607,7 @@ void main()
         float one = texelFetch(depthMap, clamp(at + off, ivec2(0), last), 0).r - raw;
         float other = texelFetch(depthMap, clamp(at - off, ivec2(0), last), 0).r - raw;
         float corner = -(one + other) * metres, far = max(abs(one), abs(other)) * metres;
-        hidden += clamp(corner * 4. - .04, 0., 1.) * clamp(2. - far * 1.6, 0., 1.);
+        hidden += clamp((corner - far * .12) * 4. - .04, 0., 1.) * clamp(2. - far * 1.6, 0., 1.);
     }
     outColour = vec4(vec3(1. - hidden / 6. * .7), 1);
 }
