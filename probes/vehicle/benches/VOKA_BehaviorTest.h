@@ -39,6 +39,7 @@ public:
     std::vector<TestResult> results; // of the latest suite
     std::string lastReportPath;
     Suite lastReportSuite = Suite::None;
+    Vec2 controlsScroll;
 
     VOKA_BehaviorTest() { selectedVehicleIndex = 2; } // drives all wheels
 

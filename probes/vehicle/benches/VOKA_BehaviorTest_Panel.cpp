@@ -17,6 +17,7 @@ void VOKA_BehaviorTest::DrawControlPanel(Panel& panel, const BenchStyles& styles
     const auto always = [&] { panel.enabled = true; };
 
     panel.Begin({10, 10, 290, panel.Size().y - 20}, styles.box);
+    panel.Scroll(controlsScroll); // a low screen does not show all of it
     panel.Space(5);
     panel.Label("VOKA Behavior Test", styles.title);
     panel.Space(8);
@@ -78,6 +79,7 @@ void VOKA_BehaviorTest::DrawControlPanel(Panel& panel, const BenchStyles& styles
     for (const char* line : {"Reminders:", "- Use signed yaw + slip angle.", "- Strong provocation only.",
                              "- Confirm preset before run."})
         panel.Label(line, styles.small);
+    panel.EndScroll();
     panel.End();
 }
 
