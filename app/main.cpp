@@ -37,22 +37,23 @@ void SavePicture(const std::string& path)
     if (capture.Get() == Render::CaptureResult::State::Written) std::printf("Picture: %s\n", path.c_str());
 }
 
-// Without --real only the picture at the end is drawn, if one is wanted: so probes run much faster.
+// Nothing is drawn unless somebody looks on, which takes the wall clock, or wants a picture at the end.
 int Probe(const Options& options)
 {
     ProbeOptions run{.probe = options.probe, .frame = options.frame, .real = options.real, .strict = options.strict};
     if (!options.scene.empty()) run.scene = options.scene;
     if (options.seconds > 0) run.patience = options.seconds;
 
-    const bool seen = options.real || !options.picture.empty();
-    const std::unique_ptr<Window> window = seen ? OpenPicture(options) : nullptr;
+    std::unique_ptr<Window> window;
+    if (options.real) window = OpenPicture(options);
+    else if (!options.picture.empty()) Render::StartOffScreen(options.width, options.height);
     Application::offScreen = !window;
     Render::onlyCaptures = !window;
     Audio::Open(window ? AudioDevice::Card : AudioDevice::None);
     const ProbeVerdict verdict = RunProbe(run);
     if (!options.picture.empty()) SavePicture(options.picture);
     EndGame();
-    if (seen) Render::Stop();
+    Render::Stop();
     Audio::Close();
     return static_cast<int>(verdict);
 }
