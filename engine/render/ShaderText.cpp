@@ -609,6 +609,7 @@ void main()
         float corner = -(one + other) * metres, far = max(abs(one), abs(other)) * metres;
         hidden += clamp((corner - far * .12) * 4. - .04, 0., 1.) * clamp(2. - far * 1.6, 0., 1.);
     }
+    hidden *= clamp((160. - here) / 60., 0., 1.); // farther away the buffer's steps look like corners
     outColour = vec4(vec3(1. - hidden / 6. * .7), 1);
 }
 )";
