@@ -57,6 +57,7 @@ void Body::MoveTo(Vec3 p, Quat r)
 {
     if (!Accepts(moving, IsFinite(p) && Sound(r))) return;
     if (!core) return node->SetPose(p, r);
+    if (core->carrier) return core->Write({p, r});
     core->moving = true;
     core->target = {p, r};
 }

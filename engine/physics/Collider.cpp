@@ -145,15 +145,16 @@ ColliderCore::ColliderCore(Collider& c) : owner(c), visit(++visits)
 {
     World& world = World::Get();
     world.Use(*c.node).colliders.push_back(this);
-    const auto watch = [this](const auto& first, const auto& last) {
+    const auto watch = [this](const auto& first, const auto& last, int floats) {
+        numbers = uint8_t(floats);
         fields = reinterpret_cast<const char*>(&first);
         fieldBytes = uint8_t(reinterpret_cast<const char*>(&last + 1) - fields);
         static_assert(sizeof first <= sizeof built);
     };
-    if (auto* box = dynamic_cast<BoxCollider*>(&c)) watch(box->centre, box->size);
-    else if (auto* sphere = dynamic_cast<SphereCollider*>(&c)) watch(sphere->centre, sphere->radius);
-    else if (auto* capsule = dynamic_cast<CapsuleCollider*>(&c)) watch(capsule->centre, capsule->direction);
-    else if (auto* mesh = dynamic_cast<MeshCollider*>(&c)) watch(mesh->mesh, mesh->convex);
+    if (auto* box = dynamic_cast<BoxCollider*>(&c)) watch(box->centre, box->size, 6);
+    else if (auto* sphere = dynamic_cast<SphereCollider*>(&c)) watch(sphere->centre, sphere->radius, 4);
+    else if (auto* capsule = dynamic_cast<CapsuleCollider*>(&c)) watch(capsule->centre, capsule->direction, 5);
+    else if (auto* mesh = dynamic_cast<MeshCollider*>(&c)) watch(mesh->mesh, mesh->convex, 0);
     if (fields) {
         listed = int(world.colliders.size());
         world.colliders.push_back(this);
@@ -313,9 +314,23 @@ btCollisionShape* ColliderCore::MakeShape(const btVector3& s, bool solidOnBody)
     return made;
 }
 
+void ColliderCore::AcceptFields()
+{
+    const auto* written = reinterpret_cast<const float*>(fields);
+    const bool sound = std::all_of(written, written + numbers, [](float number) { return std::isfinite(number); });
+    if (!sound && wasBuilt) {
+        std::memcpy(const_cast<char*>(fields), built, fieldBytes); // of the owner, which is not const
+        if (!refused) Notice("Collider of \"" + owner.node->name + "\": refused a size or place that is not finite");
+    }
+    refused = !sound; // a stream of bad values is told once
+    wasBuilt = wasBuilt || sound;
+}
+
 void ColliderCore::Build()
 {
+    AcceptFields();
     builtTrigger = owner.trigger;
+    builtExcluded = owner.excludedLayers;
     std::memcpy(built, fields, fieldBytes);
     if (body) body->massDirty = true;
     if (isTrigger != owner.trigger) Remove(), inside.clear(), visit = ++visits;

@@ -66,8 +66,9 @@ btScalar Deepest(const btPersistentManifold& m)
     return deepest;
 }
 
-float FrictionOf(const Collider& c) { return c.material ? c.material->friction : 0.6f; }
-float BounceOf(const Collider& c) { return c.material ? c.material->bounce : 0.f; }
+// Compared so that not-a-number counts as unset.
+float FrictionOf(const Collider& c) { return c.material && c.material->friction >= 0 ? std::min(c.material->friction, 10.f) : 0.6f; }
+float BounceOf(const Collider& c) { return c.material && c.material->bounce >= 0 ? std::min(c.material->bounce, 1.f) : 0.f; }
 
 // Along the sliding, if there is any, and across. The last step's friction is carried over to the new directions.
 void SetFrictionDirections(const btPersistentManifold& m, btManifoldPoint& point)
@@ -394,6 +395,13 @@ void World::ReportEnd(const Touch& touch, std::vector<ContactReport>& list, int 
 static bool Involves(const Touch& t, const void* core)
 {
     return t.body[0] == core || t.body[1] == core || t.fixed[0] == core || t.fixed[1] == core;
+}
+
+bool World::Touching(const Collider& a, const Collider& b) const
+{
+    const ColliderCore *first = ColliderCore::Of(a), *second = ColliderCore::Of(b);
+    if (!first || !second || first->Touches() == 0 || second->Touches() == 0) return false;
+    return touches.contains(KeyOf(first->Toucher(), second->Toucher()));
 }
 
 void World::WakeTouching(const void* core)

@@ -13,9 +13,12 @@ const bool layersReady = (ResetLayers(), AtStart(ResetLayers), true);
 
 void SetLayersCollide(int a, int b, bool on)
 {
-    if (!LayerBit(a) || !LayerBit(b)) return;
+    if (!LayerBit(a) || !LayerBit(b) || LayersCollide(a, b) == on) return;
     if (on) together[a] |= LayerBit(b), together[b] |= LayerBit(a);
     else together[a] &= ~LayerBit(b), together[b] &= ~LayerBit(a);
+    for (BodyCore* body : World::Get().bodies)
+        for (const ColliderCore* c : body->solids)
+            if ((LayerBit(a) | LayerBit(b)) & LayerBit(c->owner.node->layer)) body->Wake();
 }
 
 bool LayersCollide(int a, int b) { return LayerBit(a) && together[a] & LayerBit(b); }
@@ -44,7 +47,7 @@ struct IgnoredPairs {
         if (on ? !pairs.insert(Of(a.Key(), b.Key())).second : !pairs.erase(Of(a.Key(), b.Key()))) return;
         a.ignoredPairs += on ? 1 : -1;
         b.ignoredPairs += on ? 1 : -1;
-        if (!on) Wake(a), Wake(b); // they may push each other again
+        if (!on || World::Get().Touching(a, b)) Wake(a), Wake(b); // they may push each other again, or no longer hold each other
         if (pairs.size() > pruneAt) { // drop those whose colliders are gone
             std::erase_if(pairs, [](const Pair& p) { return !Alive(p.a) || !Alive(p.b); });
             pruneAt = std::max<size_t>(4096, pairs.size() * 2);

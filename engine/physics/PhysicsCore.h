@@ -54,11 +54,13 @@ struct ColliderCore {
 
     // The fields that shape it, as they were when it was built.
     const char* fields = nullptr;         // null: wheels
-    uint8_t fieldBytes = 0;
+    uint8_t fieldBytes = 0, numbers = 0;  // the first ones are floats
+    bool wasBuilt = false, refused = false;
     bool builtTrigger = false;
+    LayerMask builtExcluded = 0;
     char built[28] = {};
     int listed = -1, dirtyAt = -1;        // places in the world's lists
-    bool FieldsChanged() const { return owner.trigger != builtTrigger || std::memcmp(fields, built, fieldBytes) != 0; }
+    bool FieldsChanged() const { return owner.trigger != builtTrigger || owner.excludedLayers != builtExcluded || std::memcmp(fields, built, fieldBytes) != 0; }
 
     struct Visitor { // triggers only: who is inside
         Ref<Collider> collider;
@@ -67,6 +69,8 @@ struct ColliderCore {
     };
     std::vector<Visitor> inside;
 
+    const void* Toucher() const;          // what contacts are kept for: its body, or itself
+    int Touches() const;
     btTransform WorldPose() const;        // of the shape
     Box LocalBounds() const { return owner.LocalBounds(); }
     btTransform MeasureLocal(btVector3& scale) const;
@@ -77,6 +81,7 @@ struct ColliderCore {
     void Remove();                        // shape and object; what rests on a static one wakes
 
 private:
+    void AcceptFields();                  // numbers that are not finite go back to their last value
     btCollisionShape* MakeShape(const btVector3& scale, bool solidOnBody);
     int Group() const;
     void AddObject();
@@ -171,6 +176,9 @@ private:
     void Leave();
     void RebuildColliders();
 };
+
+inline const void* ColliderCore::Toucher() const { return body ? static_cast<const void*>(body) : this; }
+inline int ColliderCore::Touches() const { return body ? body->touches : touches; }
 
 // ---- contacts between two bodies, or a body and a static collider ----
 
@@ -289,6 +297,7 @@ struct World {
     void NoteWritten();
     void TakeOver();                     // everything written to nodes and fields reaches Bullet
     void MarkDirty(ColliderCore&);
+    bool Touching(const Collider&, const Collider&) const; // their bodies do
     void WakeTouching(const void* core); // what rests on it
     void LoseTouches(const void* core);
 

@@ -88,39 +88,79 @@ TEST_F(Body_, TheLaterWriteWins)
     EXPECT_TRUE(body->Asleep());
 }
 
-TEST_F(Body_, BadNumbersAreRefused)
+TEST_F(Body_, BadNumbersAreRefusedWithOneNotice)
 {
+    Ground();
     Ref<Body> body = LooseBlock({1, 2, 3}, {1, 1, 1}, 10);
     body->SetVelocity({4, 5, 6});
     body->SetCentreOfMass({0.1f, 0, 0});
     body->SetInertia({1, 2, 3});
-    const float bad[] = {notANumber, infinity, -infinity};
-    for (float x : bad) {
-        body->SetPosition({x, 0, 0});
-        body->SetRotation({0, x, 0, 1});
-        body->Place({0, 0, x}, {});
-        body->MoveTo({0, x, 0}, {});
-        body->SetVelocity({x, 0, 0});
-        body->SetAngularVelocity({0, x, 0});
-        body->AddForce({x, 0, 0}, Push::Impulse);
-        body->AddForceAt({0, 0, 1}, {x, 0, 0}, Push::Impulse);
-        body->AddTorque({x, 0, 0});
-        body->SetMass(x);
-        body->SetLinearDamping(x);
-        body->SetAngularDamping(x);
-        body->SetCentreOfMass({x, 0, 0});
-        body->SetInertia({x, 1, 1});
+    struct Case {
+        const char* name;
+        void (*write)(Body&, float bad);
+        bool takesInfinity = false;
+    };
+    const Case cases[] = {
+        {"SetPosition", [](Body& b, float x) { b.SetPosition({x, 0, 0}); }},
+        {"SetRotation", [](Body& b, float x) { b.SetRotation({0, x, 0, 1}); }},
+        {"SetRotation", [](Body& b, float) { b.SetRotation({0, 0, 0, 0}); }},
+        {"Place", [](Body& b, float x) { b.Place({0, 0, x}, {}); }},
+        {"Place", [](Body& b, float) { b.Place({}, {0, 0, 0, 0}); }},
+        {"MoveTo", [](Body& b, float x) { b.MoveTo({0, x, 0}, {}); }},
+        {"SetVelocity", [](Body& b, float x) { b.SetVelocity({x, 0, 0}); }},
+        {"SetAngularVelocity", [](Body& b, float x) { b.SetAngularVelocity({0, x, 0}); }},
+        {"AddForce", [](Body& b, float x) { b.AddForce({x, 0, 0}, Push::Impulse); }},
+        {"AddForce", [](Body& b, float x) { b.AddForceAt({0, 0, 1}, {x, 0, 0}, Push::VelocityChange); }},
+        {"AddForce", [](Body& b, float x) { b.AddTorque({x, 0, 0}); }},
+        {"SetMass", [](Body& b, float x) { b.SetMass(x); }},
+        {"SetMass", [](Body& b, float) { b.SetMass(0); }},
+        {"SetLinearDamping", [](Body& b, float x) { b.SetLinearDamping(x); }},
+        {"SetAngularDamping", [](Body& b, float x) { b.SetAngularDamping(x); }},
+        {"SetMaxAngularVelocity", [](Body& b, float x) { b.SetMaxAngularVelocity(x); }, true},
+        {"SetCentreOfMass", [](Body& b, float x) { b.SetCentreOfMass({x, 0, 0}); }},
+        {"SetInertia", [](Body& b, float x) { b.SetInertia({x, 1, 1}); }},
+        {"SetInertia", [](Body& b, float) { b.SetInertia({1, 0, 1}); }},
+    };
+    std::string last;
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        testing::internal::CaptureStderr();
+        for (float x : {notANumber, infinity, -infinity})
+            if (x != infinity || !c.takesInfinity) c.write(*body, x);
+        const std::string said = testing::internal::GetCapturedStderr();
+        const bool told = last == c.name; // for this setter, by the case before
+        EXPECT_EQ(std::count(said.begin(), said.end(), '\n'), told ? 0 : 1) << said;
+        EXPECT_EQ(said.find(c.name) == std::string::npos, told) << said;
+        last = c.name;
     }
-    body->SetMaxAngularVelocity(notANumber);
-    body->SetRotation({0, 0, 0, 0});
-    body->SetMass(0);
     EXPECT_TRUE(Identical(body->Position(), {1, 2, 3}) && Identical(body->Rotation(), Quat{}));
     EXPECT_TRUE(Identical(body->Velocity(), {4, 5, 6}) && Identical(body->AngularVelocity(), Vec3{}));
     EXPECT_EQ(body->Mass(), 10);
+    EXPECT_EQ(body->LinearDamping(), 0);
+    EXPECT_EQ(body->AngularDamping(), 0.05f);
     EXPECT_EQ(body->MaxAngularVelocity(), infinity);
     EXPECT_TRUE(Identical(body->CentreOfMass(), {0.1f, 0, 0}) && Identical(body->Inertia(), {1, 2, 3}));
-    Steps(2);
-    EXPECT_TRUE(IsFinite(body->Position()));
+
+    // Colliders and materials are plain fields: looked at in the next step.
+    Steps(100);
+    const Vec3 rests = body->Position();
+    Ref<BoxCollider> box = body->node->Get<BoxCollider>();
+    testing::internal::CaptureStderr();
+    for (float x : {notANumber, infinity}) {
+        box->size = {1, x, 1};
+        Steps(1);
+        EXPECT_TRUE(Identical(box->size, Vec3::One()));
+        box->centre = {x, 0, 0};
+        Steps(1);
+        EXPECT_TRUE(Identical(box->centre, Vec3{}));
+    }
+    const std::string said = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(std::count(said.begin(), said.end(), '\n'), 1) << said;
+    box->material = new SurfaceMaterial;
+    box->material->friction = box->material->bounce = notANumber;
+    body->Wake();
+    Steps(100);
+    EXPECT_LT(Distance(body->Position(), rests), 0.01f);
 }
 
 TEST_F(Body_, ForcesAndMass)

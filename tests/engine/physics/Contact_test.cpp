@@ -184,10 +184,10 @@ TEST_F(Contact_, LayersAndSwitchesDecideWhoTouches)
         Ref<Body> body = LooseBlock({0, 0.5f, 0}, {1, 1, 1}, 10);
         body->node->layer = 9;
         Ref<Collider> box = body->node->Get<Collider>(), ground = floor->Get<Collider>();
-        Steps(20);
+        Steps(60);
         EXPECT_NEAR(body->Position().y, 0.5f, 0.005f);
+        EXPECT_TRUE(body->Asleep());
         c.change(*body, *box, *ground);
-        body->Wake();
         Steps(10);
         EXPECT_LT(body->Position().y, 0.4f) << "falls through, though it touched already";
         c.undo(*body, *box, *ground);

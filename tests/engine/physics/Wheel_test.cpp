@@ -3,7 +3,9 @@
 #include "engine/core/Allocations.h"
 #include "engine/math/Random.h"
 #include "engine/physics/Contact.h"
+#include "engine/physics/SixAxisJoint.h"
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 namespace {
 
@@ -609,15 +611,39 @@ TEST_F(Wheels, RefuseWhatIsNotFinite)
     EXPECT_TRUE(IsFinite(car.body->Position()));
 }
 
-TEST_F(Wheels, AllocateNothingInAQuietStep)
+TEST_F(Wheels, AQuietStepAllocatesNothing) // with cars that drive, a pile that lies, a trigger that is told and a joint
 {
+    struct Counter : Component {
+        int stayed = 0;
+        void TriggerStayed(Ref<Collider>) override { ++stayed; }
+        void ContactStayed(const Contact&) override { ++stayed; }
+    };
     AddRoad();
     std::vector<TestCar> cars;
-    for (int i = 0; i < 10; ++i) cars.push_back(TestCar::Build({i * 5.f, 0.5f, 0}));
-    for (TestCar& car : cars) car.Drive(300, 0, 5);
-    RunSeconds(2);
+    for (int i = 0; i < 10; ++i) cars.push_back(TestCar::Build({i * 8.f, TestCar::height, 0}));
+    for (TestCar& car : cars) car.Drive(100, 0, 5);
+    std::vector<Ref<Body>> pile;
+    for (int i = 0; i < 12; ++i) pile.push_back(AddBox({-20, 0.5f + i % 4, i / 4 * 1.5f}, Vec3::One())->node->Add<Body>());
+    Ref<BoxCollider> zone = AddBox({-20, 0, 0}, {30, 4, 30});
+    zone->trigger = true;
+    Ref<Counter> told = zone->node->Add<Counter>(), felt = pile[0]->node->Add<Counter>();
+    Ref<SixAxisJoint> rope = AddBox({-40, 5, 0}, Vec3::One())->node->Add<SixAxisJoint>();
+    rope->node->Add<Body>();
+    rope->anchor = {0, 2, 1};
+    rope->motionX = rope->motionY = rope->motionZ = JointMotion::Locked;
+    const auto run = [&](int steps) {
+        while (steps-- > 0) {
+            for (Ref<Body> box : pile) box->Wake();
+            OneFrame();
+        }
+    };
+    run(200);
     if (!Allocations::Available()) GTEST_SKIP();
     const uint64_t before = Allocations::ThreadBytes();
-    RunSteps(100);
+    const size_t inUse = mallinfo2().uordblks; // the physics library has its own way to the system
+    run(100);
     EXPECT_EQ(Allocations::ThreadBytes() - before, 0u);
+    EXPECT_EQ(mallinfo2().uordblks, inUse);
+    EXPECT_GE(told->stayed, 12 * 100);
+    EXPECT_GE(felt->stayed, 100);
 }

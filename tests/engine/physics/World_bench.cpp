@@ -165,3 +165,15 @@ static void BulletRay12m(benchmark::State& state)
     bullet.world.removeCollisionObject(&object);
 }
 BENCHMARK(BulletRay12m);
+
+// Streets full of walls, lamps and kerbs that never move.
+static void StaticWorld(benchmark::State& state)
+{
+    StartPhysicsTest();
+    AddRoad();
+    for (int i = 0; i < state.range(0); ++i) AddBox({float(i % 200) * 5, 1, 5 + float(i / 200) * 5}, Vec3::One());
+    TestCar::Build();
+    RunSeconds(1);
+    for (auto _ : state) OneFrame();
+}
+BENCHMARK(StaticWorld)->Arg(0)->Arg(20000)->Unit(benchmark::kMicrosecond);
