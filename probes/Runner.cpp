@@ -162,8 +162,8 @@ ProbeVerdict ProbeRun::Judge()
                     refusal.empty() ? "" : ": ", check.detail.c_str());
     }
     if (!reportPath.empty()) std::printf("Report: %s\n", reportPath.c_str());
-    if (exceptions > 0) std::printf("FAIL The log tells of exceptions in %d lines\n", exceptions);
-    if (errors > 0) std::printf("FAIL The probe logged %d errors\n", errors);
+    if (exceptions > 0) std::printf("FAIL Lines of the log that tell of exceptions: %d\n", exceptions);
+    if (errors > 0) std::printf("FAIL The probe logged errors: %d\n", errors);
     if (!missing.empty()) std::printf("%s has no verdict: %s\n", operation.probe.c_str(), missing.c_str());
     else std::printf("%zu of %zu checks passed\n", passed, checks.size());
 

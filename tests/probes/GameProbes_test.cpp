@@ -1,0 +1,45 @@
+// The benches judge the cars that the game ships, each in a game of its own.
+#include "engine/core/Ticks.h"
+
+#include <array>
+#include <cstdio>
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <string>
+#include <sys/wait.h>
+
+namespace {
+struct ProbeRun {
+    int code = -1;
+    std::string verdicts; // one a line, without the path of the report
+    double seconds = 0;   // true ones
+};
+
+ProbeRun RunInGame(const std::string& probe)
+{
+    const std::filesystem::path game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "game";
+    const std::string command = "'" + game.string() + "' --strict --probe " + probe + " --data '" + testing::TempDir() +
+                                "probe' 2>/dev/null";
+    ProbeRun run;
+    const Stopwatch watch;
+    FILE* output = popen(command.c_str(), "r");
+    for (std::array<char, 1024> line; std::fgets(line.data(), line.size(), output);)
+        if (!std::string_view(line.data()).starts_with("Report: ")) run.verdicts += line.data();
+    run.code = WEXITSTATUS(pclose(output));
+    run.seconds = watch.Seconds();
+    return run;
+}
+
+class GameProbes : public testing::TestWithParam<const char*> {};
+} // namespace
+
+// Each takes a minute of game time.
+TEST_P(GameProbes, PassFasterThanRealTimeWithTheSameFigures)
+{
+    const ProbeRun first = RunInGame(GetParam()), second = RunInGame(GetParam());
+    EXPECT_EQ(first.code, 0) << first.verdicts;
+    EXPECT_EQ(first.verdicts, second.verdicts);
+    EXPECT_LT(first.seconds, 50);
+}
+INSTANTIATE_TEST_SUITE_P(Benches, GameProbes,
+                         testing::Values("VOKA_BehaviorTest:Race"));
