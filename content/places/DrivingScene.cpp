@@ -1,5 +1,6 @@
 #include "content/places/DrivingScene.h"
 #include "content/places/KeyHelp.h"
+#include "content/places/LookAround.h"
 #include "content/places/PlayerStart.h"
 #include "content/places/SpeedReadout.h"
 #include "engine/audio/Listener.h"
@@ -38,11 +39,14 @@ void AddCameraRig(Vec3 position, float yaw)
     camera->antiAliasing = AntiAliasing::Fxaa;
     lens->Add<PostEffects>();
     lens->Add<Listener>();
-    rig->Add<VOKA_Camera>();
+    rig->Add<VOKA_Camera>()->zoomScrollMultiplier = 20; // 0.4 m a notch
 }
 
 void AddScreens()
 {
+    const Ref<Canvas> back = NewCanvas("Look around");
+    back->order = -100;
+    back->node->Add<LookAround>();
     NewCanvas("Read-out")->node->Add<SpeedReadout>();
     static bool keysShown = false;
     if (!std::exchange(keysShown, true)) NewCanvas("Keys")->node->Add<KeyHelp>();

@@ -1,4 +1,5 @@
 // The player's camera rig: where each view looks from, how views change, what a hit does to them.
+#include "engine/input/DeviceFeed.h"
 #include "engine/physics/Contact.h"
 #include "engine/physics/SixAxisJoint.h"
 #include "engine/render/Camera.h"
@@ -170,6 +171,16 @@ TEST_F(Cameras, OrbitBeginsAtThePresentViewAndReturns)
     EXPECT_GT(FromCar().z, 4);
     EXPECT_LT(Apart(ViewYaw(), driver.Yaw() + 180), 10);
     VOKA_InputManager::OnLookBackCamera.Raise(false);
+
+    DeviceFeed feed;
+    for (const float frameTime : {0.01f, 0.1f}) { // a notch of the wheel is as long at any frame rate
+        Clock::UseTestClock(frameTime);
+        const float before = rig->zoomScroll;
+        feed.Wheel(-2);
+        OneFrame();
+        EXPECT_NEAR(rig->zoomScroll - before, -0.2f, 1e-4f);
+    }
+    Clock::UseTestClock(0.02f);
 
     rig->ChangeCamera(Mode::FPS);
     driver.Drive(0.2f, {});

@@ -22,9 +22,9 @@ void VOKA_Camera::Inputs()
         orbitY -= inputs->mouseInput.y;
     }
     SmoothOrbit();
-    if (Mouse::Present())
-        zoomScroll = Clamp(zoomScroll + Mouse::Scroll() * zoomScrollMultiplier * Clock::deltaTime * 0.01f, -maximumScroll,
-                           -minimumScroll);
+    constexpr float perNotch = 0.01f / 60; // whatever the frame rate
+    if (Mouse::Present() && Clock::deltaTime > 0)
+        zoomScroll = Clamp(zoomScroll + Mouse::Scroll() * zoomScrollMultiplier * perNotch, -maximumScroll, -minimumScroll);
 }
 
 void VOKA_Camera::OnDrag(const PointerEvent& drag)
