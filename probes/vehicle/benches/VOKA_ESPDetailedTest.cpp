@@ -45,10 +45,11 @@ void VOKA_ESPDetailedTest::VehicleSpawned()
     savedSettings = false;
     if (!vehicle) return;
     // A car that hits something keeps its shape, so that the next test meets the same car.
-    if (const Ref<VOKA_Damage> damage = vehicle->node->InTree<VOKA_Damage>(Which::All)) damage->SetEnabled(false);
+    const Ref<VOKA_Damage> damage = vehicle->node->InTree<VOKA_Damage>(Which::All);
+    if (damage) damage->SetEnabled(false);
     for (const Ref<VOKA_DetachablePart>& part : vehicle->node->AllInTree<VOKA_DetachablePart>(Which::All))
         part->SetEnabled(false);
-    VOKA::Repair(vehicle);
+    if (damage) VOKA::Repair(vehicle);
 }
 
 void VOKA_ESPDetailedTest::ResetVehicle()
@@ -58,19 +59,6 @@ void VOKA_ESPDetailedTest::ResetVehicle()
     for (const Ref<VOKA_WheelCollider>& wheel : vehicle->AllWheelColliders())
         if (const Ref<PhysicsWheel> physical = wheel ? wheel->WheelCollider() : nullptr)
             physical->brakeTorque = physical->motorTorque = 0;
-}
-
-// The manoeuvres ask for steering angles: the driver's aids would change them with the speed.
-void VOKA_ESPDetailedTest::OverrideInputs(float throttle, float brake, float steer, float handbrake)
-{
-    if (vehicle && vehicle->Inputs()) vehicle->Inputs()->overrideExternalInputs = true;
-    VehicleBench::OverrideInputs(throttle, brake, steer, handbrake);
-}
-
-void VOKA_ESPDetailedTest::ReleaseInputs()
-{
-    if (vehicle && vehicle->Inputs()) vehicle->Inputs()->overrideExternalInputs = false;
-    VehicleBench::ReleaseInputs();
 }
 
 std::string VOKA_ESPDetailedTest::GetDrivetrainLabel()

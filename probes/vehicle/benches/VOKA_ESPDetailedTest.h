@@ -39,6 +39,8 @@ public:
     bool showGraphs = true, showTelemetry = true;
     std::string lastCsvPath; // or "(no samples)"
 
+    VOKA_ESPDetailedTest() { bypassInputAids = true; }
+
     void RunTest(DetailedTestType type);
     void RunAllTests();
     void StopCurrentTest(); // a phase that drives by itself runs to its own end
@@ -68,9 +70,6 @@ public:
     static TestResult EvaluateMoose(Samples samples);
     static TestResult EvaluateSkidpad(Samples samples);
     static TestResult EvaluateLiftOff(Samples samples, float liftTime); // s, when the throttle was released
-
-    void OverrideInputs(float throttle, float brake, float steer, float handbrake) override;
-    void ReleaseInputs() override;
 
     void Created() override;
     void Started() override;

@@ -52,12 +52,16 @@ void VehicleBench::OverrideInputs(float throttle, float brake, float steer, floa
     const Ref<VOKA_Input> module = vehicle ? vehicle->Inputs() : nullptr;
     if (!module) return;
     *script = {.throttleInput = throttle, .brakeInput = brake, .steerInput = steer, .handbrakeInput = handbrake};
+    if (bypassInputAids) module->overrideExternalInputs = true;
     module->OverrideInputs(script);
 }
 
 void VehicleBench::ReleaseInputs()
 {
-    if (vehicle && vehicle->Inputs()) vehicle->Inputs()->DisableOverrideInputs();
+    const Ref<VOKA_Input> module = vehicle ? vehicle->Inputs() : nullptr;
+    if (!module) return;
+    if (bypassInputAids) module->overrideExternalInputs = false;
+    module->DisableOverrideInputs();
 }
 
 Ref<VOKA_Stability> VehicleBench::Stability() const { return vehicle ? vehicle->Stability() : nullptr; }

@@ -41,8 +41,8 @@ public:
 
     void SpawnVehicle();                 // replaces the player's vehicle by the selected one
     void PlaceVehicle(float height);     // at rest, so many metres above the spawn point, inputs released
-    virtual void OverrideInputs(float throttle, float brake, float steer, float handbrake);
-    virtual void ReleaseInputs();
+    void OverrideInputs(float throttle, float brake, float steer, float handbrake);
+    void ReleaseInputs();
     Ref<VOKA_Stability> Stability() const; // none without a vehicle
 
     VehicleSample Measure() const;
@@ -56,6 +56,10 @@ public:
     FIELDS(VOKA_GenericComponent, selectedVehicleIndex)
 
 protected:
+    // The scripted inputs go past the driver's aids. Otherwise those turn the wheels less at speed, steer against slides
+    // and take reverse when the brake is held at rest, and a manoeuvre is no longer what it says.
+    bool bypassInputAids = false;
+
     virtual void VehicleSpawned() {}
 
     // Parts of the panels

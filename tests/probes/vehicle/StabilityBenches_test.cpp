@@ -165,7 +165,7 @@ template<class Bench> struct OnTestCar : testing::Test {
     OnTestCar()
     {
         StartTestGame(1 / 60.f);
-        OfferTemplate("Bench car", [](Node& root) { BuildTestCar(root); });
+        OfferTemplate("Bench car", [](Node& root) { BuildTestCar(root, {.frontDriven = false}); });
         OfferAsset<VOKA_DemoVehicles>("VOKA_DemoVehicles", [](VOKA_DemoVehicles& registry) {
             registry.vehicles = {LoadAsset<VOKA_CarController>("Bench car")};
         });
@@ -191,6 +191,7 @@ TEST_F(AidsOnTestCar, EachAidPassesItsTestOnlyWhileItIsOn)
         bool VOKA_Stability::*aid;
         const char* verdict;
     } cases[] = {{Aid::Oversteer, &VOKA_Stability::ESP, "ESP never engaged"},
+                 {Aid::Understeer, &VOKA_Stability::ESP, "ESP never engaged"},
                  {Aid::ABS, &VOKA_Stability::ABS, "ABS never engaged"},
                  {Aid::TCS, &VOKA_Stability::TCS, "TCS never engaged"}};
     for (const auto& [test, aid, verdict] : cases) {
