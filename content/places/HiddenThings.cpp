@@ -19,7 +19,7 @@ Vec3 PointOf(const Box& box, int i)
 }
 } // namespace
 
-void HiddenThings::Add(Ref<Renderer> renderer, float distance) { things.push_back({renderer, distance}); }
+void HiddenThings::Add(Ref<Renderer> renderer, float distance, float from) { things.push_back({renderer, distance, from}); }
 
 void HiddenThings::AddWall(const BoxCollider& box, float roof)
 {
@@ -52,7 +52,7 @@ bool HiddenThings::CanBeSeen(Thing& thing, Vec3 eye)
 {
     const Box box = thing.renderer->WorldBounds();
     const float away = std::sqrt(box.DistanceSquared(eye));
-    if (away > thing.distance) return false;
+    if (away > thing.distance || away < thing.from) return false;
     if (away < alwaysShown) return true;
     for (int i = 0; i < points; ++i) {
         const int point = (i + thing.seenPoint) % points;

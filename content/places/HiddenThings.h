@@ -11,7 +11,7 @@ class Renderer;
 // Each thing is looked at every few frames, so it comes back a moment after it comes into sight; near ones always show.
 class HiddenThings : public Component {
 public:
-    void Add(Ref<Renderer>, float distance = 5000); // m from which it is too small to matter
+    void Add(Ref<Renderer>, float distance = 5000, float from = 0); // m between which it is worth drawing
     void AddWall(const BoxCollider&, float roof);   // hides what is behind; its upper metres don't count
 
     void Frame() override;
@@ -21,7 +21,7 @@ public:
 private:
     struct Thing {
         Ref<Renderer> renderer;
-        float distance;
+        float distance, from;
         uint8_t seenPoint = 0; // of its box, tried first
     };
     struct Wall { // a box on the ground, any way round

@@ -51,10 +51,10 @@ Ref<Material> surfaces::Ground()
 {
     static Ref<Material> material;
     if (!material)
-        material = Textured(Paint(256, [](int x, int y) {
-            const float soft = Cloudy(float(x) / 32, float(y) / 32, 8) - 0.5f;
-            return 0.9f + soft * 0.12f + (Speckle(x, y) - 0.5f) * 0.16f;
-        }), 0.5f);
+        material = Textured(Paint(512, [](int x, int y) { // pixels of 1.2 cm
+            const float wide = Cloudy(float(x) / 128, float(y) / 128, 4) - 0.5f, soft = Cloudy(float(x) / 24, float(y) / 24, 512 / 24.f) - 0.5f;
+            return 0.88f + wide * 0.22f + soft * 0.14f + (Speckle(x, y) - 0.5f) * 0.17f;
+        }), 1 / 6.f);
     return material;
 }
 
@@ -78,5 +78,36 @@ Ref<Material> surfaces::Gloss()
         material = Material::Create("Lit");
         material->Set("_Smoothness", 0.75f);
     }
+    return material;
+}
+
+Ref<Material> surfaces::Leaves()
+{
+    static Ref<Material> material;
+    if (material) return material;
+    constexpr int size = 256, leaves = 520;
+    std::vector<uint8_t> pixels(size_t(size) * size * 4);
+    for (size_t i = 0; i < pixels.size(); i += 4) pixels[i] = pixels[i + 1] = pixels[i + 2] = 120; // behind the gaps
+    for (int leaf = 0; leaf < leaves; ++leaf) {
+        const auto chance = [&](int n) { return Speckle(leaf, n); };
+        const float x = chance(1) * size, y = chance(2) * size, turn = chance(3) * 2 * pi, length = 8 + chance(4) * 7;
+        const float light = 0.55f + 0.45f * float(leaf) / leaves + (chance(5) - 0.5f) * 0.2f; // later ones lie on top
+        const Vec2 along{std::cos(turn), std::sin(turn)};
+        for (int dy = -15; dy <= 15; ++dy)
+            for (int dx = -15; dx <= 15; ++dx) {
+                const float u = (float(dx) * along.x + float(dy) * along.y) / length,
+                            v = (float(dy) * along.x - float(dx) * along.y) / (length * 0.45f);
+                if (std::fabs(u) > 1 || std::fabs(v) > 1 - u * u) continue;
+                uint8_t* pixel = &pixels[(size_t(int(y) + dy + size) % size * size + size_t(int(x) + dx + size) % size) * 4];
+                const uint8_t shade = Byte(light * (std::fabs(v) < 0.12f ? 0.86f : 1 - u * 0.12f));
+                pixel[0] = pixel[1] = pixel[2] = shade, pixel[3] = 255;
+            }
+    }
+    const Ref<Texture> picture = Texture::Create(size, size, pixels);
+    picture->wrap = Texture::Wrap::Repeat;
+    picture->mipLevels = true;
+    material = Textured(picture, 1.1f);
+    material->blend = Blend::Cutout;
+    material->Set("_Cutoff", 0.4f);
     return material;
 }

@@ -5,7 +5,8 @@ class Material;
 
 // Looks that places share. Made at first use, then kept.
 namespace surfaces {
-Ref<Material> Ground(); // fine grain, two metres a picture; vertex colours say what it is: asphalt, paint, grass, tiles
+Ref<Material> Ground(); // fine grain, six metres a picture; vertex colours say what it is: asphalt, paint, grass, tiles
 Ref<Material> Field();  // asphalt with a line every 10 m; one picture is 40 m
 Ref<Material> Gloss();  // painted metal and glass, coloured by the mesh
+Ref<Material> Leaves(); // single leaves with gaps between them, coloured by the mesh
 } // namespace surfaces

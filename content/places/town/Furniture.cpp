@@ -1,6 +1,5 @@
 #include "content/places/town/Furniture.h"
 #include "content/places/HiddenThings.h"
-#include "content/places/Surfaces.h"
 #include "content/places/town/Greenery.h"
 #include "content/places/town/ParkedCars.h"
 #include "content/places/town/Props.h"
@@ -34,12 +33,6 @@ public:
         }
         if (road.plan->parking > 0) ParkCars();
         hidden->Add(AddMesh(parent, "Street side", things, true), 320);
-        if (cars.plain.VertexCount() > 0) hidden->Add(AddMesh(parent, "Wheels", cars.plain), 70);
-        if (cars.paint.VertexCount() == 0) return;
-        const Ref<Model> paint = NewNode("Standing cars", parent)->Add<Model>();
-        paint->mesh = cars.paint.Build("Standing cars");
-        paint->materials = {surfaces::Gloss()};
-        hidden->Add(paint, 200);
     }
 
 private:
@@ -100,11 +93,7 @@ private:
             const StreetMap::Station s = road.On(way);
             const Vec3 foot = Foot(way, road.half - road.plan->parking / 2 + dice.Range(-0.08f, 0.12f));
             const Quat turn = LookAlong(Vec3{-s.right.z, 0, s.right.x} * side) * Euler(0, dice.Range(-1.5f, 1.5f), 0); // traffic keeps right
-            const Vec3 size = AddParkedCar(cars, foot, turn, dice);
-            const Ref<Node> node = NewNode("Standing car", parent);
-            node->SetPose(foot, turn);
-            const Ref<BoxCollider> box = node->Add<BoxCollider>();
-            box->size = {size.x, size.y - 0.2f, size.z}, box->centre = {0, size.y / 2 + 0.1f, 0};
+            AddParkedCar(foot, turn, parent, *hidden, dice);
         }
     }
 
@@ -115,7 +104,6 @@ private:
     Daytime time;
     Dice dice;
     MeshBuilder things;
-    ParkedCarMeshes cars;
 };
 
 // Things that stand about on the yard and the square, there to be driven over.

@@ -1,35 +1,57 @@
 #include "content/places/town/Greenery.h"
 #include "engine/math/Noise.h"
+#include "engine/math/Numbers.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/Mesh.h"
 
 namespace {
-// Leaves are lumps, light above and dark below; a few of them are enough, turned and scaled for each tree.
-Ref<Mesh> MakeLump(int sides, float roughness, int seed)
+// Leaves are lumps: a dark core, and around it a skin of single leaves with gaps (part 1 of the mesh).
+// A few of them are enough, turned and scaled for each tree.
+std::vector<Vec3> Ball(bool fine) // an icosahedron, 20 faces or 80
 {
-    MeshBuilder builder;
-    builder.smoothSides = sides;
-    const Ref<Mesh> lump = builder.Sphere(1).Build("Leaves");
-    std::vector<Vec3> points(lump->Vertices().begin(), lump->Vertices().end());
-    std::vector<Colour> colours;
-    for (Vec3& p : points) {
-        const float bump = Noise(p.x * 1.7f + p.y + float(seed) * 3.1f, p.z * 1.7f - p.y * 0.8f + 0.3f) - 0.5f;
-        p = p * (1 + bump * roughness);
-        const float light = Clamp(0.62f + p.y * 0.32f + bump * 0.5f, 0.3f, 1.05f);
-        colours.push_back({light, light, light * 0.95f, 1});
+    constexpr float g = 1.618034f;
+    constexpr Vec3 corners[] = {{-1, g, 0}, {1, g, 0},  {-1, -g, 0}, {1, -g, 0}, {0, -1, g},  {0, 1, g},
+                                {0, -1, -g}, {0, 1, -g}, {g, 0, -1},  {g, 0, 1},  {-g, 0, -1}, {-g, 0, 1}};
+    constexpr int faces[][3] = {{0, 11, 5}, {0, 5, 1},  {0, 1, 7},  {0, 7, 10}, {0, 10, 11}, {1, 5, 9}, {5, 11, 4},
+                                {11, 10, 2}, {10, 7, 6}, {7, 1, 8},  {3, 9, 4},  {3, 4, 2},   {3, 2, 6}, {3, 6, 8},
+                                {3, 8, 9},  {4, 9, 5},  {2, 4, 11}, {6, 2, 10}, {8, 6, 7},   {9, 8, 1}};
+    std::vector<Vec3> triangles;
+    for (const auto& f : faces) {
+        const Vec3 a = Normalized(corners[f[0]]), b = Normalized(corners[f[1]]), c = Normalized(corners[f[2]]);
+        const Vec3 ab = Normalized(a + b), bc = Normalized(b + c), ca = Normalized(c + a);
+        if (fine) triangles.insert(triangles.end(), {a, ab, ca, ab, b, bc, ca, bc, c, ab, bc, ca});
+        else triangles.insert(triangles.end(), {a, b, c});
     }
-    lump->SetVertices(points);
+    return triangles;
+}
+
+Ref<Mesh> MakeLump(int seed)
+{
+    const auto bump = [&](Vec3 p) { return Noise(p.x * 2.3f + p.y * 1.1f + float(seed) * 3.13f, p.z * 2.3f - p.y * 1.3f + 0.37f) - 0.5f; };
+    std::vector<Vec3> core = Ball(false), skin = Ball(true);
+    for (Vec3& p : core) p = p * (0.86f + bump(p) * 0.6f);
+    for (Vec3& p : skin) p = p * (1.04f + bump(p) * 0.75f);
+    MeshBuilder builder;
+    const Ref<Mesh> lump = builder.Triangles(core, 90).Part(1).Triangles(skin, 90).Build("Leaves");
+
+    std::vector<Colour> colours;
+    std::vector<bool> isCore(lump->Vertices().size());
+    for (uint32_t i : lump->Indices(0)) isCore[i] = true;
+    for (size_t i = 0; i < isCore.size(); ++i) { // hollows lie in the shade
+        const Vec3 p = lump->Vertices()[i];
+        const float light = Clamp(0.74f + p.y * 0.28f + (Length(p) - 1) * 0.9f, 0.34f, 1.15f) * (isCore[i] ? 0.66f : 1);
+        colours.push_back({light, light, light * 0.92f, 1});
+    }
     lump->SetColours(colours);
-    lump->UpdateNormals();
     return lump;
 }
 
 const Mesh& Lump(Dice& dice)
 {
-    static Ref<Mesh> lumps[3];
-    for (int i = 0; i < 3; ++i)
-        if (!lumps[i]) lumps[i] = MakeLump(8, 0.9f, i);
-    return *lumps[dice.Range(0, 3)].Pointer();
+    static Ref<Mesh> lumps[4];
+    for (int i = 0; i < 4; ++i)
+        if (!lumps[i]) lumps[i] = MakeLump(i);
+    return *lumps[dice.Range(0, 4)].Pointer();
 }
 
 void Leaves(MeshBuilder& mesh, Vec3 middle, Vec3 size, Dice& dice)
@@ -71,14 +93,18 @@ void AddTree(MeshBuilder& mesh, TreeKind kind, Vec3 foot, float height, Dice& di
         return;
     }
     const bool tall = kind == TreeKind::Tall;
-    const float crown = height * (tall ? 0.42f : 0.34f), wide = tall ? crown * 0.42f : crown;
-    Trunk(mesh, foot, height * 0.028f, height - crown);
+    const float crown = height * (tall ? 0.42f : 0.31f), wide = tall ? crown * 0.42f : crown * 1.05f;
+    Trunk(mesh, foot, height * 0.026f, height - crown);
     mesh.colour = green;
     Leaves(mesh, foot + Vec3{0, height - crown, 0}, {wide, crown, wide}, dice);
     if (tall) return;
     const float turn = dice.Range(0.f, 6.28f);
-    const Vec3 aside{std::cos(turn) * wide * 0.6f, -crown * 0.25f, std::sin(turn) * wide * 0.6f};
-    Leaves(mesh, foot + Vec3{0, height - crown, 0} + aside, Vec3{wide, crown, wide} * 0.68f, dice);
+    for (int i = 0; i < 2; ++i) {
+        const float angle = turn + float(i) * dice.Range(1.8f, 2.6f), part = dice.Range(0.55f, 0.72f);
+        const Vec3 aside{std::cos(angle) * wide * 0.62f, -crown * dice.Range(0.2f, 0.5f), std::sin(angle) * wide * 0.62f};
+        mesh.colour = green * dice.Range(0.88f, 1.04f);
+        Leaves(mesh, foot + Vec3{0, height - crown, 0} + aside, Vec3{wide, crown, wide} * part, dice);
+    }
 }
 
 void AddBush(MeshBuilder& mesh, Vec3 foot, float size, Dice& dice)

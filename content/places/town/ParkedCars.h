@@ -1,9 +1,10 @@
 #pragma once
 #include "content/places/town/Dice.h"
-#include "engine/render/MeshBuilder.h"
+#include "engine/core/Object.h"
+#include "engine/math/Vec.h"
 
-// Cars that only stand there, about 200 triangles each. `paint` takes what shines, `plain` tyres and lamps.
-struct ParkedCarMeshes {
-    MeshBuilder paint, plain;
-};
-Vec3 AddParkedCar(ParkedCarMeshes&, Vec3 foot, Quat rotation, Dice&); // gives its size
+class HiddenThings;
+class Node;
+
+// A car that only stands there: the game's own cars with far fewer triangles, and fewer still from afar.
+void AddParkedCar(Vec3 foot, Quat rotation, Ref<Node> parent, HiddenThings&, Dice&);

@@ -21,6 +21,7 @@ Ref<Model> AddMesh(Ref<Node> parent, std::string name, MeshBuilder& builder, boo
     const Ref<Model> model = NewNode(name, parent)->Add<Model>();
     model->mesh = builder.Build(std::move(name));
     model->materials = {surfaces::Ground()};
+    if (model->mesh->PartCount() > 1) model->materials.push_back(surfaces::Leaves());
     model->castsShadows = castsShadows;
     return model;
 }
@@ -29,7 +30,7 @@ namespace {
 void HideBehindHouses(Ref<Node> town, HiddenThings& hidden)
 {
     town->ChildNamed("Houses")->EachInTree<BoxCollider>(Which::All, [&](BoxCollider& box) { hidden.AddWall(box, 2.5f); });
-    for (const char* group : {"Houses", "Streets", "Blocks"})
+    for (const char* group : {"Houses", "Streets", "Blocks", "Country"})
         town->ChildNamed(group)->EachInTree<Model>(Which::All, [&](Model& model) { hidden.Add(&model); });
 }
 
