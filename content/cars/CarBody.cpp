@@ -18,6 +18,7 @@ struct Looks {
         paint->name = "Paint";
         paint->Set("_BaseColor", car.paint);
         paint->Set("_RimColor", car.paintRim);
+        paint->Set("_Metallic", car.paintMetal);
         plain->name = "Plain";
         plain->Set("_Smoothness", 0.55f);
         glass->name = "Window";
@@ -46,38 +47,52 @@ Ref<Node> AddModel(Ref<Node> parent, const char* name, Ref<Mesh> mesh, std::vect
     return node;
 }
 
-constexpr const char* panelNames[] = {"Body",         "Bonnet",        "Boot",        "Front bumper", "Rear bumper",
+constexpr const char* panelNames[] = {"Body", "Wings",         "Bonnet",        "Boot",        "Front bumper", "Rear bumper",
                                       "Door FL", "Door FR", "Door RL", "Door RR"};
 
-void AddPanels(Ref<Node> body, const CarData& car, const Looks& looks)
+void AddGlass(Ref<Node> parent, const char* name, Ref<Mesh> mesh, Ref<Material> material)
 {
-    const BodyShape shape(car);
-    const BodyLines lines(shape);
-    const BodyMeshes meshes(shape, lines, car);
+    AddModel(parent, name, mesh, {material})->Get<Model>()->castsShadows = false;
+}
 
+// A mesh that dents leave alone.
+Ref<Node> AddInside(Ref<Node> parent, const char* name, Ref<Mesh> mesh, Ref<Material> material)
+{
+    mesh->readable = false;
+    return AddModel(parent, name, mesh, {material});
+}
+
+void AddPanels(Ref<Node> body, const CarData& car, const BodyShape& shape, const BodyMeshes& meshes, const Looks& looks)
+{
     std::array<MeshBuilder, BodyMeshes::placeCount> panels;
     for (int i = 0; i < BodyMeshes::placeCount; ++i) panels[i].Add(*meshes.panels[i].Build(""));
-    MeshBuilder lamps;
+    MeshBuilder lamps, windows;
     lamps.Add(*meshes.lamps.Build(""));
     AddFittings(panels, lamps, shape, car);
+
     for (int i = 0; i < BodyMeshes::placeCount; ++i) {
         if (panels[i].VertexCount() == 0) continue;
         const Ref<Node> panel = AddModel(body, panelNames[i], panels[i].Build(panelNames[i]), {looks.paint, looks.plain});
-        if (!meshes.windows[i].places.empty())
-            AddModel(i == BodyMeshes::Body ? body : panel, "Window", meshes.windows[i].Build("Window"), {looks.glass})
-                ->Get<Model>()->castsShadows = false;
+        if (meshes.windows[i].places.empty()) continue;
+        const Ref<Mesh> window = meshes.windows[i].Build("Window");
+        if (car.detachable && i != BodyMeshes::Body) AddGlass(panel, "Window", window, looks.glass);
+        else windows.Add(*window);
     }
+    AddGlass(body, "Windows", windows.Build("Windows"), looks.glass);
+    AddGlass(body, "Lamp glass", meshes.lampGlass.Build("Lamp glass"), looks.lampGlass);
     AddModel(body, "Lamps", lamps.Build("Lamps"), std::vector(BodyMeshes::lampCount, looks.lamp));
-    AddModel(body, "Lamp glass", meshes.lampGlass.Build("Lamp glass"), {looks.lampGlass})->Get<Model>()->castsShadows = false;
+}
 
+void AddInsides(Ref<Node> body, const CarData& car, const BodyMeshes& meshes, const Looks& looks)
+{
     MeshBuilder cabin;
     cabin.Add(*meshes.lining.Build(""));
+    cabin.Add(*meshes.underside.Build(""));
     AddCabin(cabin, car);
-    AddModel(body, "Cabin", cabin.Build("Cabin"), {looks.cabin})->Get<Model>()->castsShadows = false;
-    const Ref<Node> wheel = AddModel(body, "Steering wheel", BuildSteeringWheel(), {looks.cabin});
+    AddInside(body, "Cabin", cabin.Build("Cabin"), looks.cabin);
+    const Ref<Node> wheel = AddInside(body, "Steering wheel", BuildSteeringWheel(), looks.cabin);
     wheel->SetLocalPosition(SteeringWheelPlace(car));
     wheel->SetLocalRotation(Euler(22, 0, 0));
-    wheel->Get<Model>()->castsShadows = false;
 }
 
 CarWheels AddWheels(Node& root, const CarData& car, const Looks& looks)
@@ -114,7 +129,11 @@ void AddColliders(Node& root, const CarData& car)
 CarWheels BuildCarBody(Node& root, const CarData& car)
 {
     const Looks looks(car);
-    AddPanels(NewNode("Body", &root), car, looks);
+    const BodyShape shape(car);
+    const BodyMeshes meshes(shape, BodyLines(shape), car);
+    const Ref<Node> body = NewNode("Body", &root);
+    AddPanels(body, car, shape, meshes, looks);
+    AddInsides(body, car, meshes, looks);
     AddColliders(root, car);
     return AddWheels(root, car, looks);
 }

@@ -65,10 +65,12 @@ struct CarData {
     Air air;
     std::string plate = "OC 1204";
     Colour paint{0.55f, 0.07f, 0.07f, 1};
+    bool detachable = false;                    // bonnet, boot, doors and bumpers can come off
+    float paintMetal = 0;                       // 0 plain .. 1 like metal
     Colour paintRim{0.2f, 0.02f, 0.05f, 1}; // shade at flat angles
     BodyData body;
 
-    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, plate, paint, paintRim,
+    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, plate, detachable, paint, paintMetal, paintRim,
            body)
 
     // From content/cars/NAME.json. What is wrong with the file goes to the log; the defaults stand in.

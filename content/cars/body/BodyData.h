@@ -59,10 +59,12 @@ struct BodyData {
     bool grilleUpright = false;
     float handleHeight = 0.80f, frontPlate = 0.40f, rearPlate = 0.50f; // above the road
     std::vector<float> exhausts{-0.5f, 0.5f};                          // m from the middle
-    Outline headlamp, tailLamp, grille, intake, rearPanel;
+    bool spareWheel = false, roofRails = false;
+    Outline headlamp, tailLamp, grille, intake, vent, rearPanel;
 
     FIELDS(void, plan, section, wedge, deck, deckCrown, roof, roofCrown, deckEdge, roofEdge, sill, belt, crease,
            creaseDepth, archGap, flare, archTrim, skirt, chrome, cabinRound, hatch, nose, tail, windscreen, rearWindow, pillarA, pillarC, doors, bonnetWidth,
            bootWidth, bootLine, frontBumper, rearBumper,
-           grilleColour, grilleSpacing, grilleBar, grilleUpright, handleHeight, frontPlate, rearPlate, exhausts, headlamp, tailLamp, grille, intake, rearPanel)
+           grilleColour, grilleSpacing, grilleBar, grilleUpright, handleHeight, frontPlate, rearPlate, exhausts, headlamp, tailLamp, grille, intake, vent, rearPanel, spareWheel,
+           roofRails)
 };

@@ -11,11 +11,18 @@ constexpr float gapWidth = 0.011f, gapDepth = 0.012f;
 constexpr float seal = 0.016f; // black edge of the glass
 constexpr float bezel = 0.008f, ring = 0.028f; // of the lamps, from their edge
 
-Vec2 MiddleOf(const BodyData::Outline& outline)
+// Outlines of tail lamps begin with their inner side and end with the outer one.
+Vec2 InnerMiddle(const BodyData::Outline& lamp)
 {
-    Vec2 sum;
-    for (const auto& corner : outline.corners) sum += Vec2{corner[0], corner[1]};
-    return sum / std::max(float(outline.corners.size()), 1.f);
+    const Points& corners = lamp.corners;
+    const auto &a = corners.front(), &b = corners[std::min<size_t>(1, corners.size() - 1)];
+    return {(a[0] + b[0]) / 2, (a[1] + b[1]) / 2};
+}
+Vec2 OuterMiddle(const BodyData::Outline& lamp)
+{
+    const Points& corners = lamp.corners;
+    const auto &a = corners.back(), &b = corners[corners.size() - std::min<size_t>(2, corners.size())];
+    return {(a[0] + b[0]) / 2, (a[1] + b[1]) / 2};
 }
 } // namespace
 
@@ -114,6 +121,13 @@ float BodyLines::Within(const BodyData::Outline& outline, Vec2 p)
     return (inside ? -nearest : nearest) - outline.round;
 }
 
+float BodyLines::Corners(const BodyData::Outline& outline, Vec2 p)
+{
+    float nearest = infinity;
+    for (const auto& corner : outline.corners) nearest = std::min(nearest, Length(p - Vec2{corner[0], corner[1]}));
+    return nearest - outline.round;
+}
+
 void BodyLines::CutInto(Skin& skin) const
 {
     skin.Cut([&](Vec3 p) { return Arch(p); });
@@ -125,19 +139,24 @@ void BodyLines::CutInto(Skin& skin) const
             const BodyShape::Ridge ridge = shape.RidgeAt(p);
             return ridge.off - part * ridge.radius;
         });
-    skin.Refine([&](Vec3 p) { return Front(data.headlamp, p) - 0.01f; }, 0.035f);
-    skin.Refine([&](Vec3 p) { return Rear(data.tailLamp, p) - 0.01f; }, 0.035f);
-    for (const auto* outline : {&data.headlamp, &data.grille, &data.intake})
+    skin.Refine([&](Vec3 p) { return Front(data.headlamp, p) - 0.01f; }, 0.045f);
+    skin.Refine([&](Vec3 p) { return Rear(data.tailLamp, p) - 0.01f; }, 0.045f);
+    skin.Refine([&](Vec3 p) { return p.z < 0 ? 1 : Corners(data.headlamp, FrontView(p)) - 0.05f; }, 0.03f);
+    skin.Refine([&](Vec3 p) { return p.z > 0 ? 1 : Corners(data.tailLamp, RearView(p)) - 0.05f; }, 0.03f);
+    for (const auto* outline : {&data.headlamp, &data.grille, &data.intake, &data.vent})
         skin.Cut([&](Vec3 p) { return Front(*outline, p); });
     for (const auto* outline : {&data.tailLamp, &data.rearPanel}) skin.Cut([&](Vec3 p) { return Rear(*outline, p); });
     for (float inset : {bezel, ring}) {
         skin.Cut([&](Vec3 p) { return Front(data.headlamp, p) + inset; });
         skin.Cut([&](Vec3 p) { return Rear(data.tailLamp, p) + inset; });
     }
-    const Vec2 tail = MiddleOf(data.tailLamp);
-    skin.Cut([&](Vec3 p) { return std::max(Rear(data.tailLamp, p) + ring, p.y - tail.y + 0.01f); });
-    skin.Cut([&](Vec3 p) { return std::max({Rear(data.tailLamp, p) + ring, p.y - tail.y + 0.01f, RearView(p).x - tail.x}); });
+    skin.Cut([&](Vec3 p) { return std::max(Rear(data.tailLamp, p) + ring, OverTailMiddle(p).y); });
+    skin.Cut([&](Vec3 p) {
+        const Vec2 over = OverTailMiddle(p);
+        return std::max({Rear(data.tailLamp, p) + ring, over.y, over.x});
+    });
 
+    skin.Cut([&](Vec3 p) { return p.z - data.doors.front(); }); // where body and wings meet above the doors
     skin.Gap([&](Vec3 p) { return Doors(p); }, gapWidth, gapDepth);
     if (data.doors.size() > 2) skin.Gap([&](Vec3 p) { return FrontDoor(p); }, gapWidth, gapDepth);
     skin.Gap([&](Vec3 p) { return Bonnet(p); }, gapWidth, gapDepth);
@@ -166,6 +185,7 @@ void BodyLines::CutWindowsInto(Skin& skin) const
 
 void BodyLines::CutCabinInto(Skin& skin) const
 {
+    skin.Refine([&](Vec3 p) { return std::max(Cabin(p), data.belt - 0.1f - p.y); }, 0.09f); // pillars are slim
     CutWindowsInto(skin);
     skin.Cut([&](Vec3 p) { return Cabin(p); });
 }
@@ -178,7 +198,7 @@ Piece BodyLines::PieceAt(Vec3 p) const
     if (Doors(p) < 0) return Piece::RearDoor;
     if (FrontBumper(p) < 0) return Piece::FrontBumper;
     if (RearBumper(p) < 0) return Piece::RearBumper;
-    return Piece::Body;
+    return p.z > data.doors.front() ? Piece::Wings : Piece::Body;
 }
 
 Look BodyLines::LookAt(Vec3 p) const
@@ -186,7 +206,7 @@ Look BodyLines::LookAt(Vec3 p) const
     if (Arch(p) < 0) return Look::Hole;
     if (const float edge = Front(data.headlamp, p); edge < 0) return HeadlampLook(p, edge);
     if (const float edge = Rear(data.tailLamp, p); edge < 0) return TailLampLook(p, edge);
-    if (Front(data.grille, p) < 0 || Front(data.intake, p) < 0) return Look::Grille;
+    if (Front(data.grille, p) < 0 || Front(data.intake, p) < 0 || Front(data.vent, p) < 0) return Look::Grille;
     if (SideGlass(p) < 0 || Windscreen(p) + seal < 0 || RearWindow(p) + seal < 0) return Look::Glass;
     if (SideWindow(p) < 0 || Windscreen(p) < 0 || RearWindow(p) < 0 || Rear(data.rearPanel, p) < 0 ||
         Arch(p) < data.archTrim || Skirt(p) < 0)
@@ -201,16 +221,23 @@ Look BodyLines::HeadlampLook(Vec3 p, float edge) const
     return edge > -ring ? Look::HeadlampRing : Look::HeadlampFloor;
 }
 
+Vec2 BodyLines::OverTailMiddle(Vec3 p) const
+{
+    const Vec2 view = RearView(p), inner = InnerMiddle(data.tailLamp), outer = OuterMiddle(data.tailLamp);
+    const float slope = outer.x > inner.x ? (outer.y - inner.y) / (outer.x - inner.x) : 0;
+    return {view.x - (inner.x + outer.x) / 2, view.y - inner.y - slope * (view.x - inner.x) + 0.004f};
+}
+
 Look BodyLines::TailLampLook(Vec3 p, float edge) const
 {
     if (edge > -bezel) return Look::Bezel;
     if (edge > -ring) return Look::TailRing;
-    const Vec2 middle = MiddleOf(data.tailLamp);
-    if (p.y > middle.y - 0.01f) return Look::BrakeLamp;
-    return RearView(p).x < middle.x ? Look::ReverseLamp : Look::RearIndicator;
+    const Vec2 over = OverTailMiddle(p);
+    if (over.y > 0) return Look::BrakeLamp;
+    return over.x < 0 ? Look::ReverseLamp : Look::RearIndicator;
 }
 
 float BodyLines::Cabin(Vec3 p) const
 {
-    return std::max({0.5f - p.y, shape.Windscreen(p) - 0.05f, shape.RearWindow(p) - 0.05f});
+    return std::max({0.5f - p.y, shape.Windscreen(p) - 0.05f, shape.RearWindow(p) - 0.3f});
 }

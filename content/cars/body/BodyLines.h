@@ -1,8 +1,7 @@
 #pragma once
 #include "content/cars/body/Skin.h"
 
-enum class Piece : uint8_t { Body, Bonnet, Boot, FrontDoor, RearDoor, FrontBumper, RearBumper };
-inline constexpr int pieceCount = 7;
+enum class Piece : uint8_t { Body, Wings, Bonnet, Boot, FrontDoor, RearDoor, FrontBumper, RearBumper };
 
 enum class Look : uint8_t {
     Paint, Trim, Chrome, Glass, Grille,
@@ -33,6 +32,7 @@ public:
     float Cabin(Vec3 p) const;
     float Skirt(Vec3 p) const;
 
+    static float Corners(const BodyData::Outline& outline, Vec2 p); // m from the nearest one
     static float Within(const BodyData::Outline& outline, Vec2 p);
     Vec2 FrontView(Vec3 p) const; // unrolled round the corner: way from the middle, height
     Vec2 RearView(Vec3 p) const;
@@ -43,6 +43,7 @@ private:
     float Rear(const BodyData::Outline& outline, Vec3 p) const;
     float SideGlass(Vec3 p) const;
     Look HeadlampLook(Vec3 p, float edge) const;
+    Vec2 OverTailMiddle(Vec3 p) const; // m outwards and up
     Look TailLampLook(Vec3 p, float edge) const;
 
     const BodyShape& shape;

@@ -5,7 +5,7 @@
 namespace {
 
 constexpr Colour white{1, 1, 1, 1}, black{0.12f, 0.12f, 0.13f, 1}, gap{0.03f, 0.03f, 0.03f, 1};
-constexpr Colour cloth{0.34f, 0.33f, 0.32f, 1};
+constexpr Colour wheelHouse{0.07f, 0.07f, 0.07f, 1}, cloth{0.34f, 0.33f, 0.32f, 1};
 constexpr float archDepth = 0.33f, liningDepth = 0.03f;
 
 struct Finish { // of one kind of surface
@@ -41,6 +41,7 @@ BodyMeshes::Place PlaceOf(Piece piece, bool left)
     case Piece::RearBumper: return BodyMeshes::RearBumper;
     case Piece::FrontDoor: return left ? BodyMeshes::FrontLeftDoor : BodyMeshes::FrontRightDoor;
     case Piece::RearDoor: return left ? BodyMeshes::RearLeftDoor : BodyMeshes::RearRightDoor;
+    case Piece::Wings: return BodyMeshes::Wings;
     case Piece::Body: break;
     }
     return BodyMeshes::Body;
@@ -49,8 +50,8 @@ BodyMeshes::Place PlaceOf(Piece piece, bool left)
 // Cuts the meshes out of the skin, for the right side and mirrored for the left one.
 class Tailor {
 public:
-    Tailor(BodyMeshes& meshes, const BodyLines& lines, const Skin& skin, float rootHeight)
-        : meshes(meshes), lines(lines), skin(skin), rootHeight(rootHeight)
+    Tailor(BodyMeshes& meshes, const BodyLines& lines, const Skin& skin, const CarData& car)
+        : meshes(meshes), lines(lines), skin(skin), car(car)
     {
         for (const Skin::Vertex& v : skin.vertices) normals.push_back(skin.shape.Normal(v.place));
         for (const Skin::Triangle& t : skin.triangles) {
@@ -89,12 +90,12 @@ public:
             const Look here = looks[i];
             if (here == Look::Hole) return;
             if (other < 0) {
-                if (skin.vertices[a].place.x + skin.vertices[b].place.x > 0) AddSkirt(i, a, b);
+                if (skin.vertices[a].place.x + skin.vertices[b].place.x > 0) AddSkirt(a, b);
                 return;
             }
             const Look there = looks[size_t(other)];
             for (bool left : {false, true}) {
-                if (there == Look::Hole) AddTunnel(i, a, b, left);
+                if (there == Look::Hole) AddTunnel(a, b, left);
                 else if (FinishOf(here).depth + 0.003f < FinishOf(there).depth)
                     AddWall(uint32_t(other), a, b, FinishOf(here).depth, FinishOf(there).depth, left);
             }
@@ -160,7 +161,7 @@ private:
     Vec3 Place(uint32_t index, float depth, bool left) const
     {
         Vec3 place = skin.vertices[index].place - normals[index] * depth;
-        place.y -= rootHeight;
+        place.y -= car.rootHeight;
         if (left) place.x = -place.x;
         return place;
     }
@@ -202,32 +203,38 @@ private:
         AddQuad(mesh, Place(a, depth, left), Place(b, depth, left), Place(b, deep, left), Place(a, deep, left), black, left);
     }
 
-    void AddTunnel(uint32_t index, uint32_t a, uint32_t b, bool left)
+    void AddTunnel(uint32_t a, uint32_t b, bool left)
     {
-        MeshParts& mesh = meshes.panels[PlaceOf(pieces[index], left)];
+        MeshParts& mesh = meshes.underside;
         const auto inwards = [&](uint32_t i, float way) { return Place(i, 0, left) - Vec3{left ? -way : way, 0, 0}; };
         const Vec3 lipA = inwards(a, 0.025f), lipB = inwards(b, 0.025f);
-        AddQuad(mesh, Place(a, 0, left), Place(b, 0, left), lipB, lipA, black, left);
-        AddQuad(mesh, lipA, lipB, inwards(b, archDepth), inwards(a, archDepth), {0.07f, 0.07f, 0.07f, 1}, left);
+        AddQuad(mesh, Place(a, 0, left), Place(b, 0, left), lipB, lipA, black, left, 0);
+        const Vec3 endA = inwards(a, archDepth), endB = inwards(b, archDepth);
+        AddQuad(mesh, lipA, lipB, endB, endA, wheelHouse, left, 0);
+
+        const float axle = skin.vertices[a].place.z > 0 ? car.front.z : car.rear.z; // and a wall closes it
+        const Vec3 hub{(endA.x + endB.x) / 2, car.RestHeight() - 0.1f, axle}, out{left ? -1.f : 1.f, 0, 0};
+        const uint32_t first = mesh.Add(endA, out, wheelHouse);
+        mesh.Add(endB, out, wheelHouse), mesh.Add(hub, out, wheelHouse);
+        mesh.Triangle(first, first + (left ? 1 : 2), first + (left ? 2 : 1));
     }
 
     // The lower edge turns in, and a floor closes the body.
-    void AddSkirt(uint32_t index, uint32_t a, uint32_t b)
+    void AddSkirt(uint32_t a, uint32_t b)
     {
         for (bool left : {false, true}) {
-            MeshParts& mesh = meshes.panels[PlaceOf(pieces[index], left)];
             const auto floor = [&](uint32_t i) {
                 Vec3 p = Place(i, 0, left);
                 return Vec3{0, p.y + 0.03f, Clamp(p.z, -1.9f, 1.9f)};
             };
-            AddQuad(mesh, Place(a, 0, left), Place(b, 0, left), floor(b), floor(a), {0.08f, 0.08f, 0.08f, 1}, left);
+            AddQuad(meshes.underside, Place(a, 0, left), Place(b, 0, left), floor(b), floor(a), {0.08f, 0.08f, 0.08f, 1}, left, 0);
         }
     }
 
     BodyMeshes& meshes;
     const BodyLines& lines;
     const Skin& skin;
-    const float rootHeight;
+    const CarData& car;
     std::vector<Vec3> normals;
     std::vector<Look> looks;
     std::vector<Piece> pieces;
@@ -241,11 +248,11 @@ BodyMeshes::BodyMeshes(const BodyShape& shape, const BodyLines& lines, const Car
     lamps.parts.resize(lampCount);
     Skin skin(shape);
     lines.CutInto(skin);
-    Tailor tailor(*this, lines, skin, car.rootHeight);
+    Tailor tailor(*this, lines, skin, car);
     tailor.AddSurfaces();
     tailor.AddWalls();
 
     Skin coarse(shape, 0.15f);
     lines.CutCabinInto(coarse);
-    Tailor(*this, lines, coarse, car.rootHeight).AddLining();
+    Tailor(*this, lines, coarse, car).AddLining();
 }

@@ -7,7 +7,7 @@ struct CarData;
 // The surfaces of one body as meshes about the car's origin: panels, windows, lamps, and the cabin's lining.
 struct BodyMeshes {
     enum Place {
-        Body, Bonnet, Boot, FrontBumper, RearBumper, FrontLeftDoor, FrontRightDoor, RearLeftDoor, RearRightDoor,
+        Body, Wings, Bonnet, Boot, FrontBumper, RearBumper, FrontLeftDoor, FrontRightDoor, RearLeftDoor, RearRightDoor,
         placeCount
     };
     enum Part { paint, plain }; // of the panels
@@ -18,6 +18,7 @@ struct BodyMeshes {
     MeshParts lamps;               // a part for each kind
     MeshParts lampGlass;
     MeshParts lining;
+    MeshParts underside; // wheel houses and floor
 
     BodyMeshes(const BodyShape& shape, const BodyLines& lines, const CarData& car);
 };

@@ -16,7 +16,7 @@ struct Cabin { // heights above the road
         const BodyData& body = car.body;
         rearSeats = body.doors.size() > 2;
         seat = std::min(body.belt - 0.42f, body.windscreen.topY - 0.90f);
-        floor = seat - 0.24f;
+        floor = std::max(seat - 0.24f, body.sill[body.sill.size() / 2][1] + 0.03f);
         dashZ = body.windscreen.baseZ - 0.42f;
         dashY = body.belt - 0.04f;
         frontZ = rearSeats ? body.doors[1] + 0.28f : body.doors.back() + 0.42f;

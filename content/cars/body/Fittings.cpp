@@ -1,6 +1,7 @@
 #include "content/cars/body/Fittings.h"
 #include "content/cars/CarData.h"
 #include "content/cars/body/NumberPlate.h"
+#include "content/cars/body/WheelMesh.h"
 #include "engine/math/Rotation.h"
 
 namespace {
@@ -64,14 +65,6 @@ public:
         }
     }
 
-    void AddFloor()
-    {
-        MeshBuilder& mesh = Plain(BodyMeshes::Body);
-        mesh.colour = {0.08f, 0.08f, 0.08f, 1};
-        const float length = car.front.z - car.rear.z + 1.1f;
-        mesh.At(Down({0, shape.SillHeight(0) + 0.05f, (car.front.z + car.rear.z) / 2})).Box({1.0f, 0.03f, length});
-    }
-
     void AddMirrors()
     {
         const float z = data.doors.front() - 0.16f, y = data.belt - data.wedge * z + 0.075f;
@@ -113,7 +106,7 @@ public:
         for (float from : {-0.05f, 0.55f}) {
             const Vec3 a = Top(from, screen.baseZ - 0.02f), b = Top(from - 0.52f, screen.baseZ - 0.13f);
             const Vec3 up = shape.Normal(b);
-            mesh.At(Down((a + b) / 2 + up * 0.012f), LookAlong(b - a, up)).RoundedBox({0.016f, 0.012f, Distance(a, b)}, 0.004f, 1);
+            mesh.At(Down((a + b) / 2 + up * 0.012f), LookAlong(b - a, up)).Box({0.016f, 0.012f, Distance(a, b)});
         }
     }
 
@@ -127,6 +120,47 @@ public:
             mesh.colour = chrome;
             mesh.At(Down(place - Vec3{0, 0, 0.005f}), Euler(-90, 0, 0), {1.25f, 1, 0.9f}).Lathe(pipe, 30);
         }
+    }
+
+    void AddRoofRails()
+    {
+        if (!data.roofRails) return;
+        MeshBuilder& mesh = Plain(BodyMeshes::Body);
+        const float front = data.windscreen.topZ - 0.12f, back = data.rearWindow.topZ + 0.2f;
+        const float x = Side(data.windscreen.topY - 0.12f, 0).x - 0.1f;
+        mesh.colour = black;
+        for (float side : {-1.f, 1.f}) {
+            std::vector<std::vector<Vec3>> sections;
+            for (int i = 0; i <= 8; ++i) {
+                const float s = float(i) / 8;
+                const Vec3 p = Down(Top(side * x, back + (front - back) * s)) + Vec3{0, i % 8 ? 0.055f : -0.005f, 0};
+                sections.push_back({p + Vec3{-0.014f, -0.012f, 0}, p + Vec3{-0.012f, 0.01f, 0}, p + Vec3{0.012f, 0.01f, 0}, p + Vec3{0.014f, -0.012f, 0}});
+            }
+            mesh.At({}).Loft(sections, true, true, 30);
+        }
+        for (float s : {0.2f, 0.5f, 0.8f}) {
+            const Vec3 p = Down(Top(x, back + (front - back) * s)) + Vec3{-x, 0.05f, 0};
+            mesh.At(p).Box({2 * x, 0.022f, 0.06f});
+        }
+    }
+
+    void AddSpareWheel()
+    {
+        if (!data.spareWheel) return;
+        const Vec3 place = Down(Tail(0, data.belt - 0.02f) - Vec3{0, 0, car.tyre.width * 0.5f + 0.02f});
+        const Ref<Mesh> wheel = BuildWheelMesh(car, 1);
+        MeshBuilder& mesh = Plain(BodyMeshes::Boot);
+        mesh.colour = {0.8f, 0.8f, 0.8f, 1};
+        MeshBuilder flat; // rubber and metal become one part
+        flat.At(place, Euler(0, 90, 0), Vec3{1, 1, 1} * 0.9f).Add(*wheel);
+        const Ref<Mesh> placed = flat.Build();
+        MeshParts parts;
+        for (size_t i = 0; i < placed->Vertices().size(); ++i)
+            parts.Add(placed->Vertices()[i], placed->Normals()[i], placed->Colours()[i]);
+        parts.parts.resize(2);
+        for (int part = 0; part < placed->PartCount(); ++part)
+            parts.parts[BodyMeshes::plain].insert(parts.parts[BodyMeshes::plain].end(), placed->Indices(part).begin(), placed->Indices(part).end());
+        mesh.At({}).Add(*parts.Build(""));
     }
 
     void AddPlates(std::string_view text)
@@ -201,5 +235,7 @@ void AddFittings(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, MeshBu
     fitter.AddExhausts();
     fitter.AddPlates(car.plate);
     fitter.AddLenses(lamps);
-    fitter.AddFloor();
+    fitter.AddRoofRails();
+    fitter.AddSpareWheel();
+    
 }

@@ -19,7 +19,7 @@ public:
         uint32_t corners[3]; // clockwise from outside
     };
 
-    explicit Skin(const BodyShape& shape, float spacing = 0.068f);
+    explicit Skin(const BodyShape& shape, float spacing = 0.078f);
 
     void Refine(const Field& area, float longest);          // shorter sides where the function is negative
     void Cut(const Field& line);                            // triangles end at the line

@@ -27,7 +27,8 @@ template<class F> void Skin::Divide(F&& middleOf)
 
 void Skin::Refine(const Field& area, float longest)
 {
-    for (bool again = true; again;) {
+    bool again = true;
+    for (int round = 0; again && round < 5; ++round) {
         again = false;
         std::unordered_map<uint64_t, uint32_t> made;
         Divide([&](uint32_t a, uint32_t b) -> uint32_t {

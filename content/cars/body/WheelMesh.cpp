@@ -14,7 +14,7 @@ std::vector<Vec2> TyreOutline(const CarData::Tyre& tyre)
     const float r = tyre.radius, rim = tyre.rimRadius, half = tyre.width / 2;
     std::vector<Vec2> outline{{rim, -half * 0.78f}, {rim + 0.012f, -half * 0.92f}, {(rim + r) / 2, -half * 1.04f},
                               {r - 0.022f, -half * 0.96f}, {r - 0.006f, -half * 0.82f}, {r, -half * 0.66f}};
-    for (float groove : {-0.38f, 0.f, 0.38f}) {
+    for (float groove : {-0.3f, 0.3f}) {
         const float at = half * groove, wide = 0.006f;
         outline.insert(outline.end(), {{r, at - wide}, {r - 0.009f, at - wide * 0.6f}, {r - 0.009f, at + wide * 0.6f}, {r, at + wide}});
     }
@@ -28,7 +28,7 @@ void AddSpoke(MeshBuilder& mesh, const CarData& car, Quat upright, float angle, 
     const CarData::Rim& rim = car.rim;
     const float half = car.tyre.width / 2, end = car.tyre.rimRadius - 0.012f;
     std::vector<std::vector<Vec3>> sections;
-    constexpr int steps = 6;
+    constexpr int steps = 4;
     for (int i = 0; i <= steps; ++i) {
         const float s = float(i) / steps, r = 0.035f + (end - 0.035f) * s;
         const float face = half * (0.62f + 0.24f * s) - rim.dish * (1 - s) * (1 - s); // higher outside
@@ -49,7 +49,7 @@ Ref<Mesh> BuildWheelMesh(const CarData& car, float side)
     const Quat upright = Euler(0, 0, -90 * side); // the outline's height points outwards
     const float half = car.tyre.width / 2, rim = car.tyre.rimRadius;
 
-    mesh.smoothSides = 36;
+    mesh.smoothSides = 32;
     mesh.colour = rubber;
     mesh.At({}, upright).Lathe(TyreOutline(car.tyre), 35);
 
@@ -57,7 +57,10 @@ Ref<Mesh> BuildWheelMesh(const CarData& car, float side)
     mesh.colour = car.rim.colour;
     const Vec2 well[] = {{rim + 0.004f, half * 0.84f}, {rim + 0.004f, half * 0.93f}, {rim - 0.008f, half * 0.93f},
                          {rim - 0.014f, half * 0.80f}, {rim - 0.030f, half * 0.55f}, {rim - 0.030f, -half * 0.8f}};
-    mesh.Lathe(well, 35);
+    mesh.Lathe(std::span(well).first(4), 35);
+    mesh.colour = mesh.colour * Colour{0.55f, 0.55f, 0.56f, 1};
+    mesh.Lathe(std::span(well).last(3), 35);
+    mesh.colour = car.rim.colour;
     for (int i = 0; i < car.rim.spokes; ++i) {
         const float angle = 360.f * float(i) / float(car.rim.spokes);
         if (car.rim.split <= 0) AddSpoke(mesh, car, upright, angle, 0);
