@@ -7,6 +7,10 @@ namespace {
 constexpr btScalar fastestRecovery = 10;  // m/s, of old penetration
 constexpr uint32_t quietSteps = 3;        // without an impulse, and apart, before a contact has ended
 constexpr btScalar apart = 0.005;         // m
+constexpr btScalar unseen = 0.002;        // m of penetration that stay: pushing them out would keep stacks swaying
+constexpr btScalar hardlyApart = 0.0001;  // m: still counts as touching, or contacts would flicker
+constexpr btScalar slowWay = 0.02;        // m in one step: slower approaches need no care
+constexpr btScalar slowSliding = 0.1;     // m/s
 
 BodyCore* BodyBehind(const btCollisionObject& o)
 {
@@ -39,10 +43,6 @@ btVector3 VelocityBefore(const BodyCore* body, const btVector3& point)
 {
     return body ? body->velocityBefore + body->spinBefore.cross(point - body->centreBefore) : btVector3(0, 0, 0);
 }
-
-constexpr btScalar unseen = 0.002;     // m of penetration stay: pushing it out would keep stacks swaying
-constexpr btScalar slowSliding = 0.1; // m/s
-constexpr btScalar slowWay = 0.02; // m in one step: slower approaches need no care
 
 btVector3 Closing(const btPersistentManifold& m, const btVector3& point) // the speed of one body seen from the other
 {
@@ -156,7 +156,7 @@ void World::BeforeSolver(const btContactSolverInfo& info)
         for (int p = 0; p < m.getNumContacts(); ++p) { // cars are written into walls in every step of a replay
             btManifoldPoint& point = m.getContactPoint(p);
             btScalar distance = point.getDistance();
-            if (distance < 0) distance = btMin(distance + unseen, btScalar(0));
+            if (distance < hardlyApart) distance = btMin(distance + unseen, btScalar(0));
             point.setDistance(btMax(distance, deepest));
         }
         if (!touching || (nearest < 0 && FastestClosing(m) * info.m_timeStep > slowWay))

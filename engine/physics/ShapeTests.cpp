@@ -373,6 +373,18 @@ void KeepFour(const Corners& all, const btVector3& normal, Meeting& meeting)
         meeting.points[meeting.count++] = all.points[best];
     }
 }
+
+// The solver takes them in this order. It makes the same hit the same each time, and this way round cars do not hop.
+void LowestFirst(Meeting& meeting)
+{
+    const auto before = [](const btVector3& a, const btVector3& b) {
+        for (int axis : {1, 0, 2})
+            if (btFabs(a[axis] - b[axis]) > 0.01) return a[axis] < b[axis];
+        return false;
+    };
+    for (int i = 1; i < meeting.count; ++i)
+        for (int k = i; k > 0 && before(meeting.points[k], meeting.points[k - 1]); --k) std::swap(meeting.points[k], meeting.points[k - 1]);
+}
 } // namespace
 
 bool FindMeeting(const ColliderCore& a, const ColliderCore& b, const btVector3& way, Meeting& meeting)
@@ -408,6 +420,7 @@ bool FindMeeting(const ColliderCore& a, const ColliderCore& b, const btVector3& 
         static btVertexArray face, clipped;
         btPolyhedralContactClipping::clipHullAgainstHull(meeting.normal, hull, otherHull, then, other, -1, nearlyFlat, face, clipped, corners);
         if (corners.count > 0) KeepFour(corners, meeting.normal, meeting);
+        LowestFirst(meeting);
     }
     if (meeting.normal.dot(way) >= 0) return false;
     if (meeting.count == 0) { // one point: round shapes, and edges that cross

@@ -9,7 +9,6 @@ constexpr float holdingStrength = 20.f;
 constexpr float stopReturn = 0.2f;   // share of the overrun taken back in one step
 constexpr float fastestReturn = 2.f; // m/s
 
-float Clamp01(float x) { return std::clamp(x, 0.f, 1.f); }
 float Hypotenuse(float a, float b) { return std::sqrt(a * a + b * b); }
 
 struct Motion {
@@ -28,14 +27,16 @@ struct Motion {
     }
 };
 
-SprungWheel::Row MakeRow(const SprungBody& body, const SprungWheel& wheel, Vec3 direction)
+SprungWheel::Row MakeRow(const SprungBody& body, const SprungWheel& wheel, Vec3 direction, float h)
 {
     SprungWheel::Row row;
     row.direction = direction;
     row.lever = Cross(wheel.arm, direction);
     row.turn = {Dot(body.inverseInertia[0], row.lever), Dot(body.inverseInertia[1], row.lever),
                 Dot(body.inverseInertia[2], row.lever)};
-    row.mass = 1.f / (1.f / body.mass + Dot(row.lever, row.turn));
+    const float lightness = 1.f / body.mass + Dot(row.lever, row.turn);
+    row.mass = 1.f / lightness;
+    row.yield = h * lightness;
     row.groundSpeed = Dot(wheel.groundVelocity, direction);
     row.impulse = 0;
     return row;
@@ -54,7 +55,7 @@ void PushSuspension(SprungWheel& w, Motion& motion, float h, float step)
             force = stiffness * x;
         }
         const float resistance = stiffness * h + w.damper;
-        load = std::max(0.f, (force - resistance * leaving) / (1.f + resistance * h / w.lift.mass));
+        load = std::max(0.f, (force - resistance * leaving) / (1.f + resistance * w.lift.yield));
     }
     if (x > w.travel) {
         const float back = std::min(stopReturn * (x - w.travel) / step, fastestReturn);
@@ -67,7 +68,7 @@ void PushSuspension(SprungWheel& w, Motion& motion, float h, float step)
 // Spin after h under this torque; a brake stops the wheel but never turns it back.
 float Braked(float momentum, float resistance, float brake)
 {
-    const float spin = momentum / resistance, most = brake / resistance;
+    const float lightness = 1 / resistance, spin = momentum * lightness, most = brake * lightness;
     return std::abs(spin) <= most ? 0.f : spin - std::copysign(most, spin);
 }
 
@@ -80,35 +81,39 @@ void TurnFreely(SprungWheel& w, float h, float groundTorque)
 // Grip divided by slip, as a function of the combined slip q; 1 is the peak.
 float GripPerSlip(const TyreCurve& curve, float q)
 {
-    if (q <= 1.f) return curve.peak / curve.peakSlip * (3.f - 3.f * q + q * q);
+    if (q <= 1.f) return curve.peak * curve.perPeakSlip * (3.f - 3.f * q + q * q);
     const float slip = q * curve.peakSlip;
     return curve.At(slip) / slip;
 }
 
 void PushTyre(SprungWheel& w, Motion& motion, float h)
 {
-    w.compression -= h * motion.Along(w.lift) / Dot(w.normal, w.up);
+    w.compression -= h * motion.Along(w.lift) * w.perHeight;
     const float load = w.force, radius = w.radius;
     const float vx = motion.Along(w.drive) + w.pullForward, vy = motion.Along(w.side) + w.pullRight;
     const float sliding = Hypotenuse(vx, vy);
     const float most = std::max(sliding, std::abs(w.spin * radius));
-    const float divisor = std::max(most, slowestDivisor);
+    const float perSpeed = 1 / std::max(most, slowestDivisor);
     const float limitX = w.along.peak * load, limitY = w.across.peak * load;
 
     if (limitX > 0 && limitY > 0) {
-        const float q = Hypotenuse((w.spin * radius - vx) / w.along.peakSlip, vy / w.across.peakSlip) / divisor;
-        const float hold = holdingStrength * Clamp01(1.f - most / holdingSpeed) / h;
-        float kx = load * GripPerSlip(w.along, q) / divisor + hold * w.drive.mass;
-        float ky = load * GripPerSlip(w.across, q) / divisor + hold * w.side.mass;
-        kx /= 1.f + kx * h / w.drive.mass; // implicit: a tyre never overshoots
-        ky /= 1.f + ky * h / w.side.mass;
+        const float q = Hypotenuse((w.spin * radius - vx) * w.along.perPeakSlip, vy * w.across.perPeakSlip) * perSpeed;
+        float kx = load * GripPerSlip(w.along, q) * perSpeed, ky = load * GripPerSlip(w.across, q) * perSpeed;
+        if (most < holdingSpeed) {
+            const float hold = holdingStrength * (1.f - most / holdingSpeed) / h;
+            kx += hold * w.drive.mass;
+            ky += hold * w.side.mass;
+        }
+        kx /= 1.f + kx * w.drive.yield; // implicit: a tyre never overshoots
+        ky /= 1.f + ky * w.side.yield;
 
         const float before = w.spin, inertia = w.spinInertia / h;
         w.spin = Braked(inertia * before + w.motorTorque + radius * kx * vx, inertia + radius * radius * kx + w.damping,
                         w.brakeTorque);
         float fx = kx * (w.spin * radius - vx), fy = -ky * vy;
-        const float excess = Hypotenuse(fx / limitX, fy / limitY);
-        if (excess > 1.f) {
+        const float squares = fx * fx * limitY * limitY + fy * fy * limitX * limitX, most = limitX * limitY;
+        if (squares > most * most) {
+            const float excess = std::sqrt(squares) / most;
             fx /= excess;
             fy /= excess;
             w.spin = before;
@@ -119,9 +124,9 @@ void PushTyre(SprungWheel& w, Motion& motion, float h)
     } else {
         TurnFreely(w, h, 0);
     }
-    const float seen = std::max({sliding, std::abs(w.spin * radius), slowestDivisor});
-    w.forwardSlip += (w.spin * radius - vx) / seen;
-    w.sidewaysSlip += vy / seen;
+    const float perSeen = 1 / std::max({sliding, std::abs(w.spin * radius), slowestDivisor});
+    w.forwardSlip += (w.spin * radius - vx) * perSeen;
+    w.sidewaysSlip += vy * perSeen;
 }
 
 } // namespace
@@ -130,6 +135,7 @@ TyreCurve TyreCurve::From(float peakSlip, float peak, float farSlip, float far, 
 {
     TyreCurve curve;
     curve.peakSlip = std::max(peakSlip, 0.01f);
+    curve.perPeakSlip = 1 / curve.peakSlip;
     curve.farSlip = std::max(farSlip, curve.peakSlip + 0.001f);
     curve.peak = std::max(peak * stiffness, 0.f);
     curve.far = std::max(far * stiffness, 0.f);
@@ -175,9 +181,10 @@ void SolveWheels(SprungBody& body, std::span<SprungWheel> wheels, float step, in
         w.force = w.forwardSlip = w.sidewaysSlip = 0;
         w.impulse = {};
         if (!w.onGround) continue;
-        w.lift = MakeRow(body, w, w.normal);
-        w.drive = MakeRow(body, w, w.forward);
-        w.side = MakeRow(body, w, w.right);
+        w.lift = MakeRow(body, w, w.normal, h);
+        w.drive = MakeRow(body, w, w.forward, h);
+        w.side = MakeRow(body, w, w.right, h);
+        w.perHeight = 1 / Dot(w.normal, w.up);
     }
 
     Motion motion{body.velocity, body.angularVelocity, 1.f / body.mass};

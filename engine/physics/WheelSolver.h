@@ -9,6 +9,8 @@ struct TyreCurve {                     // grip over slip, stiffness included
     float peakSlip = 0.4f, peak = 1.f; // rises to the peak ...
     float farSlip = 0.8f, far = 0.5f;  // ... falls to this, and stays there
 
+    float perPeakSlip = 2.5f; // 1 / peakSlip
+
     float At(float slip) const; // slip >= 0
     static TyreCurve From(float peakSlip, float peak, float farSlip, float far, float stiffness);
 };
@@ -51,11 +53,14 @@ struct SprungWheel {
     float forwardSlip = 0, sidewaysSlip = 0; // means over the step
     Vec3 impulse;                            // N·s, given to the body; the ground gets the opposite
 
+    // Working values. Divisions are slow: what stays the same in all sub-steps is divided once.
     struct Row {                     // one direction in which the wheel pushes the body
         Vec3 direction, lever, turn; // lever = arm x direction, turn = what 1 N·s adds to the spin
         float mass, groundSpeed, impulse;
+        float yield;                 // m/s that 1 N adds at this point in one sub-step
     };
-    Row lift, drive, side; // working values
+    Row lift, drive, side;
+    float perHeight;                 // way along the wheel's axis for 1 m along the normal
 };
 
 // The share of the weight that each wheel carries at rest. x, z: its place beside the centre of mass.

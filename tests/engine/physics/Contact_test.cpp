@@ -83,7 +83,11 @@ TEST_F(Contact_, ARecordedCrashRepeatsStepByStep)
             car->SetVelocity({0, 0, speed});
             std::vector<State> record;
             const auto now = [&] { return State{car->Position(), car->Velocity(), car->AngularVelocity(), car->Rotation()}; };
-            for (int i = 0; i < 100; ++i) Steps(1), record.push_back(now());
+            for (int i = 0; i < 100; ++i) {
+                Steps(1);
+                record.push_back(now());
+                EXPECT_LT(car->Velocity().y, 0.02f * speed) << "it hops";
+            }
             float sum = 0, worst = 0;
             for (int i = 0; i < 99; ++i) {
                 car->Place(record[i].position, record[i].rotation);
