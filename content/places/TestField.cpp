@@ -5,7 +5,7 @@
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 
-void BuildTestField()
+void BuildBareTestField()
 {
     constexpr float edge = 1400, thickness = 20; // m
     AddVehicleServices();
@@ -19,8 +19,13 @@ void BuildTestField()
     model->materials = {surfaces::Field()};
 
     AddDistantHills({}, edge * 0.72f, {0.30f, 0.38f, 0.30f, 1});
-    AddScreens();
     AddSky(Daytime::Day);
     AddSpawnPoint({0, 0, 0}, 0);
     AddCameraRig({0, 3, -8}, 0);
+}
+
+void BuildTestField()
+{
+    BuildBareTestField();
+    AddScreens();
 }

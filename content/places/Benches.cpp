@@ -1,0 +1,16 @@
+// The driving benches to work by hand, each on the test field.
+#include "content/places/Places.h"
+#include "engine/core/Node.h"
+#include "probes/vehicle/benches/VOKA_BehaviorTest.h"
+#include "probes/vehicle/benches/VOKA_ESPDetailedTest.h"
+#include "probes/vehicle/benches/VOKA_StabilityTest.h"
+
+template<class Bench> static void BuildBench()
+{
+    BuildBareTestField();
+    NewNode("Bench")->Add<Bench>();
+}
+
+void BuildBehaviorBench() { BuildBench<VOKA_BehaviorTest>(); }
+void BuildAidsBench() { BuildBench<VOKA_StabilityTest>(); }
+void BuildStabilityProgrammeBench() { BuildBench<VOKA_ESPDetailedTest>(); }
