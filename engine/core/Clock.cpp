@@ -1,4 +1,5 @@
 #include "engine/core/Clock.h"
+#include "engine/core/Application.h"
 #include "engine/core/FrameClock.h"
 
 #include <algorithm>
@@ -27,7 +28,9 @@ double TestFrame()
 // Sleeps most of the way and spins the rest: within a fraction of a millisecond.
 void WaitForFrame()
 {
-    const double rate = LimitCounts() ? Clock::frameRateLimit : Clock::verticalSync > 0 && !Clock::presentsPaced ? 60 : 0;
+    double rate = LimitCounts() ? Clock::frameRateLimit : Clock::verticalSync > 0 && !Clock::presentsPaced ? 60 : 0;
+    constexpr double unseen = 30; // of a minimised window no driver holds the frames back
+    if (Application::paused) rate = rate > 0 ? std::min(rate, unseen) : unseen;
     if (rate <= 0) return;
     const double due = lastFrame + 1 / rate;
     if (const double sleep = due - Wall() - 0.001; sleep > 0) std::this_thread::sleep_for(std::chrono::duration<double>(sleep));

@@ -119,6 +119,7 @@ struct Window::Parts {
     void Pump();
     void Hear(const SDL_Event&);
     void HearWindow(const SDL_WindowEvent&);
+    void SwitchFullScreen();
     void HearFinger(const SDL_TouchFingerEvent&);
     void HearSensor(const SDL_SensorEvent&);
     void PadCame(SDL_JoystickID, const char* layout);
@@ -237,6 +238,11 @@ void Window::Parts::Hear(const SDL_Event& event)
     case SDL_WINDOWEVENT: HearWindow(event.window); break;
     case SDL_DISPLAYEVENT: Measure(); break;
     case SDL_KEYDOWN:
+        if (event.key.keysym.sym == SDLK_RETURN && event.key.keysym.mod & KMOD_ALT) {
+            if (!event.key.repeat) SwitchFullScreen();
+            break;
+        }
+        [[fallthrough]];
     case SDL_KEYUP: feed.Key(KeyOf(event.key.keysym), event.type == SDL_KEYDOWN); break;
     case SDL_TEXTINPUT: feed.Type(event.text.text); break;
     case SDL_MOUSEMOTION: feed.MouseTo(Pixels(float(event.motion.x), float(event.motion.y))); break;
@@ -287,6 +293,12 @@ void Window::Parts::HearWindow(const SDL_WindowEvent& event)
     case SDL_WINDOWEVENT_FOCUS_LOST: feed.Focus(false); break;
     default: break;
     }
+}
+
+void Window::Parts::SwitchFullScreen()
+{
+    const bool full = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN_DESKTOP;
+    SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
 
 void Window::Parts::HearFinger(const SDL_TouchFingerEvent& event)

@@ -9,7 +9,8 @@ struct WindowOptions {
     bool fullScreen = false;
 };
 
-// The window with its graphics context. It hands over all that the player does, see DeviceFeed.
+// The window with its graphics context. It hands over all that the player does, see DeviceFeed; Alt and Enter switch
+// between window and full screen.
 class Window : public Surface {
 public:
     static std::unique_ptr<Window> Open(const WindowOptions&); // none, and a notice, without a display

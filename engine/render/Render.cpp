@@ -195,7 +195,7 @@ void DrawFrame()
     RenderList::Refresh();
     const double refreshed = Clock::Stopwatch() - start;
     const bool asked = std::any_of(captures.begin(), captures.end(), [](const auto& c) { return !c->drawn; });
-    const bool seen = !Render::onlyCaptures || asked;
+    const bool seen = asked || !(Render::onlyCaptures || Application::paused); // paused: minimised
     if (mode != RenderMode::None && seen && (!surface || surface->MakeCurrent())) {
         drawer->figures = {};
         for (Camera* camera : CamerasInOrder(true))
