@@ -42,4 +42,20 @@ TEST_P(GameProbes, PassFasterThanRealTimeWithTheSameFigures)
     EXPECT_LT(first.seconds, 50);
 }
 INSTANTIATE_TEST_SUITE_P(Benches, GameProbes,
-                         testing::Values("VOKA_BehaviorTest:Race"));
+                         testing::Values("VOKA_BehaviorTest:Race", "VOKA_StabilityTest"));
+
+// It measures how well car, tyres and stability programme fit together; not every good car holds all eight. At full
+// throttle the sport mode, which never cuts the torque, helps a car with driven rear wheels for longer than the normal.
+TEST(GameProbes, StabilityProgrammeIsMeasuredToTheEnd)
+{
+    const ProbeRun first = RunInGame("VOKA_ESPDetailedTest"), second = RunInGame("VOKA_ESPDetailedTest");
+    EXPECT_LT(first.code, 2) << first.verdicts;
+    EXPECT_EQ(first.verdicts, second.verdicts);
+    const auto count = [&](const char* verdict) {
+        int found = 0;
+        for (size_t at = 0; (at = first.verdicts.find(verdict, at)) != std::string::npos; at++) found++;
+        return found;
+    };
+    EXPECT_EQ(count("PASS ") + count("FAIL "), 8) << first.verdicts;
+    EXPECT_GE(count("PASS "), 6) << first.verdicts;
+}
