@@ -39,7 +39,9 @@ void AddCameraRig(Vec3 position, float yaw)
     camera->antiAliasing = AntiAliasing::Fxaa;
     lens->Add<PostEffects>();
     lens->Add<Listener>();
-    rig->Add<VOKA_Camera>()->zoomScrollMultiplier = 20; // 0.4 m a notch
+    const Ref<VOKA_Camera> view = rig->Add<VOKA_Camera>();
+    view->TPSMinimumFOV = 50, view->TPSMaximumFOV = 70; // more of the road than a lens of 40 shows
+    view->zoomScrollMultiplier = 20;                    // 0.4 m a notch
 }
 
 void AddScreens()
