@@ -53,7 +53,7 @@ Ref<Material> surfaces::Ground()
     if (!material)
         material = Textured(Paint(512, [](int x, int y) { // pixels of 1.2 cm
             const float wide = Cloudy(float(x) / 128, float(y) / 128, 4) - 0.5f, soft = Cloudy(float(x) / 24, float(y) / 24, 512 / 24.f) - 0.5f;
-            return 0.88f + wide * 0.22f + soft * 0.14f + (Speckle(x, y) - 0.5f) * 0.17f;
+            return 0.88f + wide * 0.13f + soft * 0.13f + (Speckle(x, y) - 0.5f) * 0.17f;
         }), 1 / 6.f);
     return material;
 }

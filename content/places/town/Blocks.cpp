@@ -125,9 +125,38 @@ void BuildSquare(const StreetMap::Block& block, Ref<Node> node, MeshBuilder& mes
     AddBoxCollider(node, middle + Vec3{0, 0.3f, 0}, {13.2f, 1.2f, 7}), AddBoxCollider(node, middle + Vec3{0, 0.3f, 0}, {7, 1.2f, 13.2f});
     AddBoxCollider(node, middle + Vec3{0, 3, 0}, {1.4f, 6, 1.4f});
 
+    for (int i = 0; i < 8; ++i) { // flower beds
+        constexpr Colour flowers[] = {{0.86f, 0.30f, 0.34f, 1}, {0.94f, 0.76f, 0.30f, 1}, {0.72f, 0.46f, 0.76f, 1}, {0.95f, 0.93f, 0.88f, 1}};
+        const float angle = float(i) * 45 * degreesToRadians;
+        const Vec3 out{std::cos(angle), 0, std::sin(angle)};
+        mesh.colour = {0.80f, 0.78f, 0.73f, 1};
+        mesh.At(middle + out * 20.5f, LookAlong(out)).Box({5, 0.45f, 1.8f}, {0, 0.22f, 0}).At({});
+        for (int f = 0; f < 6; ++f) {
+            const Vec3 at = middle + out * 20.5f + Vec3{-out.z, 0, out.x} * (float(f) * 0.8f - 2) + Vec3{0, 0.35f, 0};
+            AddBush(mesh, at, 0.5f, dice);
+            mesh.colour = flowers[i % 4];
+            mesh.smoothSides = 5;
+            mesh.Sphere(0.26f, at + Vec3{0, 0.28f, 0});
+            mesh.smoothSides = 16;
+        }
+        AddBoxCollider(node, middle + out * 20.5f + Vec3{0, 0.3f, 0}, {2.6f, 0.6f, 2.6f});
+    }
+    for (int i = 0; i < 12; ++i) { // a cafe in the sun
+        const Vec3 at = Inside(block, 0.07f + 0.05f * float(i / 3), 0.84f + 0.05f * float(i % 3));
+        constexpr Colour cloths[] = {{0.86f, 0.30f, 0.24f, 1}, {0.95f, 0.93f, 0.88f, 1}};
+        mesh.smoothSides = 8;
+        mesh.colour = {0.90f, 0.90f, 0.88f, 1};
+        const Vec2 table[] = {{0.04f, 0}, {0.04f, 0.7f}, {0.5f, 0.72f}, {0, 0.75f}}, shade[] = {{1.5f, 2.15f}, {0, 2.75f}}, under[] = {{0, 2.7f}, {1.5f, 2.15f}};
+        mesh.At(at).Lathe(table, 20).Cylinder(0.025f, 2.6f, {0, 1.3f, 0});
+        mesh.colour = cloths[(i + i / 3) % 2];
+        mesh.Lathe(shade, 10).Lathe(under, 10);
+        mesh.colour = {0.44f, 0.34f, 0.26f, 1};
+        for (const float side : {-0.85f, 0.85f}) mesh.Box({0.42f, 0.06f, 0.42f}, {side, 0.45f, 0}).Box({0.05f, 0.5f, 0.42f}, {side * 1.22f, 0.7f, 0}).Box({0.3f, 0.44f, 0.06f}, {side, 0.22f, 0});
+        mesh.At({}).smoothSides = 16;
+    }
     for (int i = 0; i < 24; ++i) { // two rings of trees, open towards the streets
         const float angle = (float(i / 2 * 2) + (i % 2 ? 1.2f : 0.8f)) * 15 * degreesToRadians;
-        if (i / 2 % 3 == 0) continue;
+        if (i / 2 % 3 == 0 || std::cos(angle) > 0.75f) continue; // there stands the church
         const Vec3 at = middle + Vec3{std::cos(angle), 0, std::sin(angle)} * (i % 2 ? 31.f : 31.5f);
         AddTree(mesh, TreeKind::Round, at, dice.Range(7.f, 8.5f), dice);
         AddBoxCollider(node, at + Vec3{0, 1.5f, 0}, {0.4f, 3, 0.4f});
@@ -201,6 +230,12 @@ void BuildYard(const StreetMap::Block& block, Ref<Node> node, MeshBuilder& mesh,
     AddRamp(node, mesh, Inside(block, 0.5f, 0.16f), 0, {5, 1.5f, 9});
     AddRamp(node, mesh, Inside(block, 0.5f, 0.84f), 180, {5, 1.5f, 9});
     AddRamp(node, mesh, Inside(block, 0.2f, 0.5f), 90, {4, 0.8f, 6});
+    mesh.colour = palette::paint;
+    for (const float row : {0.3f, 0.7f}) // bays to park in
+        for (int i = 0; i < 14; ++i) {
+            const Vec3 at = Inside(block, 0.28f + 0.035f * float(i), row) + Vec3{0, 0.012f, 0};
+            mesh.Quad(at + Vec3{-0.06f, 0, -2.4f}, at + Vec3{-0.06f, 0, 2.4f}, at + Vec3{0.06f, 0, 2.4f}, at + Vec3{0.06f, 0, -2.4f});
+        }
     constexpr Colour paints[] = {{0.70f, 0.30f, 0.22f, 1}, {0.24f, 0.42f, 0.58f, 1}, {0.36f, 0.50f, 0.36f, 1}, {0.84f, 0.68f, 0.34f, 1}};
     for (int i = 0; i < 9; ++i) { // containers along the edges
         const float along = 0.1f + 0.1f * float(i);

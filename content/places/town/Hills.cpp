@@ -158,10 +158,29 @@ void PlantTrees(const Terrain& terrain, const StreetMap::Road& road, Ref<Node> p
     }
 }
 
+void PlantMeadows(Ref<Node> parent) // groups of trees all round the town, so that no horizon is empty
+{
+    Dice dice(12);
+    for (int g = 0; g < 26; ++g) {
+        const float angle = (float(g) + dice.Range(0.f, 0.8f)) / 26 * 2 * pi, away = dice.Range(400.f, 640.f);
+        const Vec3 middle{-70 + std::sin(angle) * away, 0, std::cos(angle) * away};
+        if (middle.x > west - 40) continue;
+        MeshBuilder mesh;
+        const float turn = dice.Range(0.f, pi);
+        for (int i = 0; i < 9; ++i) {
+            const float along = dice.Range(-45.f, 45.f), aside = dice.Range(-6.f, 6.f);
+            AddTree(mesh, dice.Chance(0.25f) ? TreeKind::Tall : TreeKind::Round,
+                    middle + Vec3{std::cos(turn) * along - std::sin(turn) * aside, 0, std::sin(turn) * along + std::cos(turn) * aside},
+                    dice.Range(8.f, 15.f), dice);
+        }
+        AddMesh(parent, "Trees", mesh);
+    }
+}
+
 void BuildMeadows(Ref<Node> parent)
 {
     constexpr float far = 1500, thick = 20;
-    constexpr float townWest = -299, townEast = 154, townEnd = 294; // outer edges of the ring's pavements
+    constexpr float townWest = -297, townEast = 152, townEnd = 292; // outer edges of the ring's pavements
     const auto solid = [&](float x0, float z0, float x1, float z1) {
         const Ref<BoxCollider> box = parent->Add<BoxCollider>();
         box->size = {x1 - x0, thick, z1 - z0}, box->centre = {(x0 + x1) / 2, -thick / 2, (z0 + z1) / 2};
@@ -187,6 +206,7 @@ void BuildCountry(const StreetMap& map, Ref<Node> town)
 {
     const Ref<Node> country = NewNode("Country", town);
     BuildMeadows(country);
+    PlantMeadows(country);
     for (const StreetMap::Road& road : map.roads) {
         if (road.plan->bends.empty()) continue;
         const Terrain terrain(road);

@@ -13,6 +13,19 @@ constexpr Colour tiles[] = {{0.74f, 0.40f, 0.30f, 1}, {0.66f, 0.38f, 0.31f, 1}, 
 constexpr Colour slate{0.48f, 0.50f, 0.55f, 1};
 constexpr Colour awnings[] = {{0.72f, 0.20f, 0.18f, 1}, {0.16f, 0.40f, 0.34f, 1}, {0.20f, 0.32f, 0.56f, 1}, {0.86f, 0.66f, 0.24f, 1}, {0.90f, 0.88f, 0.82f, 1}};
 
+struct Shop {
+    const char* name;
+    Colour board, letters;
+};
+constexpr Colour cream{0.96f, 0.92f, 0.82f, 1}, gold{0.95f, 0.78f, 0.42f, 1};
+constexpr Shop shops[] = {{"BAKERY", {0.45f, 0.26f, 0.16f, 1}, cream},   {"BOOKS", {0.12f, 0.24f, 0.20f, 1}, gold},
+                          {"FLOWERS", {0.30f, 0.46f, 0.30f, 1}, cream},  {"PHARMACY", {0.90f, 0.92f, 0.90f, 1}, {0.10f, 0.48f, 0.26f, 1}},
+                          {"CAFE LUNA", {0.16f, 0.14f, 0.16f, 1}, gold}, {"BICYCLES", {0.86f, 0.64f, 0.18f, 1}, {0.12f, 0.12f, 0.14f, 1}},
+                          {"BARBER", {0.70f, 0.16f, 0.14f, 1}, cream},   {"RECORDS", {0.18f, 0.16f, 0.30f, 1}, {0.94f, 0.60f, 0.36f, 1}},
+                          {"TAILOR", {0.20f, 0.26f, 0.36f, 1}, cream},   {"PIZZERIA", {0.12f, 0.40f, 0.24f, 1}, cream},
+                          {"OPTICIAN", {0.92f, 0.92f, 0.94f, 1}, {0.16f, 0.30f, 0.52f, 1}}, {"GROCER", {0.36f, 0.50f, 0.20f, 1}, cream},
+                          {"TOYS", {0.20f, 0.44f, 0.66f, 1}, {0.98f, 0.88f, 0.40f, 1}},     {"HOTEL", {0.24f, 0.10f, 0.12f, 1}, gold}};
+
 bool IsBrick(Tile t) { return t >= Tile::Brick && t <= Tile::BrickDoubleLit; }
 Tile Lit(Tile t)
 {
@@ -87,6 +100,15 @@ private:
             }
         }
         if (house.floors > 1 && house.window != Tile::Curtain) Ledge(house.groundHeight - 0.12f, 0.24f, 0.14f);
+        if (house.shops) Sign();
+    }
+
+    void Sign()
+    {
+        const Shop& shop = dice.Pick(::shops);
+        const float width = std::min(house.width - 1, 5.6f), from = (house.width - width) * dice.Range(0.2f, 0.8f);
+        Box({from, 3.14f, -0.1f}, {width, 0.5f, 0.1f}, shop.board);
+        meshes.signs.push_back({shop.name, At(from + width / 2, 3.39f, -0.12f), house.inward, shop.letters});
     }
 
     // A box by its lower left corner at the front; what nobody sees is left out.
@@ -245,3 +267,40 @@ House House::Cottage(Dice& dice)
 }
 
 void BuildHouse(const House& house, Dice& dice, HouseMeshes& meshes) { Mason(house, dice, meshes).Build(); }
+
+void BuildChurch(Vec3 corner, Vec3 along, Vec3 inward, HouseMeshes& meshes)
+{
+    Dice dice(77);
+    House nave;
+    nave.along = along, nave.inward = inward;
+    nave.corner = corner + along * 7;
+    nave.width = 23, nave.depth = 13, nave.bays = 6, nave.floors = 2;
+    nave.groundHeight = 4.6f, nave.floorHeight = 4.6f;
+    nave.window = Tile::Arch;
+    nave.wall = {0.90f, 0.86f, 0.76f, 1}, nave.trim = {0.80f, 0.76f, 0.68f, 1}, nave.roof = slate;
+    nave.roofKind = RoofKind::Gable;
+    nave.leftOpen = nave.rightOpen = nave.backOpen = true;
+    BuildHouse(nave, dice, meshes);
+
+    House tower = nave;
+    tower.corner = corner + inward * 3;
+    tower.width = 7, tower.depth = 7, tower.bays = 2, tower.floors = 5;
+    tower.roofKind = RoofKind::Flat;
+    BuildHouse(tower, dice, meshes);
+    const float top = tower.WallHeight() + 0.5f;
+    const Vec3 middle = tower.corner + along * 3.5f + inward * 3.5f;
+    meshes.plain.colour = {0.36f, 0.52f, 0.46f, 1}; // old copper
+    meshes.plain.smoothSides = 4;
+    const Vec2 spire[] = {{4.6f, 0}, {2.6f, 3.4f}, {0, 14}};
+    meshes.plain.At(middle + Vec3{0, top, 0}, LookAlong(inward) * Euler(0, 45, 0)).Lathe(spire, 10).At({});
+    meshes.plain.smoothSides = 20;
+    for (const float turn : {0.f, 90.f, 180.f, 270.f}) { // a clock for each side
+        const Quat way = LookAlong(inward) * Euler(0, turn, 0) * Euler(-90, 0, 0);
+        const Vec3 face = middle + Vec3{0, top - 3.2f, 0} + way * Vec3{0, 3.56f, 0};
+        const Vec2 dial[] = {{1.5f, 0}, {1.45f, 0.06f}, {0, 0.06f}};
+        meshes.plain.colour = {0.95f, 0.94f, 0.90f, 1};
+        meshes.plain.At(face, way).Lathe(dial, 20);
+        meshes.plain.colour = {0.12f, 0.12f, 0.14f, 1};
+        meshes.plain.Box({0.1f, 0.02f, 1.1f}, {0, 0.08f, 0.5f}).Box({0.75f, 0.02f, 0.12f}, {0.32f, 0.08f, 0}).At({});
+    }
+}

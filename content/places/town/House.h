@@ -3,6 +3,7 @@
 #include "content/places/town/Dice.h"
 #include "content/places/town/Facades.h"
 #include "engine/render/MeshBuilder.h"
+#include <vector>
 
 enum class RoofKind : uint8_t { Flat, Gable, Mansard };
 
@@ -24,8 +25,15 @@ struct House {
     static House Cottage(Dice&);
 };
 
+struct ShopSign {
+    const char* text;
+    Vec3 at, into;      // its middle; the way a reader looks
+    Colour colour;
+};
 struct HouseMeshes {
     MeshBuilder walls;  // pictures of facades
     MeshBuilder plain;  // everything else, coloured by its corners
+    std::vector<ShopSign> signs;
 };
 void BuildHouse(const House&, Dice&, HouseMeshes&);
+void BuildChurch(Vec3 corner, Vec3 along, Vec3 inward, HouseMeshes&); // 30 m wide, 13 m deep, with a tower of 38 m

@@ -1,4 +1,5 @@
 #include "content/places/town/Houses.h"
+#include "content/places/town/Greenery.h"
 #include "content/places/town/House.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/TownMesh.h"
@@ -6,9 +7,28 @@
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Model.h"
+#include "engine/render/Text3D.h"
 
 namespace {
 using Use = TownPlan::Use;
+
+void ShowHouses(HouseMeshes& meshes, Ref<Node> parent, Daytime time)
+{
+    AddMesh(parent, "Roofs", meshes.plain, true);
+    if (meshes.walls.VertexCount() == 0) return;
+    const Ref<Model> walls = NewNode("Walls", parent)->Add<Model>();
+    walls->mesh = meshes.walls.Build("Walls");
+    walls->materials = {facades::Walls(time)};
+    for (const ShopSign& sign : meshes.signs) {
+        const Ref<Node> node = NewNode("Sign", parent);
+        node->SetPose(sign.at, LookAlong(sign.into));
+        const Ref<Text3D> text = node->Add<Text3D>();
+        text->text = sign.text;
+        text->height = 0.46f;
+        text->bold = true;
+        text->colour = sign.colour;
+    }
+}
 
 // The houses on one side of a block: one mesh for all walls, one for all the rest.
 class Row {
@@ -35,11 +55,7 @@ public:
         if (block.Open()) Cottages();
         else if (block.use == Use::Offices) Closed(&House::Office, 0.5f);
         else Closed(&House::Townhouse, 0);
-        AddMesh(row->Parent(), "Roofs", meshes.plain, true);
-        if (meshes.walls.VertexCount() == 0) return;
-        const Ref<Model> walls = NewNode("Walls", row->Parent())->Add<Model>();
-        walls->mesh = meshes.walls.Build("Walls");
-        walls->materials = {facades::Walls(time)};
+        ShowHouses(meshes, row->Parent(), time);
     }
 
 private:
@@ -69,9 +85,21 @@ private:
             House house = House::Cottage(dice);
             house.width = float(house.bays) * 3;
             const float garden = dice.Range(4.f, 7.f);
-            if (dice.Chance(0.85f)) Place(house, at, garden);
+            if (dice.Chance(0.85f)) Place(house, at, garden), Garden(at - 2, house.width + 4, garden);
             at += house.width + dice.Range(5.f, 12.f);
         }
+    }
+    void Garden(float at, float width, float deep)
+    {
+        const auto place = [&](float right, float in) { return side.from + along * (at + right) + inward * in; };
+        const float gate = width * dice.Range(0.35f, 0.65f);
+        if (dice.Chance(0.7f)) {
+            AddHedge(meshes.plain, place(0, 0.6f), place(gate - 1, 0.6f), 1.1f);
+            AddHedge(meshes.plain, place(gate + 1, 0.6f), place(width, 0.6f), 1.1f);
+        }
+        AddTree(meshes.plain, dice.Chance(0.3f) ? TreeKind::Fir : TreeKind::Round, place(width + 1.5f, deep + dice.Range(3.f, 12.f)),
+                dice.Range(4.5f, 9.f), dice);
+        for (int i = 0; i < 3; ++i) AddBush(meshes.plain, place(dice.Range(0.f, width), deep - 0.9f), dice.Range(0.4f, 0.8f), dice);
     }
     void Place(House& house, float at, float in)
     {
@@ -101,6 +129,15 @@ void BuildHouses(const StreetMap& map, Ref<Node> town, Daytime time)
     const Ref<Node> houses = NewNode("Houses", town);
     uint32_t seed = 7;
     for (const StreetMap::Block& block : map.blocks) {
+        if (block.use == Use::Square && !block.Open()) { // a church looks at its fountain
+            HouseMeshes church;
+            const Vec3 corner = block.Centre() + Vec3{34, kerbHeight, 15};
+            BuildChurch(corner, {0, 0, -1}, {1, 0, 0}, church);
+            ShowHouses(church, houses, time);
+            const Ref<BoxCollider> nave = houses->Add<BoxCollider>(), tower = houses->Add<BoxCollider>();
+            nave->centre = corner + Vec3{6.5f, 5, -18.5f}, nave->size = {13, 12, 23};
+            tower->centre = corner + Vec3{6.5f, 10, -3.5f}, tower->size = {7, 22, 7};
+        }
         if (!block.Open() && block.use != Use::Houses && block.use != Use::Offices) continue;
         for (size_t i = 0; i < block.sides.size(); ++i, ++seed)
             if (map.roads[block.sides[i].road].plan->pavement > 0) Row(block, i, seed, houses, time).Build();

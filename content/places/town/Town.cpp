@@ -14,6 +14,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
+#include "engine/render/Text3D.h"
 
 Ref<Model> AddMesh(Ref<Node> parent, std::string name, MeshBuilder& builder, bool castsShadows)
 {
@@ -30,6 +31,7 @@ namespace {
 void HideBehindHouses(Ref<Node> town, HiddenThings& hidden)
 {
     town->ChildNamed("Houses")->EachInTree<BoxCollider>(Which::All, [&](BoxCollider& box) { hidden.AddWall(box, 2.5f); });
+    town->ChildNamed("Houses")->EachInTree<Text3D>(Which::All, [&](Text3D& sign) { hidden.Add(&sign, 85); });
     for (const char* group : {"Houses", "Streets", "Blocks", "Country"})
         town->ChildNamed(group)->EachInTree<Model>(Which::All, [&](Model& model) { hidden.Add(&model); });
 }
