@@ -4,6 +4,7 @@
 #include "content/places/PlayerStart.h"
 #include "content/places/SpeedReadout.h"
 #include "engine/audio/Listener.h"
+#include "engine/core/Frame.h"
 #include "engine/math/Noise.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/Camera.h"
@@ -44,13 +45,15 @@ void AddCameraRig(Vec3 position, float yaw)
     view->zoomScrollMultiplier = 20;                    // 0.4 m a notch
 }
 
+static bool keysShown = false;
+static AtStartFunction resetKeysShown{[] { keysShown = false; }};
+
 void AddScreens()
 {
     const Ref<Canvas> back = NewCanvas("Look around");
     back->order = -100;
     back->node->Add<LookAround>();
     NewCanvas("Read-out")->node->Add<SpeedReadout>();
-    static bool keysShown = false;
     if (!std::exchange(keysShown, true)) NewCanvas("Keys")->node->Add<KeyHelp>();
 }
 

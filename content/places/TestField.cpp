@@ -1,5 +1,6 @@
 // A flat field of 1.4 x 1.4 km without kerbs or obstacles: one collider, so that no seam disturbs a measurement.
 #include "content/places/DrivingScene.h"
+#include "content/places/SceneMeshes.h"
 #include "content/places/Surfaces.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/MeshBuilder.h"
@@ -11,6 +12,7 @@ void BuildBareTestField()
     AddVehicleServices();
 
     const Ref<Node> ground = NewNode("Test field");
+    ground->Add<SceneMeshes>();
     const Ref<BoxCollider> box = ground->Add<BoxCollider>();
     box->size = {edge, thickness, edge};
     box->centre = {0, -thickness / 2, 0};

@@ -131,9 +131,9 @@ void BuildSquare(const StreetMap::Block& block, Ref<Node> node, MeshBuilder& mes
         const Vec3 out{std::cos(angle), 0, std::sin(angle)};
         mesh.colour = {0.80f, 0.78f, 0.73f, 1};
         mesh.At(middle + out * 20.5f, LookAlong(out)).Box({5, 0.45f, 1.8f}, {0, 0.22f, 0}).At({});
-        for (int f = 0; f < 6; ++f) {
-            const Vec3 at = middle + out * 20.5f + Vec3{-out.z, 0, out.x} * (float(f) * 0.8f - 2) + Vec3{0, 0.35f, 0};
-            AddBush(mesh, at, 0.5f, dice);
+        for (int f = 0; f < 4; ++f) {
+            const Vec3 at = middle + out * 20.5f + Vec3{-out.z, 0, out.x} * (float(f) * 1.2f - 1.8f) + Vec3{0, 0.35f, 0};
+            AddBush(mesh, at, 0.7f, dice);
             mesh.colour = flowers[i % 4];
             mesh.smoothSides = 5;
             mesh.Sphere(0.26f, at + Vec3{0, 0.28f, 0});

@@ -24,7 +24,7 @@ void ShowHouses(HouseMeshes& meshes, Ref<Node> parent, Daytime time)
         node->SetPose(sign.at, LookAlong(sign.into));
         const Ref<Text3D> text = node->Add<Text3D>();
         text->text = sign.text;
-        text->height = 0.46f;
+        text->height = 0.6f;
         text->bold = true;
         text->colour = sign.colour;
     }

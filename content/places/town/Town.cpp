@@ -1,6 +1,7 @@
 #include "content/places/DrivingScene.h"
 #include "content/places/HiddenThings.h"
 #include "content/places/RoundDriver.h"
+#include "content/places/SceneMeshes.h"
 #include "content/places/Surfaces.h"
 #include "content/places/town/Blocks.h"
 #include "content/places/town/Furniture.h"
@@ -41,6 +42,7 @@ void BuildTown(Daytime time)
     AddVehicleServices();
     const StreetMap map(TownPlan::District());
     const Ref<Node> town = NewNode("Town");
+    town->Add<SceneMeshes>();
     BuildCountry(map, town);
     BuildStreets(map, town);
     BuildBlocks(map, town);

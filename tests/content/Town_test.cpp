@@ -1,0 +1,127 @@
+// The town: its plan, the streets that follow from it, and a drive through it without a driver.
+#include "content/Content.h"
+#include "content/places/HiddenThings.h"
+#include "content/places/town/StreetMap.h"
+#include "engine/core/Application.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Model.h"
+#include "engine/render/MeshBuilder.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+float FromMiddle(const StreetMap::Road& road, Vec3 p) // m, to the right of the road's own direction
+{
+    StreetMap::Station nearest = road.line[0];
+    for (float way = road.line.front().way; way <= road.line.back().way; way += 0.5f)
+        if (const auto s = road.On(way); Distance(s.at, p) < Distance(nearest.at, p)) nearest = s;
+    return Dot(p - nearest.at, nearest.right);
+}
+
+TEST(StreetMapOfTheDistrict, BlocksLieBetweenTheStreets)
+{
+    const StreetMap map(TownPlan::District());
+    EXPECT_EQ(map.blocks.size(), map.roads.size() - map.junctions.size() + 2); // as in every plane map
+    int outskirts = 0;
+    for (const StreetMap::Block& block : map.blocks) {
+        outskirts += block.outskirts;
+        for (const StreetMap::Side& side : block.sides) { // a house in the middle of a side keeps off its street
+            const StreetMap::Road& road = map.roads[side.road];
+            if (!road.plan->bends.empty()) continue;
+            const float away = FromMiddle(road, (side.from + side.to) * 0.5f) * (side.forward ? 1.f : -1.f);
+            EXPECT_NEAR(away, road.Outer(), 1.5f) << road.plan->name;
+        }
+    }
+    EXPECT_EQ(outskirts, 1);
+}
+
+TEST(StreetMapOfTheDistrict, LanesKeepRightAndLeadOn)
+{
+    const StreetMap map(TownPlan::District());
+    const std::vector<StreetMap::Lane> lanes = map.Lanes();
+    for (const StreetMap::Lane& lane : lanes) {
+        const StreetMap::Road& road = map.roads[lane.road];
+        const float offset = FromMiddle(road, lane.points[lane.points.size() / 2]) * (lane.forward ? 1.f : -1.f);
+        EXPECT_GT(offset, 0.5f * road.plan->laneWidth - 0.3f);
+        EXPECT_LT(offset, road.half - road.plan->parking);
+        EXPECT_LT(Distance(lane.points.back(), map.junctions[lane.toJunction].at), 30);
+        EXPECT_TRUE(std::any_of(lanes.begin(), lanes.end(), [&](const StreetMap::Lane& next) {
+            return next.fromJunction == lane.toJunction && next.road != lane.road;
+        })) << road.plan->name << " is a dead end";
+    }
+}
+
+TEST(StreetMapOfTheDistrict, TheRoundClosesAndCanBeDriven)
+{
+    const StreetMap map(TownPlan::District());
+    const std::vector<Vec3> way = map.Way(map.plan.round);
+    ASSERT_GT(way.size(), 400u);
+    for (size_t i = 0; i < way.size(); ++i) {
+        const Vec3 a = way[i], b = way[(i + 1) % way.size()], c = way[(i + 2) % way.size()];
+        EXPECT_LT(Distance(a, b), StreetMap::wayStep * 1.5f) << i;
+        EXPECT_LT(Angle(b - a, c - b), 25) << i; // no car turns on the spot
+    }
+}
+
+struct Town : testing::Test {
+    Town()
+    {
+        OfferContent();
+        StartGame();
+        Clock::UseTestClock(1 / 60.f);
+        Application::offScreen = true;
+    }
+    ~Town() override
+    {
+        EndGame();
+        Application::offScreen = false;
+    }
+    TestLog log;
+};
+
+TEST_F(Town, WithoutADisplayTheCarTurnsIntoTheNextStreet)
+{
+    LoadSceneNow("Town");
+    while (Clock::time < 20) OneFrame();
+    const Ref<VOKA_CarController> car = VOKA_SceneManager::Instance()->activePlayerVehicle;
+    ASSERT_TRUE(car);
+    EXPECT_GT(car->speed, 30);
+    EXPECT_GT(car->node->Forward().x, 0.9f) << "it came from the south and drives east";
+    EXPECT_GT(car->node->Up().y, 0.99f);
+    LoadSceneNow("Town at night"); // what both share outlives the first one's meshes
+    while (Clock::sceneTime < 1) OneFrame();
+    EXPECT_TRUE(VOKA_SceneManager::Instance()->activePlayerVehicle);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(Town, WhatNobodySeesIsNotDrawn)
+{
+    const Ref<HiddenThings> hidden = NewNode("Hidden")->Add<HiddenThings>();
+    const Ref<Node> house = NewNode("House");
+    const Ref<BoxCollider> wall = house->Add<BoxCollider>();
+    wall->centre = {0, 5, 50}, wall->size = {200, 10, 10};
+    hidden->AddWall(*wall, 1);
+    const auto thing = [&](Vec3 place, float height) {
+        const Ref<Model> model = NewNode("Thing")->Add<Model>();
+        model->node->SetPosition(place);
+        model->mesh = MeshBuilder().Box({2, height, 2}, {0, height / 2, 0}).Build();
+        return model;
+    };
+    const Ref<Model> behind = thing({0, 0, 150}, 3), tower = thing({20, 0, 150}, 60), beside = thing({150, 0, 60}, 3),
+                     small = thing({0, 0, -60}, 3);
+    hidden->Add(behind), hidden->Add(tower), hidden->Add(beside), hidden->Add(small, 40);
+    const Ref<Camera> eye = NewNode("Eye")->Add<Camera>();
+    eye->node->tag = "MainCamera";
+    const auto look = [&](Vec3 from) {
+        eye->node->SetPosition(from);
+        for (int i = 0; i < 30; ++i) OneFrame();
+        return std::array{behind->IsEnabled(), tower->IsEnabled(), beside->IsEnabled(), small->IsEnabled()};
+    };
+    EXPECT_EQ(look({0, 2, 0}), (std::array{false, true, true, false}));
+    EXPECT_EQ(look({0, 40, 0}), (std::array{true, true, true, false})); // over the roof
+    EXPECT_EQ(look({0, 2, -40}), (std::array{false, true, true, true}));
+}
+
+} // namespace
