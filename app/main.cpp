@@ -92,6 +92,7 @@ int main(int count, char** words)
     Application::phone = options.phone;
     if (options.cores > 0) SetProcessorCount(options.cores);
     const bool probing = !options.probe.empty();
+    if (probing && !IsProbe(options.probe)) return static_cast<int>(ProbeVerdict::None);
     Application::UseDataFolder(probing && options.data.empty() ? NewProbeFolder(options.probe) : options.data);
     Application::QuitOnSignals();
     OfferContent();

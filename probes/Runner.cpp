@@ -186,15 +186,19 @@ ProbeVerdict ProbeRun::Run()
 }
 } // namespace
 
+bool IsProbe(const std::string& probe)
+{
+    if (FindOperation(probe)) return true;
+    std::fprintf(stderr, "There is no probe \"%s\". There are:\n", probe.c_str());
+    for (const ProbeOperation& offered : ProbeOperation::Offered())
+        std::fprintf(stderr, "  %s:%s\n", offered.probe.c_str(), offered.name.c_str());
+    return false;
+}
+
 ProbeVerdict RunProbe(const ProbeOptions& options)
 {
+    if (!IsProbe(options.probe)) return ProbeVerdict::None;
     const ProbeOperation* operation = FindOperation(options.probe);
-    if (!operation) {
-        std::fprintf(stderr, "There is no probe \"%s\". There are:\n", options.probe.c_str());
-        for (const ProbeOperation& offered : ProbeOperation::Offered())
-            std::fprintf(stderr, "  %s:%s\n", offered.probe.c_str(), offered.name.c_str());
-        return ProbeVerdict::None;
-    }
     if (!FindScene(options.scene)) {
         std::fprintf(stderr, "There is no scene \"%s\".\n", options.scene.c_str());
         return ProbeVerdict::None;

@@ -14,5 +14,6 @@ struct ProbeOptions {
 
 enum class ProbeVerdict { Passed = 0, Failed = 1, None = 2 }; // exit codes; an exception in the log fails the run
 
+bool IsProbe(const std::string& probe); // otherwise it prints those that there are
 ProbeVerdict RunProbe(const ProbeOptions& options);
 std::string NewProbeFolder(const std::string& probe); // for its data: a new one for each run, so nothing carries over
