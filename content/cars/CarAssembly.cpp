@@ -118,6 +118,7 @@ Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWhe
     Module<VOKA_Input>(root, "VOKA_Inputs");
     const Ref<VOKA_Gearbox> gearbox = AddDrive(root, car);
     AddAxles(root, car, wheels, *gearbox);
+    controller->Engine()->UpdateMaximumSpeed(); // the final drives that the engine would otherwise correct at each start
     Module<VOKA_Stability>(root, "VOKA_Stability");
 
     const Ref<VOKA_AeroDynamics> air = Module<VOKA_AeroDynamics>(root, "VOKA_AeroDynamics");

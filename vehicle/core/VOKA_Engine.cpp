@@ -415,8 +415,8 @@ void VOKA_Engine::UpdateMaximumSpeed()
     for (const Ref<VOKA_Differential>& differential : driven.differentials) {
         const float old = differential->finalDriveRatio;
         differential->finalDriveRatio = ratio;
-        if (_maxSpeedLoggedOnce || std::fabs(ratio - old) <= 0.01f || !VOKASettings() || !VOKASettings()->verboseLog)
-            continue;
+        const bool worthTelling = !node->IsTemplate() && !_maxSpeedLoggedOnce && std::fabs(ratio - old) > 0.01f;
+        if (!worthTelling || !VOKASettings() || !VOKASettings()->verboseLog) continue;
         _maxSpeedLoggedOnce = true;
         Log(LogKind::Message, "[VOKA] autoCalculateDifferentialRatio on '" + car->node->name + "': finalDriveRatio " +
                                   Fixed(old, 2) + "→" + Fixed(ratio, 2) + " (maximumSpeed=" + Text(maximumSpeed) +
