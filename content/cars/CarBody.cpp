@@ -1,5 +1,6 @@
 #include "content/cars/CarBody.h"
 #include "content/cars/CarData.h"
+#include "content/cars/CarLamps.h"
 #include "content/cars/body/Fittings.h"
 #include "content/cars/body/WheelMesh.h"
 #include "engine/math/Rotation.h"
@@ -80,7 +81,8 @@ void AddPanels(Ref<Node> body, const CarData& car, const BodyShape& shape, const
     }
     AddGlass(body, "Windows", windows.Build("Windows"), looks.glass);
     AddGlass(body, "Lamp glass", meshes.lampGlass.Build("Lamp glass"), looks.lampGlass);
-    AddModel(body, "Lamps", lamps.Build("Lamps"), std::vector(BodyMeshes::lampCount, looks.lamp));
+    AddLamps(*body->Parent(), FindLamps(shape, car),
+             AddModel(body, "Lamps", lamps.Build("Lamps"), std::vector(BodyMeshes::lampCount, looks.lamp))->Get<Model>());
 }
 
 void AddInsides(Ref<Node> body, const CarData& car, const BodyMeshes& meshes, const Looks& looks)

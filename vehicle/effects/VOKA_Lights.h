@@ -1,22 +1,37 @@
 #pragma once
 #include "vehicle/core/VOKA_Component.h"
 #include "vehicle/effects/VOKA_Light.h"
-#include <algorithm>
 #include <vector>
 
-// The vehicle's lamps and their switches.
+// The vehicle's lamps and their switches. The lamps stand below it.
 class VOKA_Lights : public VOKA_Component {
 public:
     static constexpr int executionOrder = -5;
 
-    bool lowBeamHeadlights = false, highBeamHeadlights = false;
+    bool lowBeamHeadlights = false; // tail lamps too
+    bool highBeamHeadlights = false;
     bool indicatorsLeft = false, indicatorsRight = false, indicatorsAll = false;
+    bool highBeamWithLowBeamOnly = false;
+
+    // State
     std::vector<Ref<VOKA_Light>> lights;
+    bool brakeLights = false, reverseLights = false; // in this frame
+    float indicatorTimer = 0;                        // 0..1 s; lit in the first half
+    bool tailLightFound = false, highBeamLightFound = false;
 
-    void RegisterLight(Ref<VOKA_Light> light)
-    {
-        if (std::find(lights.begin(), lights.end(), light) == lights.end()) lights.push_back(light);
-    }
+    std::vector<Ref<VOKA_Light>> Headlights() const;
+    std::vector<Ref<VOKA_Light>> Brakelights() const; // tail lamps too
+    std::vector<Ref<VOKA_Light>> Reverselights() const;
+    std::vector<Ref<VOKA_Light>> Indicatorlights() const;
 
-    FIELDS(VOKA_Component)
+    void RegisterLight(Ref<VOKA_Light> light);
+    void GetAllLights(); // lists all lamps below
+    bool NeedsLightsRebuild() const;
+    void Reload() override { indicatorTimer = 0; }
+
+    void Started() override;
+    void Frame() override;
+
+    FIELDS(VOKA_Component, lowBeamHeadlights, highBeamHeadlights, indicatorsLeft, indicatorsRight, indicatorsAll,
+           highBeamWithLowBeamOnly)
 };

@@ -50,7 +50,7 @@ float BodyLines::Windscreen(Vec3 p) const
 
 float BodyLines::RearWindow(Vec3 p) const
 {
-    return Rounded(0.06f, shape.Side(p) + 0.08f, shape.OverRearWindow(p) + 0.05f, 0.04f - shape.Deck(p),
+    return Rounded(0.09f, shape.Side(p) + 0.08f, shape.OverRearWindow(p) + 0.05f, 0.04f - shape.Deck(p),
                    p.z - data.rearWindow.topZ - 0.3f);
 }
 

@@ -6,7 +6,7 @@ namespace {
 
 constexpr Colour white{1, 1, 1, 1}, black{0.12f, 0.12f, 0.13f, 1}, gap{0.03f, 0.03f, 0.03f, 1};
 constexpr Colour wheelHouse{0.07f, 0.07f, 0.07f, 1}, cloth{0.34f, 0.33f, 0.32f, 1};
-constexpr float archDepth = 0.33f, liningDepth = 0.03f;
+constexpr float archDepth = 0.33f, liningDepth = 0.03f, frameDepth = 0.009f;
 
 struct Finish { // of one kind of surface
     float depth; // m below the body's surface
@@ -78,7 +78,7 @@ public:
         EachSide([&](uint32_t i, uint32_t a, uint32_t b, int other) {
             if (other < 0 || !isLined(i) || looks[size_t(other)] != Look::Glass) return;
             for (bool left : {false, true})
-                AddQuad(meshes.lining, Place(a, 0, left), Place(b, 0, left), Place(b, liningDepth, left),
+                AddQuad(meshes.lining, Place(a, frameDepth, left), Place(b, frameDepth, left), Place(b, liningDepth, left),
                         Place(a, liningDepth, left), cloth, left, 0);
         });
     }
@@ -135,8 +135,8 @@ private:
         case Look::HeadlampFloor: Add(meshes.panels[place], t, finish, left, BodyMeshes::plain); break;
         case Look::Glass: Add(meshes.windows[place], t, finish, left, 0); break;
         case Look::HeadlampRing: AddLamp(t, finish, left, left ? BodyMeshes::HeadLeft : BodyMeshes::HeadRight); break;
-        case Look::TailRing: AddLamp(t, finish, left, BodyMeshes::Tail); break;
-        case Look::BrakeLamp: AddLamp(t, finish, left, BodyMeshes::Brake); break;
+        case Look::TailRing: AddLamp(t, finish, left, left ? BodyMeshes::TailLeft : BodyMeshes::TailRight); break;
+        case Look::BrakeLamp: AddLamp(t, finish, left, left ? BodyMeshes::BrakeLeft : BodyMeshes::BrakeRight); break;
         case Look::ReverseLamp: AddLamp(t, finish, left, BodyMeshes::Reverse); break;
         case Look::RearIndicator:
             AddLamp(t, finish, left, left ? BodyMeshes::IndicatorLeft : BodyMeshes::IndicatorRight);

@@ -11,7 +11,10 @@ struct BodyMeshes {
         placeCount
     };
     enum Part { paint, plain }; // of the panels
-    enum Lamp { HeadLeft, HeadRight, IndicatorLeft, IndicatorRight, Tail, Brake, Reverse, lampCount };
+    enum Lamp {
+        HeadLeft, HeadRight, IndicatorLeft, IndicatorRight, TailLeft, TailRight, BrakeLeft, BrakeRight, Reverse,
+        lampCount
+    };
 
     MeshParts panels[placeCount];
     MeshParts windows[placeCount]; // those that each panel holds

@@ -54,7 +54,9 @@ void AddCabin(MeshBuilder& mesh, const CarData& car)
     mesh.colour = carpet;
     mesh.At(at(0, cabin.floor, (cabin.dashZ + cabin.rearZ) / 2 + 0.1f)).Box({1.4f, 0.02f, cabin.dashZ - cabin.rearZ + 0.8f});
     mesh.At(at(0, cabin.dashY - 0.3f, cabin.dashZ + 0.42f)).Box({1.4f, 0.6f, 0.02f});
-    mesh.At(at(0, cabin.seat + 0.2f, cabin.rearZ - 0.42f)).Box({1.3f, 0.45f, 0.02f});
+    const float shelf = cabin.rearZ - 0.34f, back = car.body.rearWindow.baseZ + 0.1f; // behind the seats
+    mesh.At(at(0, car.body.belt - 0.03f, (shelf + back) / 2)).Box({1.34f, 0.02f, shelf - back});
+    mesh.At(at(0, car.body.belt - 0.26f, shelf)).Box({1.3f, 0.45f, 0.02f});
 }
 
 Vec3 SteeringWheelPlace(const CarData& car)

@@ -65,6 +65,17 @@ public:
         }
     }
 
+    LampPlaces Lamps() const
+    {
+        const auto middle = [](const BodyData::Outline& lamp) {
+            Vec2 sum;
+            for (const auto& corner : lamp.corners) sum += Vec2{corner[0], corner[1]};
+            return sum / std::max(float(lamp.corners.size()), 1.f);
+        };
+        const Vec2 front = middle(data.headlamp), rear = middle(data.tailLamp);
+        return {Down(NoseCorner(front.x, front.y)), Down(Tail(rear.x * 0.9f, rear.y))};
+    }
+
     void AddMirrors()
     {
         const float z = data.doors.front() - 0.16f, y = data.belt - data.wedge * z + 0.075f;
@@ -238,4 +249,10 @@ void AddFittings(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, MeshBu
     fitter.AddRoofRails();
     fitter.AddSpareWheel();
     
+}
+
+LampPlaces FindLamps(const BodyShape& shape, const CarData& car)
+{
+    std::array<MeshBuilder, BodyMeshes::placeCount> unused;
+    return Fitter(unused, shape, car).Lamps();
 }

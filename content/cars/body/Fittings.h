@@ -8,6 +8,11 @@
 void AddFittings(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, MeshBuilder& lamps, const BodyShape& shape,
                  const CarData& car);
 
+struct LampPlaces { // of the right side, about the car's origin
+    Vec3 front, rear;
+};
+LampPlaces FindLamps(const BodyShape& shape, const CarData& car);
+
 // The inside as one mesh, without the steering wheel.
 void AddCabin(MeshBuilder& mesh, const CarData& car);
 Vec3 SteeringWheelPlace(const CarData& car);
