@@ -27,16 +27,22 @@ Ref<Mesh> BuildBox()
     mesh.colour = sheet;
     mesh.RoundedBox(boxSize, 0.05f, 3, boxCentre);
     mesh.colour = steel;
-    const float top = boxCentre.y + boxSize.y / 2, back = boxCentre.z - boxSize.z / 2, front = boxCentre.z + boxSize.z / 2;
-    for (const float y : {0.06f, top - 0.02f}) mesh.Box({boxSize.x + 0.05f, 0.07f, boxSize.z + 0.05f}, {0, y, boxCentre.z});
+    const float top = boxCentre.y + boxSize.y / 2;
+    const float back = boxCentre.z - boxSize.z / 2, front = boxCentre.z + boxSize.z / 2;
+    for (const float y : {0.06f, top - 0.02f})
+        mesh.Box({boxSize.x + 0.05f, 0.07f, boxSize.z + 0.05f}, {0, y, boxCentre.z});
     for (const float side : {-1.f, 1.f}) { // frame, drawbar, mudguards
         mesh.Box({0.07f, 0.09f, 2.5f}, {side * 0.5f, -0.02f, boxCentre.z});
-        mesh.At({side * 0.24f, -0.02f, (front + coupling.z) / 2}, Euler(0, side * -25, 0)).Box({0.06f, 0.09f, 1.12f}).At({});
+        mesh.At({side * 0.24f, -0.02f, (front + coupling.z) / 2}, Euler(0, side * -25, 0));
+        mesh.Box({0.06f, 0.09f, 1.12f}).At({});
         mesh.Box({0.04f, boxSize.y, 0.04f}, {side * 0.02f, boxCentre.y, back - 0.01f}); // the doors' edges
         mesh.At({side * wheelSide, 0, wheelZ});
         mesh.Box({0.24f, 0.03f, 0.5f}, {0, 0.2f, 0});
-        for (const float end : {-1.f, 1.f}) mesh.Quad({-0.12f, 0.215f, end * 0.25f}, {0.12f, 0.215f, end * 0.25f}, {0.12f, 0.02f, end * 0.4f}, {-0.12f, 0.02f, end * 0.4f})
-            .Quad({-0.12f, 0.02f, end * 0.4f}, {0.12f, 0.02f, end * 0.4f}, {0.12f, 0.215f, end * 0.25f}, {-0.12f, 0.215f, end * 0.25f});
+        for (const float end : {-0.25f, 0.25f}) { // both faces of a flap
+            const Vec3 a{-0.12f, 0.215f, end}, b{0.12f, 0.215f, end};
+            const Vec3 c{0.12f, 0.02f, end * 1.6f}, d{-0.12f, 0.02f, end * 1.6f};
+            mesh.Quad(a, b, c, d).Quad(d, c, b, a);
+        }
         mesh.At({});
     }
     mesh.Box({0.1f, 0.1f, 0.35f}, coupling - Vec3{0, 0.02f, 0.12f});

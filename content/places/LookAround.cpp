@@ -20,5 +20,6 @@ void LookAround::Frame()
     constexpr float pixelsPerSecond = 1500; // of a drag that turns the view as fast
     const Vec2 stick = Gamepad::RightStick();
     const Ref<VOKA_Camera> camera = VOKA_SceneManager::Instance()->activePlayerCamera;
-    if (camera && (stick.x != 0 || stick.y != 0)) camera->OnDrag({.delta = stick * (pixelsPerSecond * Clock::deltaTime)});
+    if (!camera || (stick.x == 0 && stick.y == 0)) return;
+    camera->OnDrag({.delta = stick * (pixelsPerSecond * Clock::deltaTime)});
 }

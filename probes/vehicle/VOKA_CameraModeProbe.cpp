@@ -32,8 +32,9 @@ Routine VOKA_CameraModeProbe::RunCase(Mode mode, bool effects, CaseResult& resul
     const bool settled = result.settledError <= positionTolerance;
     result.pass = settled;
     result.note = settled ? "OK"
-                          : "Pivot settled " + Fixed(result.settledError, 3) +
-                                " away from the expected base — collision system is stomping the mode-authored pivot offset.";
+                          : Format("Pivot settled {0} away from the expected base — collision system is stomping the "
+                                   "mode-authored pivot offset.",
+                                   Fixed(result.settledError, 3));
     if (!effects) co_return;
 
     cam->TriggerCollisionShake(1);
@@ -42,7 +43,8 @@ Routine VOKA_CameraModeProbe::RunCase(Mode mode, bool effects, CaseResult& resul
     const bool returned = result.postShakeError <= positionTolerance;
     result.pass = settled && returned;
     if (settled && !returned)
-        result.note = "Pivot did not return to the mode base after a collision shake (error " + Fixed(result.postShakeError, 3) + ").";
+        result.note = Format("Pivot did not return to the mode base after a collision shake (error {0}).",
+                             Fixed(result.postShakeError, 3));
 }
 
 Routine VOKA_CameraModeProbe::RunAllRoutine()
@@ -74,7 +76,7 @@ Routine VOKA_CameraModeProbe::RunAllRoutine()
     cam->enableCollisionEffects = effectsBefore;
     cam->ChangeCamera(modeBefore);
 
-    report.allPass = std::all_of(report.cases.begin(), report.cases.end(), [](const CaseResult& c) { return c.pass; });
+    report.allPass = std::all_of(report.cases.begin(), report.cases.end(), [](const auto& c) { return c.pass; });
     const std::string path = SaveReport(report, "CameraModeProbe_");
     if (!path.empty())
         LogMessage(Format("VOKA_CameraModeProbe: {0} ({1} cases). Report: {2}", report.allPass ? "ALL PASS" : "FAILURES",

@@ -14,8 +14,8 @@ public:
         bool pass = false;
         std::string note;
 
-        FIELDS(void, cameraMode, collisionEffects, expectedBase, settledPivotLocalPos, settledError, postShakeError, pass,
-               note)
+        FIELDS(void, cameraMode, collisionEffects, expectedBase, settledPivotLocalPos, settledError, postShakeError,
+               pass, note)
     };
     struct ProbeReport {
         std::string vehicleName;

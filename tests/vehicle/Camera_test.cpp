@@ -78,11 +78,11 @@ TEST_F(Cameras, EachModeLooksFromItsPlace)
         EXPECT_NEAR(chase.x, 0, 0.2f);
         EXPECT_LT(AwayFromCar(), 12);
     }
-    for (const auto& [mode, mount, fieldOfView] : {std::tuple{Mode::FPS, hoodMount, 60.f}, {Mode::WHEEL, wheelMount, 60.f}}) {
+    for (const auto& [mode, mount] : {std::pair{Mode::FPS, hoodMount}, {Mode::WHEEL, wheelMount}}) {
         rig->ChangeCamera(mode);
         OneFrame();
         EXPECT_LT(Distance(FromCar(), mount), 0.01f);
-        EXPECT_NEAR(rig->actualCamera->fieldOfView, fieldOfView, 0.01f);
+        EXPECT_NEAR(rig->actualCamera->fieldOfView, 60, 0.01f);
         EXPECT_LT(Apart(ViewYaw(), 130), 1);
     }
     rig->ChangeCamera(Mode::FIXED);
@@ -329,7 +329,8 @@ TEST_F(Cameras, TheViewOutlivesItsVehicle)
 TEST_F(Cameras, ATowedTrailerIsInThePicture)
 {
     const Ref<VOKA_CarController> car = NewCar();
-    const Ref<VOKA_TrailerAttacher> hitch = NewNode("Hitch", car->OtherAddonsManager()->node)->Add<VOKA_TrailerAttacher>();
+    const Ref<VOKA_TrailerAttacher> hitch =
+        NewNode("Hitch", car->OtherAddonsManager()->node)->Add<VOKA_TrailerAttacher>();
     const Ref<Node> node = NewNode("Trailer");
     node->SetPosition({0, 0.6f, -5.5f});
     node->Add<BoxCollider>()->size = {2, 1, 4};

@@ -328,7 +328,9 @@ void VOKA_Camera::ResetCamera()
     case CameraMode::CINEMATIC: ResetToMount(CinematicCamera()->Pivot(), 30); break;
     case CameraMode::TOP: ResetTop(); break;
     case CameraMode::TRUCKTRAILER: ResetTruckTrailer(); break;
-    case CameraMode::CRASH: ResetToMount(VOKA_CrashCamera::Instance()->node, VOKA_CrashCamera::Instance()->crashFOV); break;
+    case CameraMode::CRASH:
+        ResetToMount(VOKA_CrashCamera::Instance()->node, VOKA_CrashCamera::Instance()->crashFOV);
+        break;
     case CameraMode::REPLAY:
         if (VOKA_ReplayDirector::Current && VOKA_ReplayDirector::Current->CameraRig())
             AttachRig(VOKA_ReplayDirector::Current->CameraRig());

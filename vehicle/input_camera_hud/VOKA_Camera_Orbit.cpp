@@ -23,8 +23,9 @@ void VOKA_Camera::Inputs()
     }
     SmoothOrbit();
     constexpr float perNotch = 0.01f / 60; // whatever the frame rate
-    if (Mouse::Present() && Clock::deltaTime > 0)
-        zoomScroll = Clamp(zoomScroll + Mouse::Scroll() * zoomScrollMultiplier * perNotch, -maximumScroll, -minimumScroll);
+    if (!Mouse::Present() || Clock::deltaTime <= 0) return;
+    const float way = Mouse::Scroll() * zoomScrollMultiplier * perNotch;
+    zoomScroll = Clamp(zoomScroll + way, -maximumScroll, -minimumScroll);
 }
 
 void VOKA_Camera::OnDrag(const PointerEvent& drag)

@@ -23,7 +23,10 @@ bool VOKA_Camera::SwitchToTrailerView()
     return true;
 }
 
-bool VOKA_Camera::InFreeFall() { return TPSFreeFall && Clock::sceneTime >= 1 && !cameraTarget.playerVehicle->IsGrounded(); }
+bool VOKA_Camera::InFreeFall()
+{
+    return TPSFreeFall && Clock::sceneTime >= 1 && !cameraTarget.playerVehicle->IsGrounded();
+}
 
 float VOKA_Camera::DynamicPitch(float degreesPerUnit) const
 {
@@ -231,7 +234,8 @@ LayerMask VOKA_Camera::ObstacleLayers()
         cachedVOKAPropLayer = LayerNamed(settings->VOKAPropLayer);
         cachedVOKADetachableLayer = LayerNamed(settings->VOKADetachablePartLayer);
     }
-    return occlusionLayerMask & ~(LayerBit(cachedVOKALayer) | LayerBit(cachedVOKAPropLayer) | LayerBit(cachedVOKADetachableLayer));
+    return occlusionLayerMask & ~LayerBit(cachedVOKALayer) & ~LayerBit(cachedVOKAPropLayer) &
+           ~LayerBit(cachedVOKADetachableLayer);
 }
 
 Vec3 VOKA_Camera::OccludeRay()
@@ -242,7 +246,8 @@ Vec3 VOKA_Camera::OccludeRay()
     const int count = SphereAll(from, 0.2f, way / distance, distance, occlusionHits, ObstacleLayers());
     for (int i = 0; i < count; ++i) { // nearest first
         const RayHit& hit = occlusionHits[i];
-        if (!hit.collider || hit.collider->trigger || hit.collider->node->IsBelow(*cameraTarget.playerVehicle->node)) continue;
+        if (!hit.collider || hit.collider->trigger) continue;
+        if (hit.collider->node->IsBelow(*cameraTarget.playerVehicle->node)) continue;
         return hit.point + hit.normal * 0.2f;
     }
     return {};
