@@ -26,8 +26,8 @@ PadWatch::PadWatch()
     SDL_SetHint(SDL_HINT_JOYSTICK_HIDAPI, "0"); // talks to a pad for up to a second
     SDL_SetHint(SDL_HINT_AUTO_UPDATE_JOYSTICKS, "0");
     CameEvent();
-    if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0) return Notice("No gamepads: " + std::string(SDL_GetError()));
-    thread = std::jthread([this](std::stop_token stop) { Work(stop); });
+    if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0) Notice("No gamepads: " + std::string(SDL_GetError()));
+    else thread = std::jthread([this](std::stop_token stop) { Work(stop); });
 }
 
 PadWatch::~PadWatch()
