@@ -21,17 +21,21 @@ void AddHull(Ref<Node> node, std::vector<Vec3> points)
     collider->convex = true;
 }
 
-// The whole block as one body: no seams between pavement and yard.
+// The whole block as one body: no seams between pavement and yard. Few points, or physics rounds the shape off.
 void AddSolidBlock(const StreetMap& map, const StreetMap::Block& block, Ref<Node> node)
 {
     std::vector<Vec3> points;
     const Vec3 centre = block.Centre();
-    for (const auto& [junction, corner] : block.corners)
-        for (Vec3 p : map.junctions[junction].corners[corner].kerb) {
-            points.push_back(p - Vec3{0, 0.5f, 0});
-            points.push_back(p);
-            points.push_back(p + Normalized(centre - p) * bevel + Vec3{0, kerbHeight, 0});
+    constexpr float deep = 0.3f; // m; the slope of the kerb goes on below the road
+    for (const auto& [junction, number] : block.corners) {
+        const std::vector<Vec3>& kerb = map.junctions[junction].corners[number].kerb;
+        const size_t step = kerb.size() > 2 ? 2 : 1, first = kerb.size() > 2 ? 1 : 0;
+        for (size_t i = first; i < kerb.size() - first; i += step) {
+            const Vec3 in = Normalized(centre - kerb[i]) * bevel;
+            points.push_back(kerb[i] - in * (deep / kerbHeight) - Vec3{0, deep, 0});
+            points.push_back(kerb[i] + in + Vec3{0, kerbHeight, 0});
         }
+    }
     AddHull(node, std::move(points));
 }
 
@@ -159,7 +163,7 @@ void BuildSquare(const StreetMap::Block& block, Ref<Node> node, MeshBuilder& mes
         if (i / 2 % 3 == 0 || std::cos(angle) > 0.75f) continue; // there stands the church
         const Vec3 at = middle + Vec3{std::cos(angle), 0, std::sin(angle)} * (i % 2 ? 31.f : 31.5f);
         AddTree(mesh, TreeKind::Round, at, dice.Range(7.f, 8.5f), dice);
-        AddBoxCollider(node, at + Vec3{0, 1.5f, 0}, {0.4f, 3, 0.4f});
+        AddBoxCollider(node, at + Vec3{0, 1.5f, 0}, {0.4f, 3, 0.4f}), AddBoxCollider(node, at + Vec3{0, 5.3f, 0}, {4, 3.6f, 4});
     }
     for (int i = 0; i < 8; ++i) { // benches that look at the water
         const float angle = (22.5f + float(i) * 45) * degreesToRadians;

@@ -82,8 +82,11 @@ private:
         const Vec3 foot = Foot(way, road.half + 1.3f);
         things.colour = {0.40f, 0.34f, 0.28f, 1};
         things.Quad(foot + Vec3{-0.7f, 0.01f, -0.7f}, foot + Vec3{-0.7f, 0.01f, 0.7f}, foot + Vec3{0.7f, 0.01f, 0.7f}, foot + Vec3{0.7f, 0.01f, -0.7f});
-        AddTree(things, TreeKind::Round, foot, dice.Range(6.5f, 8.5f), dice);
+        const float height = dice.Range(6.5f, 8.5f);
+        AddTree(things, TreeKind::Round, foot, height, dice);
         AddPost(foot, 0.35f, 3);
+        const Ref<SphereCollider> crown = parent->Add<SphereCollider>(); // cameras look for a free view
+        crown->centre = foot + Vec3{0, height * 0.68f, 0}, crown->radius = height * 0.3f;
     }
     void ParkCars()
     {

@@ -39,7 +39,11 @@ void StreetMap::LayRoad(const TownPlan::Street& street)
     for (size_t i = 0; i + 1 < points.size(); ++i) {
         const Vec3 a = points[i ? i - 1 : 0], b = points[i], c = points[i + 1], d = points[std::min(i + 2, points.size() - 1)];
         const int steps = street.bends.empty() ? 1 : std::max(1, int(Distance(b, c) / 4));
-        for (int s = 0; s < steps; ++s) line.push_back(CatmullRom(a, b, c, d, float(s) / float(steps)));
+        for (int s = 0; s < steps; ++s) {
+            Vec3 point = CatmullRom(a, b, c, d, float(s) / float(steps));
+            point.y = Clamp(point.y, std::min(b.y, c.y), std::max(b.y, c.y)); // no dip before a climb
+            line.push_back(point);
+        }
     }
     line.push_back(points.back());
 
