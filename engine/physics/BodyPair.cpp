@@ -46,8 +46,16 @@ struct Placed { // a collider where it is now
     }
 };
 
-bool FlatSided(const ColliderCore& c) { return c.kind == ShapeKind::Box || c.kind == ShapeKind::Hull; }
-bool Round(const ColliderCore& c) { return c.kind == ShapeKind::Sphere || c.kind == ShapeKind::Capsule; }
+bool FlatSided(const Placed& a, const Placed& b)
+{
+    const auto flat = [](ShapeKind kind) { return kind == ShapeKind::Box || kind == ShapeKind::Hull; };
+    return flat(a.collider.kind) && flat(b.collider.kind);
+}
+bool OnSurface(const Placed& round, const Placed& surface)
+{
+    const ShapeKind kind = round.collider.kind;
+    return surface.collider.kind == ShapeKind::Surface && (kind == ShapeKind::Sphere || kind == ShapeKind::Capsule);
+}
 
 struct ClippedHulls : btDiscreteCollisionDetectorInterface::Result {
     ContactArea& area;
@@ -140,8 +148,9 @@ public:
             const Placed first(sideA, i);
             for (int k = 0; k < sideB.Count(); ++k) {
                 const Placed second(sideB, k);
-                if (first.Near(second) && PhysicsWorld::MayTouch(first.collider.owner, second.collider.owner))
-                    Touch(first, second, a, b, info, result);
+                if (!first.Near(second) || !PhysicsWorld::MayTouch(first.collider.owner, second.collider.owner)) continue;
+                if (FlatSided(first, second) || OnSurface(first, second) || OnSurface(second, first)) Touch(first, second, sideA.object, sideB.object);
+                else TouchBulletsWay(first, second, a, b, info, result);
             }
         }
         for (int i = parts.size() - 1; i >= 0; --i)
@@ -154,7 +163,7 @@ public:
     {
         for (int i = 0; i < parts.size(); ++i)
             if (parts[i].manifold) list.push_back(parts[i].manifold);
-            else parts[i].round->getAllContactManifolds(list);
+            else parts[i].algorithm->getAllContactManifolds(list);
     }
 
 private:
@@ -162,8 +171,8 @@ private:
         int first, second;                        // colliders of the two sides
         bool near = true;                         // in this step
         int axis = -1;                            // see ContactArea
-        btPersistentManifold* manifold = nullptr; // two flat-sided shapes
-        btCollisionAlgorithm* round = nullptr;    // any others: Bullet's way
+        btPersistentManifold* manifold = nullptr; // or, for pairs that are left to Bullet:
+        btCollisionAlgorithm* algorithm = nullptr;
     };
     btAlignedObjectArray<Part> parts;
     int revision = 0;
@@ -175,55 +184,54 @@ private:
         return nullptr;
     }
 
-    void Touch(const Placed& a, const Placed& b, const btCollisionObjectWrapper* wholeA, const btCollisionObjectWrapper* wholeB,
-               const btDispatcherInfo& info, btManifoldResult* result)
+    Part& FindOrAdd(int first, int second)
     {
-        Part* part = Find(a.index, b.index);
-        const bool flat = FlatSided(a.collider) && FlatSided(b.collider);
-        const bool rolls = (Round(a.collider) && b.collider.kind == ShapeKind::Surface) || (a.collider.kind == ShapeKind::Surface && Round(b.collider));
-        if (!flat && !rolls) {
-            const btCollisionObjectWrapper partA(wholeA, a.collider.shape, wholeA->getCollisionObject(), a.place, -1, a.index);
-            const btCollisionObjectWrapper partB(wholeB, b.collider.shape, wholeB->getCollisionObject(), b.place, -1, b.index);
-            if (!part) {
-                parts.push_back({a.index, b.index});
-                part = &parts[parts.size() - 1];
-                part->round = m_dispatcher->findAlgorithm(&partA, &partB, nullptr, BT_CONTACT_POINT_ALGORITHMS);
-            }
-            part->near = true;
-            result->setBody0Wrap(&partA);
-            result->setBody1Wrap(&partB);
-            result->setShapeIdentifiersA(-1, a.index);
-            result->setShapeIdentifiersB(-1, b.index);
-            part->round->processCollision(&partA, &partB, info, result);
-            result->setBody0Wrap(wholeA);
-            result->setBody1Wrap(wholeB);
-            return;
-        }
+        if (Part* known = Find(first, second)) return *known;
+        parts.push_back({first, second});
+        return parts[parts.size() - 1];
+    }
+
+    void Touch(const Placed& a, const Placed& b, const btCollisionObject& wholeA, const btCollisionObject& wholeB)
+    {
+        const Part* known = Find(a.index, b.index);
+        const bool boxes = a.collider.kind == ShapeKind::Box && b.collider.kind == ShapeKind::Box, hulls = !boxes && FlatSided(a, b);
         ContactArea area;
-        const bool boxes = a.collider.kind == ShapeKind::Box && b.collider.kind == ShapeKind::Box;
-        const bool meet = boxes   ? BoxesMeet(a.place, a.collider.half, b.place, b.collider.half, reach, part ? part->axis : -1, area)
-                          : rolls ? MeetsSurface(a.collider, a.place, b.collider, b.place, reach, area)
-                                  : HullsMeet(a, b, area);
-        if (!part) {
-            if (!meet) return;
-            parts.push_back({a.index, b.index});
-            part = &parts[parts.size() - 1];
-            part->manifold = m_dispatcher->getNewManifold(wholeA->getCollisionObject(), wholeB->getCollisionObject());
-        }
-        part->near = true;
-        btPersistentManifold& m = *part->manifold;
-        if (meet) Renew(m, area, a.index, b.index);
-        else if (boxes || rolls) m.clearManifold();
-        else m.refreshContactPoints(m.getBody0()->getWorldTransform(), m.getBody1()->getWorldTransform());
-        part->axis = area.axis;
+        const bool meet = boxes   ? BoxesMeet(a.place, a.collider.half, b.place, b.collider.half, reach, known ? known->axis : -1, area)
+                          : hulls ? HullsMeet(a, b, area)
+                                  : MeetsSurface(a.collider, a.place, b.collider, b.place, reach, area);
+        if (!known && !meet) return;
+        Part& part = FindOrAdd(a.index, b.index);
+        if (!part.manifold) part.manifold = m_dispatcher->getNewManifold(&wholeA, &wholeB);
+        part.near = true;
+        part.axis = area.axis;
+        if (meet) Renew(*part.manifold, area, a.index, b.index);
+        else if (hulls) part.manifold->refreshContactPoints(wholeA.getWorldTransform(), wholeB.getWorldTransform());
+        else part.manifold->clearManifold();
+    }
+
+    void TouchBulletsWay(const Placed& a, const Placed& b, const btCollisionObjectWrapper* wholeA, const btCollisionObjectWrapper* wholeB,
+                         const btDispatcherInfo& info, btManifoldResult* result)
+    {
+        const btCollisionObjectWrapper partA(wholeA, a.collider.shape, wholeA->getCollisionObject(), a.place, -1, a.index);
+        const btCollisionObjectWrapper partB(wholeB, b.collider.shape, wholeB->getCollisionObject(), b.place, -1, b.index);
+        Part& part = FindOrAdd(a.index, b.index);
+        if (!part.algorithm) part.algorithm = m_dispatcher->findAlgorithm(&partA, &partB, nullptr, BT_CONTACT_POINT_ALGORITHMS);
+        part.near = true;
+        result->setBody0Wrap(&partA);
+        result->setBody1Wrap(&partB);
+        result->setShapeIdentifiersA(-1, a.index);
+        result->setShapeIdentifiersB(-1, b.index);
+        part.algorithm->processCollision(&partA, &partB, info, result);
+        result->setBody0Wrap(wholeA);
+        result->setBody1Wrap(wholeB);
     }
 
     void Drop(int i)
     {
         if (parts[i].manifold) m_dispatcher->releaseManifold(parts[i].manifold);
-        if (parts[i].round) {
-            parts[i].round->~btCollisionAlgorithm();
-            m_dispatcher->freeCollisionAlgorithm(parts[i].round);
+        if (parts[i].algorithm) {
+            parts[i].algorithm->~btCollisionAlgorithm();
+            m_dispatcher->freeCollisionAlgorithm(parts[i].algorithm);
         }
         parts.removeAtIndex(i);
     }

@@ -416,6 +416,31 @@ TEST_F(Wheels, CarryAHeavyBoxDroppedOnTheBonnet)
     EXPECT_LT(Distance(stood, car.body->Position()), 0.002f);
 }
 
+TEST_F(Wheels, ClimbKerbsWithoutALeap)
+{
+    struct Case {
+        float height, speed, rises; // m, m/s, m/s
+    };
+    for (const Case& c : {Case{0.12f, 3, 0.6f}, {0.12f, 28, 1}, {0.2f, 15, 1.4f}, {0.12f, 50, 1.2f}}) {
+        SCOPED_TRACE(testing::Message() << c.height << " m at " << c.speed << " m/s");
+        StartPhysicsTest();
+        AddRoad();
+        AddBox({0, c.height - 5, 1002}, {2000, 10, 2000});
+        TestCar car = TestCar::Build({0, TestCar::height, -8});
+        RunSeconds(1);
+        car.SetSpeed(c.speed);
+        car.Drive(c.speed < 10 ? 200 : 0, 0, 0);
+        for (int i = 0; i < 500 && car.body->Position().z < 20; ++i) {
+            OneFrame();
+            ASSERT_LT(car.body->Velocity().y, c.rises);
+            ASSERT_GT(car.Grounded(), 0);
+            ASSERT_LT(Angle(car.root->Up(), Vec3::Up()), 8);
+        }
+        EXPECT_GE(car.body->Position().z, 20);
+        EXPECT_GT(car.Speed(), 0.9f * c.speed);
+    }
+}
+
 TEST_F(Wheels, PileUpBetweenWalls) // 20 fast cars, 50 loose things of 3 to 80 kg, some of them wedged under a car
 {
     for (int seed : {1, 3, 8}) {
