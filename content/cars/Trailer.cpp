@@ -10,6 +10,7 @@
 #include "engine/render/Model.h"
 #include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/core/VOKA_TrailerController.h"
+#include "vehicle/effects/VOKA_Light.h"
 
 namespace {
 // m from the trailer's origin, which is as high above the road as that of a car.
@@ -19,7 +20,21 @@ constexpr Vec3 boxSize{1.5f, 1.05f, 2.5f}, boxCentre{0, 0.58f, -0.1f};
 constexpr float wheelSide = 0.88f, wheelZ = -0.2f, wheelRadius = 0.3f;
 
 constexpr Colour sheet{0.80f, 0.81f, 0.80f, 1}, steel{0.30f, 0.31f, 0.33f, 1}, dark{0.06f, 0.06f, 0.07f, 1};
-constexpr Colour red{0.65f, 0.04f, 0.03f, 1}, amber{0.9f, 0.45f, 0.05f, 1};
+
+using Lamp = VOKA_Light::LightType;
+struct Lens {
+    Lamp lamp;
+    int part;         // of the box's mesh, that glows
+    float side, x;    // side 0: both
+    Colour colour;
+    float intensity, range, glow; // m
+};
+constexpr Colour red{0.5f, 0.03f, 0.02f, 1}, amber{0.8f, 0.36f, 0.03f, 1};
+constexpr float lampHeight = 0.02f;
+constexpr Lens lenses[] = {{Lamp::Taillight, 1, 0, 0.66f, red, 0.4f, 3, 1.6f},
+                           {Lamp::Brakelight, 2, 0, 0.55f, red, 1, 6, 2.2f},
+                           {Lamp::IndicatorLeftLight, 3, -1, 0.44f, amber, 1, 4, 2.2f},
+                           {Lamp::IndicatorRightLight, 4, 1, 0.44f, amber, 1, 4, 2.2f}};
 
 Ref<Mesh> BuildBox()
 {
@@ -46,12 +61,13 @@ Ref<Mesh> BuildBox()
         mesh.At({});
     }
     mesh.Box({0.1f, 0.1f, 0.35f}, coupling - Vec3{0, 0.02f, 0.12f});
-    for (const float side : {-1.f, 1.f}) {
-        mesh.colour = red;
-        mesh.RoundedBox({0.2f, 0.1f, 0.04f}, 0.015f, 2, {side * 0.6f, 0.02f, back - 0.03f});
-        mesh.colour = amber;
-        mesh.RoundedBox({0.09f, 0.1f, 0.04f}, 0.015f, 2, {side * 0.44f, 0.02f, back - 0.03f});
-    }
+    for (const Lens& lens : lenses)
+        for (const float side : {-1.f, 1.f}) {
+            if (lens.side != 0 && lens.side != side) continue;
+            mesh.colour = lens.colour;
+            mesh.Part(lens.part).RoundedBox({0.1f, 0.1f, 0.04f}, 0.012f, 2, {side * lens.x, lampHeight, back - 0.03f});
+        }
+    mesh.Part(0);
     AddNumberPlate(mesh, {0, 0.02f, back - 0.05f}, Euler(0, 180, 0), "OC 88 T");
     return mesh.Build("Trailer");
 }
@@ -66,13 +82,34 @@ Ref<Mesh> BuildJockeyWheel()
     return mesh.Build("Jockey wheel");
 }
 
-void AddModel(Ref<Node> node, Ref<Mesh> mesh)
+Ref<Model> AddModel(Ref<Node> node, Ref<Mesh> mesh)
 {
     const Ref<Model> model = node->Add<Model>();
     model->mesh = mesh;
     for (int i = 0; i < mesh->PartCount(); ++i) {
         model->materials.push_back(Material::Create("Lit"));
         model->materials.back()->Set("_Smoothness", 0.4f);
+    }
+    return model;
+}
+
+void AddLamps(Node& root, Ref<Model> box) // they follow the switches of the car that tows
+{
+    for (const Lens& lens : lenses) {
+        const Ref<Node> node = NewNode("Lamp", &root);
+        node->SetLocalPose({lens.side * lens.x, lampHeight, boxCentre.z - boxSize.z / 2 - 0.1f}, Euler(3, 180, 0));
+        const Ref<Light> light = node->Add<Light>();
+        light->shape = LightShape::Spot;
+        light->colour = lens.colour;
+        light->range = lens.range;
+        light->spotAngle = 165;
+        light->intensity = 0;
+        const Ref<VOKA_Light> lamp = node->Add<VOKA_Light>();
+        lamp->lightType = lens.lamp;
+        lamp->intensity = lens.intensity;
+        lamp->emissiveRenderer = box;
+        lamp->emissiveMaterialIndex = lens.part;
+        lamp->emissiveColor = lens.colour * lens.glow;
     }
 }
 
@@ -107,7 +144,7 @@ void BuildTrailer(Node& root)
     trailer->attacher->trigger->size = {0.5f, 0.5f, 0.1f};
     trailer->TrailerConnectionPoint()->SetLocalPosition(coupling);
 
-    AddModel(NewNode("Box", &root), BuildBox());
+    AddLamps(root, AddModel(NewNode("Box", &root), BuildBox()));
     const Ref<Node> hull = NewNode("Colliders", &root);
     const auto collide = [&](Ref<Node> node, Vec3 size, Vec3 centre) {
         const Ref<BoxCollider> box = node->Add<BoxCollider>();
