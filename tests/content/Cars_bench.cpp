@@ -1,0 +1,51 @@
+// One frame of N cars of the game, complete with sound and body, that drive on a plain.
+#include "content/Content.h"
+#include "engine/core/Allocations.h"
+#include "engine/core/Assets.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Frame.h"
+#include "engine/core/Scene.h"
+#include "engine/physics/Collider.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Input.h"
+
+#include <benchmark/benchmark.h>
+
+static void GameCar(benchmark::State& state)
+{
+    StartGame();
+    OfferContent();
+    Clock::UseTestClock(0.02f);
+    const Ref<BoxCollider> ground = NewNode("Ground")->Add<BoxCollider>();
+    ground->size = {4000, 10, 4000};
+    ground->centre = {0, -5, 0};
+
+    auto inputs = std::make_shared<VOKA_Inputs>();
+    inputs->throttleInput = 0.5f;
+    std::vector<Ref<VOKA_CarController>> cars;
+    for (int i = 0; i < state.range(0); i++) {
+        const Vec3 place{static_cast<float>(i) * 6 - 150, 0.5f, -1000};
+        cars.push_back(VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("Sedan"), place, {}, false, true, true));
+        cars.back()->Inputs()->OverrideInputs(inputs);
+    }
+    for (int i = 0; i < 200; i++) OneFrame();
+
+    size_t steps = 0, bytes = 0;
+    for (auto _ : state) {
+        OneFrame();
+        bytes += Allocations::LastFrameBytes();
+        if (++steps % 1500 == 0) { // they are a kilometre away: back to the start
+            state.PauseTiming();
+            for (const Ref<VOKA_CarController>& car : cars) {
+                const Vec3 place = car->node->Position();
+                car->node->SetPosition({place.x, place.y, -1000});
+            }
+            OneFrame();
+            state.ResumeTiming();
+        }
+    }
+    state.counters["bytes/frame"] = static_cast<double>(bytes) / static_cast<double>(steps);
+    EndGame();
+}
+BENCHMARK(GameCar)->Arg(1)->Arg(10)->Arg(50)->Unit(benchmark::kMicrosecond);
