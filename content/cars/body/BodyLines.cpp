@@ -54,6 +54,9 @@ float BodyLines::RearWindow(Vec3 p) const
                    p.z - data.rearWindow.topZ - 0.3f);
 }
 
+float BodyLines::WindscreenGlass(Vec3 p) const { return Windscreen(p) + seal; }
+float BodyLines::RearGlass(Vec3 p) const { return RearWindow(p) + seal; }
+
 float BodyLines::Bonnet(Vec3 p) const
 {
     return Rounded(0.04f, shape.Side(p) + data.bonnetWidth, 0.04f - shape.Windscreen(p), shape.Nose(p) + 0.035f);
@@ -179,8 +182,8 @@ void BodyLines::CutInto(Skin& skin) const
 void BodyLines::CutWindowsInto(Skin& skin) const
 {
     skin.Cut([&](Vec3 p) { return SideGlass(p); });
-    skin.Cut([&](Vec3 p) { return Windscreen(p) + seal; });
-    skin.Cut([&](Vec3 p) { return RearWindow(p) + seal; });
+    skin.Cut([&](Vec3 p) { return WindscreenGlass(p); });
+    skin.Cut([&](Vec3 p) { return RearGlass(p); });
 }
 
 void BodyLines::CutCabinInto(Skin& skin) const
@@ -207,7 +210,7 @@ Look BodyLines::LookAt(Vec3 p) const
     if (const float edge = Front(data.headlamp, p); edge < 0) return HeadlampLook(p, edge);
     if (const float edge = Rear(data.tailLamp, p); edge < 0) return TailLampLook(p, edge);
     if (Front(data.grille, p) < 0 || Front(data.intake, p) < 0 || Front(data.vent, p) < 0) return Look::Grille;
-    if (SideGlass(p) < 0 || Windscreen(p) + seal < 0 || RearWindow(p) + seal < 0) return Look::Glass;
+    if (SideGlass(p) < 0 || WindscreenGlass(p) < 0 || RearGlass(p) < 0) return Look::Glass;
     if (SideWindow(p) < 0 || Windscreen(p) < 0 || RearWindow(p) < 0 || Rear(data.rearPanel, p) < 0 ||
         Arch(p) < data.archTrim || Skirt(p) < 0)
         return Look::Trim;

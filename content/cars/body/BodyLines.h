@@ -28,6 +28,12 @@ public:
     float FrontDoor(Vec3 p) const;
     float FrontBumper(Vec3 p) const;
     float RearBumper(Vec3 p) const;
+    float SideGlass(Vec3 p) const; // without frames and pillars, as the next two
+    float WindscreenGlass(Vec3 p) const;
+    float RearGlass(Vec3 p) const;
+    float Headlamp(Vec3 p) const { return Front(data.headlamp, p); }
+    float TailLamp(Vec3 p) const { return Rear(data.tailLamp, p); }
+    float Grille(Vec3 p) const { return std::min(Front(data.grille, p), Front(data.intake, p)); }
     float Arch(Vec3 p) const;
     float Cabin(Vec3 p) const;
     float Skirt(Vec3 p) const;
@@ -41,7 +47,6 @@ private:
     void CutWindowsInto(Skin& skin) const;
     float Front(const BodyData::Outline& outline, Vec3 p) const;
     float Rear(const BodyData::Outline& outline, Vec3 p) const;
-    float SideGlass(Vec3 p) const;
     Look HeadlampLook(Vec3 p, float edge) const;
     Vec2 OverTailMiddle(Vec3 p) const; // m outwards and up
     Look TailLampLook(Vec3 p, float edge) const;

@@ -75,7 +75,7 @@ public:
         for (size_t i = 0; i < skin.triangles.size(); ++i)
             if (isLined(i))
                 for (bool left : {false, true}) Add(meshes.lining, skin.triangles[i], finish, left, 0, true);
-        EachSide([&](uint32_t i, uint32_t a, uint32_t b, int other) {
+        skin.EachSide([&](uint32_t i, uint32_t a, uint32_t b, int other) {
             if (other < 0 || !isLined(i) || looks[size_t(other)] != Look::Glass) return;
             for (bool left : {false, true})
                 AddQuad(meshes.lining, Place(a, frameDepth, left), Place(b, frameDepth, left), Place(b, liningDepth, left),
@@ -86,7 +86,7 @@ public:
     // Where surfaces of different depth meet stands a wall; arches go in as tunnels.
     void AddWalls()
     {
-        EachSide([&](uint32_t i, uint32_t a, uint32_t b, int other) {
+        skin.EachSide([&](uint32_t i, uint32_t a, uint32_t b, int other) {
             const Look here = looks[i];
             if (here == Look::Hole) return;
             if (other < 0) {
@@ -103,22 +103,6 @@ public:
     }
 
 private:
-    // Calls with each triangle, two of its corners in order, and the neighbour there (-1 none).
-    template<class F> void EachSide(F&& visit) const
-    {
-        std::unordered_map<uint64_t, uint32_t> sides;
-        sides.reserve(skin.triangles.size() * 3);
-        const auto key = [](uint32_t a, uint32_t b) { return uint64_t(a) << 32 | b; };
-        const auto corner = [&](uint32_t i, int k) { return skin.triangles[i].corners[k % 3]; };
-        for (uint32_t i = 0; i < skin.triangles.size(); ++i)
-            for (int k = 0; k < 3; ++k) sides[key(corner(i, k), corner(i, k + 1))] = i;
-        for (uint32_t i = 0; i < skin.triangles.size(); ++i)
-            for (int k = 0; k < 3; ++k) {
-                const auto other = sides.find(key(corner(i, k + 1), corner(i, k)));
-                visit(i, corner(i, k), corner(i, k + 1), other == sides.end() ? -1 : int(other->second));
-            }
-    }
-
     void AddSurface(size_t index, bool left)
     {
         const Look look = looks[index];

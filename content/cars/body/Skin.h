@@ -2,6 +2,7 @@
 #include "content/cars/body/BodyShape.h"
 #include <cstdint>
 #include <functional>
+#include <unordered_map>
 
 // The right half of a body's surface as triangles. Lines are cut into it; what lies between them becomes panels that
 // share their seams.
@@ -29,6 +30,22 @@ public:
     void Join(float closest);                               // vertices of one side that are closer than that
 
     Vec3 Middle(const Triangle& t) const;
+
+    // Calls with each triangle, two of its corners in order, and the neighbour there (-1 none).
+    template<class F> void EachSide(F&& visit) const
+    {
+        std::unordered_map<uint64_t, uint32_t> sides;
+        sides.reserve(triangles.size() * 3);
+        const auto key = [](uint32_t a, uint32_t b) { return uint64_t(a) << 32 | b; };
+        const auto corner = [&](uint32_t i, int k) { return triangles[i].corners[k % 3]; };
+        for (uint32_t i = 0; i < triangles.size(); ++i)
+            for (int k = 0; k < 3; ++k) sides[key(corner(i, k), corner(i, k + 1))] = i;
+        for (uint32_t i = 0; i < triangles.size(); ++i)
+            for (int k = 0; k < 3; ++k) {
+                const auto other = sides.find(key(corner(i, k + 1), corner(i, k)));
+                visit(i, corner(i, k), corner(i, k + 1), other == sides.end() ? -1 : int(other->second));
+            }
+    }
 
     const BodyShape& shape;
     std::vector<Vertex> vertices;

@@ -1,7 +1,7 @@
 #include "content/places/town/ParkedCars.h"
+#include "content/cars/PlainCar.h"
 #include "content/places/HiddenThings.h"
 #include "content/places/Surfaces.h"
-#include "content/places/town/CoarseMesh.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Node.h"
 #include "engine/physics/Collider.h"
@@ -14,33 +14,13 @@ constexpr const char* models[] = {"Sedan", "Hatchback", "Hatchback", "Offroader"
 constexpr Colour paints[] = {{0.84f, 0.85f, 0.86f, 1}, {0.52f, 0.54f, 0.57f, 1}, {0.13f, 0.14f, 0.16f, 1}, {0.55f, 0.10f, 0.09f, 1},
                              {0.14f, 0.26f, 0.46f, 1}, {0.32f, 0.40f, 0.35f, 1}, {0.20f, 0.44f, 0.50f, 1}, {0.90f, 0.90f, 0.88f, 1}};
 constexpr int modelCount = int(std::size(models)), paintCount = int(std::size(paints));
-constexpr float nearCell = 0.1f, farCell = 0.34f; // m: details smaller than this are gone
 constexpr float nearReach = 21, farReach = 220;  // m
-
-Ref<Mesh> MakeMesh(int model, int paint, float cell)
-{
-    const Ref<Node> car = LoadAsset<Node>(models[model]);
-    if (!car) return {};
-    CoarseMesh coarse(cell);
-    car->EachInTree<Model>(Which::All, [&](const Model& part) {
-        const std::string_view name = part.node->name;
-        if (!part.mesh || name == "Cabin" || name == "Steering wheel" || name == "Lamp glass") return; // behind dark glass
-        for (int slot = 0; slot < part.mesh->PartCount(); ++slot) {
-            const Ref<Material> material = part.Shared(slot);
-            if (!material) continue;
-            const std::string_view shader = material->Shader();
-            const Colour colour = shader == "Car Paint" ? paints[paint] : shader == "Glass" ? Colour{0.10f, 0.12f, 0.14f, 1} : material->GetColour("_BaseColor");
-            coarse.Add(*part.mesh.Pointer(), slot, *part.node, *car.Pointer(), colour);
-        }
-    });
-    return coarse.Build(models[model]);
-}
 
 Ref<Mesh> MeshOf(int model, int paint, bool near) // shared by all cars that look alike
 {
     static Ref<Mesh> made[2][modelCount][paintCount];
     Ref<Mesh>& mesh = made[near][model][paint];
-    if (!mesh) mesh = MakeMesh(model, paint, near ? nearCell : farCell);
+    if (!mesh) mesh = BuildPlainCar(models[model], paints[paint], near ? PlainCar::Near : PlainCar::Far);
     return mesh;
 }
 } // namespace
