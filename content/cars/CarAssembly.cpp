@@ -60,7 +60,7 @@ void SetWheel(VOKA_WheelCollider& wheel, const CarData& car, const CarData::Axle
     wheel.wheelbase = car.front.z - car.rear.z;
     wheel.trackWidth = axle.trackWidth;
     wheel.width = car.tyre.width;
-    wheel.grip = car.tyre.grip;
+    wheel.grip = axle.grip;
 
     PhysicsWheel& physics = *wheel.WheelCollider();
     physics.radius = car.tyre.radius;
@@ -119,7 +119,7 @@ Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWhe
     const Ref<VOKA_Gearbox> gearbox = AddDrive(root, car);
     AddAxles(root, car, wheels, *gearbox);
     controller->Engine()->UpdateMaximumSpeed(); // the final drives that the engine would otherwise correct at each start
-    Module<VOKA_Stability>(root, "VOKA_Stability");
+    Module<VOKA_Stability>(root, "VOKA_Stability")->TCSIntensity = car.aids.tractionControl;
 
     const Ref<VOKA_AeroDynamics> air = Module<VOKA_AeroDynamics>(root, "VOKA_AeroDynamics");
     air->COM()->SetLocalPosition(car.centreOfMass);

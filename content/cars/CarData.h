@@ -31,14 +31,14 @@ struct CarData {
         float maxSteerAngle = 40;               // degrees
         float antirollForce = 500;              // N
         float spring = 50000, damper = 3500;    // N/m, N·s/m
+        float grip = 1;                         // of its tyres, factor on the ground's
         FIELDS(void, z, trackWidth, driven, limitedSlip, maxBrakeTorque, brakeMultiplier, maxSteerAngle, antirollForce,
-               spring, damper)
+               spring, damper, grip)
     };
     struct Tyre {
         float radius = 0.34f, width = 0.225f;   // m
         float rimRadius = 0.235f;               // m
-        float grip = 1;                         // factor on the ground's
-        FIELDS(void, radius, width, rimRadius, grip)
+        FIELDS(void, radius, width, rimRadius)
     };
     struct Rim {
         int spokes = 5;
@@ -46,6 +46,10 @@ struct CarData {
         float spokeWidth = 0.045f, dish = 0.02f; // m
         Colour colour{0.82f, 0.83f, 0.85f, 1};
         FIELDS(void, spokes, split, spokeWidth, dish, colour)
+    };
+    struct Aids {
+        float tractionControl = 0.25f;          // how hard it cuts the torque of a spinning wheel
+        FIELDS(void, tractionControl)
     };
     struct Air {
         float downForce = 10, resistance = 10, wheelResistance = 10;
@@ -63,6 +67,7 @@ struct CarData {
     Tyre tyre;
     Rim rim;
     Air air;
+    Aids aids;
     std::string plate = "OC 1204";
     Colour paint{0.55f, 0.07f, 0.07f, 1};
     bool detachable = false;                    // bonnet, boot, doors and bumpers can come off
@@ -70,7 +75,7 @@ struct CarData {
     Colour paintRim{0.2f, 0.02f, 0.05f, 1}; // shade at flat angles
     BodyData body;
 
-    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, plate, detachable, paint, paintMetal, paintRim,
+    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, aids, plate, detachable, paint, paintMetal, paintRim,
            body)
 
     // From content/cars/NAME.json. What is wrong with the file goes to the log; the defaults stand in.
