@@ -10,8 +10,9 @@ public:
 
     std::string vehicle = "Sedan"; // name of its template
     float height = 0.5f;           // m, of the car's origin above the road
+    bool headlights = false;
 
     void Started() override;
 
-    FIELDS(Component, vehicle, height)
+    FIELDS(Component, vehicle, height, headlights)
 };

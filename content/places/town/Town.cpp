@@ -1,5 +1,6 @@
 #include "content/places/DrivingScene.h"
 #include "content/places/HiddenThings.h"
+#include "content/places/PlayerStart.h"
 #include "content/places/RoundDriver.h"
 #include "content/places/SceneMeshes.h"
 #include "content/places/Surfaces.h"
@@ -58,7 +59,7 @@ void BuildTown(Daytime time)
     const std::vector<Vec3> round = map.Way(map.plan.round);
     const Vec3 start = round[3];
     const float yaw = HeadingDegrees(round[1] - round[0]);
-    AddSpawnPoint(start, yaw);
+    AddSpawnPoint(start, yaw)->Get<PlayerStart>()->headlights = time == Daytime::Night;
     AddCameraRig(start + Euler(0, yaw, 0) * Vec3{0, 2.5f, -7}, yaw);
     if (Application::offScreen) NewNode("Driver")->Add<RoundDriver>()->way = round;
 }
