@@ -153,9 +153,9 @@ void Drawer::FindCalls(const CameraView& eye)
             const float d = seen.distance;
             const uint64_t step = d < 8 ? 0 : d < 20 ? 1 : d < 50 ? 2 : d < 120 ? 3 : 4;
             const auto number = [](const void* pointer) { return uint64_t(uintptr_t(pointer) >> 5 & 0x3fffff); };
-            const uint64_t key = uint64_t(clear) << 63 | step << 59 | uint64_t(kind) << 52 | uint64_t(variant) << 44 |
+            const uint64_t key = uint64_t(clear) << 63 | step << 59 | uint64_t(kind) << 53 | uint64_t(variant) << 44 |
                                  number(material) << 22 | number(mesh);
-            calls.push_back({key, uint32_t(v), uint16_t(slot), uint8_t(variant), kind, material});
+            calls.push_back({key, uint32_t(v), uint16_t(slot), uint16_t(variant), kind, material});
         }
     }
     std::sort(calls.begin(), calls.end(), [](const Call& a, const Call& b) { return a.key < b.key; });

@@ -44,7 +44,7 @@ private:
         uint64_t key; // order of drawing
         uint32_t visible;
         uint16_t slot;
-        uint8_t variant;
+        uint16_t variant;
         ShaderKind kind;
         const Material* material;
     };

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <dlfcn.h>
+#include <malloc.h>
 
 Gl gl;
 
@@ -42,6 +43,14 @@ const Egl& TheEgl()
     return egl;
 }
 } // namespace
+
+void Gl::KeepMemory()
+{
+#ifdef __GLIBC__
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+#endif
+}
 
 bool Gl::Load()
 {

@@ -93,6 +93,8 @@ struct Gl { // gl.Clear(...) is glClear(...)
     bool Load();          // false when the library or one of the functions is missing
     bool OpenOffScreen(); // makes a context without a surface current
     void CloseOffScreen();
+    // Software drivers take and free megabytes in each frame: a sixth of their time goes by when the system gets them back.
+    void KeepMemory();
 
     // New contents for the buffer that is bound to `target`, in pieces that the driver's own thread takes over at once.
     void Fill(GLenum target, const void* data, std::size_t size, GLenum usage = GL_STREAM_DRAW);

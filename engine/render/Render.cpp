@@ -59,6 +59,7 @@ bool OpenGraphics(const char* way)
     gl.GetIntegerv(GL_MAX_TEXTURE_SIZE, &largestPicture);
     largestPicture = std::min(largestPicture, 8192);
     Application::graphicsCard = device;
+    if (device.find("llvmpipe") != std::string::npos) gl.KeepMemory();
     if (!drawer->Open()) {
         drawer.reset();
         GpuStore::Close();

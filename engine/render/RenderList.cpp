@@ -154,7 +154,7 @@ int RenderList::Strongest(const std::vector<Lamp>& lamps, const Thing& thing, in
         if (part >= 1) continue;
         const float near = (1 - part) * (1 - part), fall = near * near * near; // as in the shader
         float score = lamp.strength * fall;
-        if (score < 0.004f || ShinesPast(lamp, off, radius)) continue; // nobody would see it
+        if (score < 0.008f || ShinesPast(lamp, off, radius)) continue; // nobody would see it
         if (lamp.light->mode == LightMode::PerPixel) score *= 1e4f;
         if (lamp.light->mode == LightMode::PerVertex) score *= 1e-4f;
         if (count == most && score <= scores[count - 1]) continue;

@@ -96,8 +96,11 @@ vec3 Lamps(vec3 place, vec3 n, vec3 mirrored, float polish, inout vec3 shine)
 #if LIGHTS >= 4
     LAMP(2) LAMP(3)
 #endif
+#if LIGHTS >= 6
+    LAMP(4) LAMP(5)
+#endif
 #if LIGHTS >= 8
-    LAMP(4) LAMP(5) LAMP(6) LAMP(7)
+    LAMP(6) LAMP(7)
 #endif
     return sum;
 }
@@ -600,8 +603,8 @@ void main()
     float reach = clamp(.45 * screen.y / here, 3., 60.); // pixels; about half a metre
     const vec2 ways[6] = vec2[](vec2(1, .1), vec2(.35, .8), vec2(-.45, .6), vec2(-.3, .15), vec2(.1, -.35), vec2(.5, -.42));
     bool odd = ((at.x >> 1) + (at.y >> 1) & 1) > 0;
-    float hidden = 0.;
-    for (int i = 0; i < 6; ++i) {
+    float hidden = 0., there = clamp((150. - here) / 80., 0., 1.); // far away the steps of depth look like corners
+    for (int i = there > 0. ? 0 : 6; i < 6; ++i) {
         vec2 way = odd ? vec2(-ways[i].y, ways[i].x) : ways[i];
         ivec2 off = ivec2(way * reach);
         float one = texelFetch(depthMap, clamp(at + off, ivec2(0), last), 0).r - raw;
@@ -609,8 +612,7 @@ void main()
         float corner = -(one + other) * metres, far = max(abs(one), abs(other)) * metres;
         hidden += clamp((corner - far * .12) * 4. - .04, 0., 1.) * clamp(2. - far * 1.6, 0., 1.);
     }
-    hidden *= clamp((160. - here) / 60., 0., 1.); // farther away the buffer's steps look like corners
-    outColour = vec4(vec3(1. - hidden / 6. * .7), 1);
+    outColour = vec4(vec3(1. - hidden / 6. * .7 * there), 1);
 }
 )";
 
@@ -632,8 +634,7 @@ void main()
     float below = dot(texelFetch(baseMap, ivec2(at.x, max(at.y - 1, 0)), 0).rgb, luma);
     float above = dot(texelFetch(baseMap, ivec2(at.x, min(at.y + 1, last.y)), 0).rgb, luma);
     float least = min(m, min(min(left, right), min(below, above))), most = max(m, max(max(left, right), max(below, above)));
-    // A loop of one round: the driver skips it for groups of pixels without an edge.
-    for (int once = int(most - least > max(.06, most * .14)); once > 0; --once) {
+    if (most - least > max(.06, most * .14)) {
         vec2 along = vec2(above - below, left - right);
         along *= 1. / (min(abs(along.x), abs(along.y)) + max((left + right + below + above) * .03, .008));
         along = clamp(along, -6., 6.) * object[0].xy;

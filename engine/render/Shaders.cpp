@@ -37,7 +37,7 @@ constexpr Shader shaders[] = {
      Bits({propertyTintColour, propertyIntensity, propertyEdgeSoftness, propertyInvFade})},
 };
 
-std::array<std::array<Program, 256>, size_t(ShaderKind::Count)> programs;
+std::array<std::array<Program, shaderVariants>, size_t(ShaderKind::Count)> programs;
 
 GLuint Compile(GLenum stage, const std::string& text)
 {

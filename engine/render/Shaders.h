@@ -51,17 +51,18 @@ enum class ShaderKind : uint8_t {
 };
 
 // Each bit makes another program of the same kind: what a surface does not have costs nothing.
-enum ShaderVariant : uint8_t {
+enum ShaderVariant : uint16_t {
     variantTextured = 1,
     variantShadows = 2,
     variantGloss = 4,
     variantCutout = 8,
     variantEmissionMap = 16,
     variantSoftShadows = 32,
-    variantLights = 64, // to 192: 2, 4 or 8 lamps
+    variantLights = 64, // times 1 to 4: places for 2, 4, 6 or 8 lamps
 };
-constexpr int LampVariant(int lamps) { return (lamps > 4 ? 3 : lamps > 2 ? 2 : lamps > 0 ? 1 : 0) * variantLights; }
-constexpr int LampPlaces(int variant) { return variant / variantLights ? 1 << variant / variantLights : 0; }
+constexpr int shaderVariants = 5 * variantLights;
+constexpr int LampVariant(int lamps) { return (lamps + 1) / 2 * variantLights; }
+constexpr int LampPlaces(int variant) { return variant / variantLights * 2; }
 
 struct Program {
     uint32_t name = 0;
