@@ -194,6 +194,14 @@ TEST_F(TrailerTest, LooseOnesStandAndCoupledOnesFollow)
     EXPECT_FALSE(trailer->carController);
     driver.Drive(5, {.brakeInput = 1});
     EXPECT_LT(Length(trailer->Rigid()->Velocity()), 0.1f);
+
+    trailer->legs = NewNode("Legs", trailer->node);
+    trailer->AttachTrailer(car);
+    EXPECT_FALSE(trailer->legs->OwnActive());
+    DestroyNow(car->node); // sold while it tows
+    OneFrame();
+    EXPECT_FALSE(trailer->attached);
+    EXPECT_TRUE(trailer->legs->OwnActive());
 }
 
 } // namespace

@@ -67,6 +67,17 @@ TEST(Engine, TorqueFollowsCurveBoostAndDamage)
     EXPECT_NEAR(torqueAt(4000), 75, 0.1f);
     engine.damageTorqueMultiplier = 1;
 
+    struct {
+        float optimal, temperature, share;
+    } const heat[] = {{85, 20, 0.85f}, {85, 99, 1}, {85, 125, 0.85f}, {140, 149, 1}};
+    engine.simulateEngineTemperature = true;
+    for (const auto& c : heat) {
+        engine.optimalTemperature = c.optimal;
+        engine.engineTemperature = c.temperature;
+        EXPECT_NEAR(torqueAt(4000), 300 * c.share, 0.5f) << c.temperature << " of " << c.optimal << " degrees";
+    }
+    engine.simulateEngineTemperature = false;
+
     // While the wheels turn backwards in a forward gear the engine hardly pushes.
     bench.Wake();
     bench.EngageGear(0);

@@ -82,8 +82,7 @@ void VOKA_Axle::HandOn()
     producedHandbrakeTorqueNM *= handbrakeMultiplier;
 
     const VOKA_Gearbox* gearbox = CarController() ? CarController()->Gearbox().Pointer() : nullptr;
-    const bool parked = gearbox && gearbox->transmissionType == VOKA_Gearbox::TransmissionType::Automatic_DNRP &&
-                        gearbox->automaticGearSelector == VOKA_Gearbox::SemiAutomaticDNRPGear::P;
+    const bool parked = gearbox && gearbox->IsParked();
     const bool handbraking = isHandbrake && handbrakeInput >= 0.2f;
     if (isBrake && parked) producedBrakeTorqueNM = maxBrakeTorque;
     if (handbraking && parked) producedHandbrakeTorqueNM = maxBrakeTorque;

@@ -177,8 +177,7 @@ void VOKA_CarController::VehicleInputs()
         if (axle->maxSteerAngle > 0) steer.Add(axle->steerAngle / axle->maxSteerAngle);
 
     const VOKA_Gearbox* const gearbox = Gearbox().Pointer();
-    const bool parked = gearbox && gearbox->transmissionType == VOKA_Gearbox::TransmissionType::Automatic_DNRP &&
-                        gearbox->automaticGearSelector == VOKA_Gearbox::SemiAutomaticDNRPGear::P;
+    const bool parked = gearbox && gearbox->IsParked();
     const float pulled = handbrakeInput_P < 0.2f ? 0 : Clamp01(handbrakeInput_P);
     for (const Ref<VOKA_Axle>& axle : HandbrakedAxles())
         if (axle->maxBrakeTorque > 0)

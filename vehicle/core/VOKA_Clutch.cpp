@@ -25,20 +25,23 @@ void VOKA_Clutch::Input()
     VOKA_CarController* car = CarController().Pointer();
     if (!car) return;
 
-    const bool shifting = pressClutchWhileShiftingGears && car->shiftingNow;
-    const bool handbraking =
-        pressClutchWhileHandbraking && (car->handbrakeInput_P >= 0.75f || car->handbrakeInput_V >= 0.75f);
-
-    if (!automaticClutch) {
-        clutchInput = clutchInputRaw = car->clutchInput_P;
-    } else if (shifting || handbraking) {
-        clutchInput = clutchInputRaw = 1;
-    } else {
-        clutchInputRaw = MoveTowards(clutchInputRaw, Target(*car), 2 * (1 - clutchInertia) * Clock::deltaTime);
+    if (automaticClutch) {
+        const float target = Target(*car); // also while pressed: the wheels' speed is smoothed by every reading
+        clutchInputRaw = IsPressedByShiftOrHandbrake(*car)
+                             ? 1
+                             : MoveTowards(clutchInputRaw, target, 2 * (1 - clutchInertia) * Clock::deltaTime);
         clutchInput = clutchInputRaw > 0.98f ? 1 : clutchInputRaw < 0.02f ? 0 : clutchInputRaw;
+    } else {
+        clutchInput = clutchInputRaw = car->clutchInput_P;
     }
     if (forceToPressClutch) clutchInput = clutchInputRaw = 1;
     clutchInput = Clamp01(clutchInput);
+}
+
+bool VOKA_Clutch::IsPressedByShiftOrHandbrake(const VOKA_CarController& car) const
+{
+    return (pressClutchWhileShiftingGears && car.shiftingNow) ||
+           (pressClutchWhileHandbraking && std::max(car.handbrakeInput_P, car.handbrakeInput_V) >= 0.75f);
 }
 
 // Where the automatic clutch wants to be: pressed at rest, let go with throttle, speed and turning wheels.

@@ -25,6 +25,7 @@ public:
     void ReceiveOutput(const VOKA_Output& received) { receivedTorqueAsNM = received.NM; }
     void OverrideInput(float targetInput);
     void DisableOverride() { overrideClutch = false; }
+    bool IsPressedByShiftOrHandbrake(const VOKA_CarController& car) const;
     void Reload() override;
 
     void PhysicsStep() override;

@@ -31,7 +31,8 @@ float WarmUp(const VOKA_Engine& e)
 float Overheating(const VOKA_Engine& e, float tolerance)
 {
     const float start = e.optimalTemperature + tolerance;
-    return start == hottestEngine ? 0.f : Clamp01((e.engineTemperature - start) / (hottestEngine - start));
+    if (e.engineTemperature <= start || start == hottestEngine) return 0;
+    return Clamp01((e.engineTemperature - start) / (hottestEngine - start));
 }
 
 float TemperatureFriction(const VOKA_Engine& e)
@@ -353,14 +354,10 @@ void VOKA_Engine::OverrideRPM(float targetRPM)
 
 float VOKA_Engine::GetEffectiveClutchInput()
 {
-    const VOKA_CarController* car = CarController().Pointer();
-    const VOKA_Clutch* clutch = car ? CarController()->Clutch().Pointer() : nullptr;
+    VOKA_CarController* const car = CarController().Pointer();
+    const VOKA_Clutch* const clutch = car ? car->Clutch().Pointer() : nullptr;
     if (!clutch) return 0;
-    const bool shifting = clutch->pressClutchWhileShiftingGears && car->shiftingNow;
-    const bool handbraking =
-        clutch->pressClutchWhileHandbraking && (car->handbrakeInput_P >= 0.75f || car->handbrakeInput_V >= 0.75f);
-    if (clutch->forceToPressClutch || shifting || handbraking) return 1;
-    return Clamp01(clutch->clutchInput);
+    return clutch->forceToPressClutch || clutch->IsPressedByShiftOrHandbrake(*car) ? 1 : Clamp01(clutch->clutchInput);
 }
 
 void VOKA_Engine::CheckAndCreateNMCurve()

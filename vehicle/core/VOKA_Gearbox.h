@@ -63,6 +63,10 @@ public:
     float ReverseGearRatio() const;
     float LastForwardGearRatio() const;
     bool IsInReverseGear() const { return currentGearState.gearState == GearState::InReverseGear; }
+    bool IsParked() const
+    {
+        return transmissionType == TransmissionType::Automatic_DNRP && automaticGearSelector == SemiAutomaticDNRPGear::P;
+    }
     const std::vector<float>& TargetSpeeds(); // km/h at the red line of each gear
     const std::vector<float>& GearRPMs();     // red line by ratio, for displays
 

@@ -31,18 +31,6 @@ public:
     Ref<VOKA_FuelTank> FuelTank();
     Ref<VOKA_BodyTilt> BodyTilt();
 
-    void SetNos(Ref<VOKA_Nos> addon) { _nos = addon; }
-    void SetDashboard(Ref<VOKA_Visual_Dashboard> addon) { _dashboard = addon; }
-    void SetExteriorCameras(Ref<VOKA_Exterior_Cameras> addon) { _exteriorCameras = addon; }
-    void SetExhausts(Ref<VOKA_Exhausts> addon) { _exhausts = addon; }
-    void SetAI(Ref<VOKA_AI> addon) { _AI = addon; }
-    void SetRecorder(Ref<VOKA_Recorder> addon) { _recorder = addon; }
-    void SetTrailAttacher(Ref<VOKA_TrailerAttacher> addon) { _trailerAttacher = addon; }
-    void SetLimiter(Ref<VOKA_Limiter> addon) { _limiter = addon; }
-    void SetWheelBlur(Ref<VOKA_WheelBlur> addon) { _wheelBlur = addon; }
-    void SetFuelTank(Ref<VOKA_FuelTank> addon) { _fuelTank = addon; }
-    void SetBodyTilt(Ref<VOKA_BodyTilt> addon) { _bodyTilt = addon; }
-
     Ref<VOKA_Nos> _nos;
     Ref<VOKA_Visual_Dashboard> _dashboard;
     Ref<VOKA_Exterior_Cameras> _exteriorCameras;

@@ -117,10 +117,7 @@ void VOKA_Stability::HelpSteering(VOKA_CarController& car, Body& body)
     if (force < 0.1f || grounded == 0) return;
 
     const float speed = car.absoluteSpeed();
-    const float fullSpeed = InverseLerp(0, fullHelperSpeed, speed);
-    float speedScale = fullHelperSpeed == 0
-                           ? 0
-                           : minSpeedHelperStrength + (maxSpeedHelperStrength - minSpeedHelperStrength) * fullSpeed;
+    float speedScale = Lerp(minSpeedHelperStrength, maxSpeedHelperStrength, InverseLerp(0, fullHelperSpeed, speed));
     if (speed > highSpeedThreshold && grounded < wheels)
         speedScale *= 1 - 0.6f * Clamp01((speed - highSpeedThreshold) / highSpeedSafetyRange);
 

@@ -88,6 +88,9 @@ void VOKA_TrailerController::DetachTrailer()
 
 void VOKA_TrailerController::PhysicsStep()
 {
+    const bool abandoned = Joint()->connectedBody.Key() && !Joint()->connectedBody; // its vehicle was destroyed
+    if (abandoned) DetachTrailer();
+
     attached = static_cast<bool>(Joint()->connectedBody);
     if (attached && COM) {
         const Vec3 centre = node->PointToLocal(COM->Position());

@@ -13,6 +13,8 @@
 #include "vehicle/effects/VOKA_AudioSource.h"
 #include "vehicle/effects/VOKA_SkidmarksManager.h"
 
+#include <utility>
+
 const VOKA_GroundMaterials::GroundMaterialFrictions* VOKA_WheelCollider::Ground() const
 {
     const VOKA_GroundMaterials* grounds = cachedGroundMaterials.Pointer();
@@ -116,21 +118,18 @@ void VOKA_WheelCollider::ApplyFriction(PhysicsWheel& wheel)
 
 void VOKA_WheelCollider::LaySkidMark()
 {
+    const int strip = std::exchange(lastSkidmark, -1);
     const auto* ground = Ground();
-    if (!drawSkid || !ground) return;
-
     const Body* body = CarController() ? CarController()->Rigid().Pointer() : nullptr;
+    if (!drawSkid || !ground || !body || !isGrounded || IsZero(wheelHit.normal) || IsZero(wheelHit.point)) return;
+
     const float slide = TotalSlip() - ground->slip;
-    if (slide > 0 && body && isGrounded && !IsZero(wheelHit.normal) && !IsZero(wheelHit.point)) {
-        const Vec3 velocity = body->Velocity();
-        const Vec3 place = wheelHit.point + velocity * Clock::deltaTime; // the hit is from the step's start
-        if (Length(velocity) > 0.1f && Length(place) >= 0.1f) {
-            if (VOKA_SkidmarksManager* marks = cachedSkidmarksManager.Pointer())
-                lastSkidmark = marks->AddSkidMark(place, wheelHit.normal, slide, width, lastSkidmark, groundIndex);
-            return;
-        }
-    }
-    lastSkidmark = -1;
+    const Vec3 velocity = body->Velocity();
+    const Vec3 place = wheelHit.point + velocity * Clock::deltaTime; // the hit is from the step's start
+    if (slide <= 0 || Length(velocity) <= 0.1f || Length(place) < 0.1f) return;
+
+    VOKA_SkidmarksManager* const marks = cachedSkidmarksManager.Pointer();
+    lastSkidmark = marks ? marks->AddSkidMark(place, wheelHit.normal, slide, width, strip, groundIndex) : strip;
 }
 
 void VOKA_WheelCollider::UpdateTemperature()
