@@ -445,6 +445,7 @@ void BodyCore::UpdateMass()
         }
     }
     const Vec3 edges = around.Size();
+    slimness = around.IsEmpty() ? 0 : std::min({edges.x, edges.y, edges.z}) / 2;
     if (!owner.automaticInertia) inertia = owner.inertia;
     else if (around.IsEmpty()) inertia = Vec3::One();
     else {

@@ -1,12 +1,9 @@
 #include "engine/physics/BodyPair.h"
-#include "engine/physics/BoxContacts.h"
-#include "engine/physics/SurfaceContacts.h"
+#include "engine/physics/RoundContacts.h"
 #include <BulletCollision/CollisionDispatch/btCollisionObjectWrapper.h>
 #include <BulletCollision/CollisionDispatch/btCompoundCompoundCollisionAlgorithm.h>
 #include <BulletCollision/CollisionDispatch/btInternalEdgeUtility.h>
 #include <BulletCollision/CollisionDispatch/btManifoldResult.h>
-#include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
-#include <BulletCollision/NarrowPhaseCollision/btPolyhedralContactClipping.h>
 
 namespace {
 constexpr btScalar reach = 0.02;     // m: what touched stays in contact up to this gap
@@ -45,38 +42,6 @@ struct Placed { // a collider where it is now
         return TestAabbAgainstAabb2(low - around, high + around, other.low, other.high);
     }
 };
-
-bool FlatSided(const Placed& a, const Placed& b)
-{
-    const auto flat = [](ShapeKind kind) { return kind == ShapeKind::Box || kind == ShapeKind::Hull; };
-    return flat(a.collider.kind) && flat(b.collider.kind);
-}
-bool OnSurface(const Placed& round, const Placed& surface)
-{
-    const ShapeKind kind = round.collider.kind;
-    return surface.collider.kind == ShapeKind::Surface && (kind == ShapeKind::Sphere || kind == ShapeKind::Capsule);
-}
-
-struct ClippedHulls : btDiscreteCollisionDetectorInterface::Result {
-    ContactArea& area;
-    explicit ClippedHulls(ContactArea& a) : area(a) {}
-    void setShapeIdentifiersA(int, int) override {}
-    void setShapeIdentifiersB(int, int) override {}
-    void addContactPoint(const btVector3&, const btVector3& onB, btScalar distance) override { area.Add(onB, distance); }
-};
-
-bool HullsMeet(const Placed& a, const Placed& b, ContactArea& area)
-{
-    static btVertexArray face, clipped; // keep their memory
-    const btConvexPolyhedron& hullA = *static_cast<btPolyhedralConvexShape*>(a.collider.shape)->getConvexPolyhedron();
-    const btConvexPolyhedron& hullB = *static_cast<btPolyhedralConvexShape*>(b.collider.shape)->getConvexPolyhedron();
-    ClippedHulls corners(area);
-    area.count = 0;
-    if (!btPolyhedralContactClipping::findSeparatingAxis(hullA, hullB, a.place, b.place, area.normal, corners)) return false;
-    btPolyhedralContactClipping::clipHullAgainstHull(area.normal, hullA, hullB, a.place, b.place, -BT_LARGE_FLOAT, reach, face, clipped, corners);
-    area.KeepFour();
-    return area.count > 0;
-}
 
 // New corners take over the impulses of those that were there before. What nobody claims is shared by the newcomers: the
 // solver goes on from where it was, and a heap lies still.
@@ -149,8 +114,9 @@ public:
             for (int k = 0; k < sideB.Count(); ++k) {
                 const Placed second(sideB, k);
                 if (!first.Near(second) || !PhysicsWorld::MayTouch(first.collider.owner, second.collider.owner)) continue;
-                if (FlatSided(first, second) || OnSurface(first, second) || OnSurface(second, first)) Touch(first, second, sideA.object, sideB.object);
-                else TouchBulletsWay(first, second, a, b, info, result);
+                const bool surface = first.collider.kind == ShapeKind::Surface || second.collider.kind == ShapeKind::Surface;
+                if (surface && !IsRound(first.collider) && !IsRound(second.collider)) TouchBulletsWay(first, second, a, b, info, result);
+                else Touch(first, second, sideA.object, sideB.object);
             }
         }
         for (int i = parts.size() - 1; i >= 0; --i)
@@ -171,7 +137,7 @@ private:
         int first, second;                        // colliders of the two sides
         bool near = true;                         // in this step
         int axis = -1;                            // see ContactArea
-        btPersistentManifold* manifold = nullptr; // or, for pairs that are left to Bullet:
+        btPersistentManifold* manifold = nullptr; // or, for boxes and hulls on a surface, Bullet's own way:
         btCollisionAlgorithm* algorithm = nullptr;
     };
     btAlignedObjectArray<Part> parts;
@@ -194,11 +160,12 @@ private:
     void Touch(const Placed& a, const Placed& b, const btCollisionObject& wholeA, const btCollisionObject& wholeB)
     {
         const Part* known = Find(a.index, b.index);
-        const bool boxes = a.collider.kind == ShapeKind::Box && b.collider.kind == ShapeKind::Box, hulls = !boxes && FlatSided(a, b);
+        const bool boxes = a.collider.kind == ShapeKind::Box && b.collider.kind == ShapeKind::Box;
+        const bool hulls = !boxes && !IsRound(a.collider) && !IsRound(b.collider);
         ContactArea area;
         const bool meet = boxes   ? BoxesMeet(a.place, a.collider.half, b.place, b.collider.half, reach, known ? known->axis : -1, area)
-                          : hulls ? HullsMeet(a, b, area)
-                                  : MeetsSurface(a.collider, a.place, b.collider, b.place, reach, area);
+                          : hulls ? HullsMeet(a.collider, a.place, b.collider, b.place, reach, area)
+                                  : RoundMeets(a.collider, a.place, b.collider, b.place, reach, area);
         if (!known && !meet) return;
         Part& part = FindOrAdd(a.index, b.index);
         if (!part.manifold) part.manifold = m_dispatcher->getNewManifold(&wholeA, &wholeB);

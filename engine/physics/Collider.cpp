@@ -16,13 +16,13 @@ btVector3 Absolute(Vec3 v) { return {std::fabs(v.x), std::fabs(v.y), std::fabs(v
 // a unit cube.
 void AddBoxFeatures(btPolyhedralConvexShape& shape, const btVector3& half)
 {
-    static const btConvexPolyhedron& cube = [] () -> const btConvexPolyhedron& {
-        auto* unit = new btConvexHullShape;
-        for (int i = 0; i < 8; ++i) unit->addPoint(btVector3(i & 1 ? 1 : -1, i & 2 ? 1 : -1, i & 4 ? 1 : -1), i == 7);
-        unit->initializePolyhedralFeatures();
-        return *unit->getConvexPolyhedron();
+    static const btConvexHullShape* const unit = [] {
+        auto* cube = new btConvexHullShape;
+        for (int i = 0; i < 8; ++i) cube->addPoint(btVector3(i & 1 ? 1 : -1, i & 2 ? 1 : -1, i & 4 ? 1 : -1), i == 7);
+        cube->initializePolyhedralFeatures();
+        return cube;
     }();
-    btConvexPolyhedron box = cube;
+    btConvexPolyhedron box = *unit->getConvexPolyhedron();
     for (int i = 0; i < box.m_vertices.size(); ++i) box.m_vertices[i] *= half;
     for (int i = 0; i < box.m_faces.size(); ++i) {
         btScalar* plane = box.m_faces[i].m_plane;

@@ -116,6 +116,7 @@ struct BodyCore {
     bool massDirty = true;                // colliders, mass or scale changed
     btVector3 centre{0, 0, 0};            // of mass, from the node's origin along its axes, in metres
     Vec3 inertia = Vec3::One();           // in use
+    btScalar slimness = 0;                // m, half the shortest edge of the box around its solid colliders
 
     // What the getters read: as written, or as the last step left it.
     BodyPose pose;
@@ -306,7 +307,8 @@ struct World {
     void BeginStep();
     void Step(float dt);
     void PrepareBodies(float dt);        // pending moves, kinematic flags, damping
-    void ReadBack();
+    void ReadBack(float dt);
+    void StopAtSurface(BodyCore&, float dt);
     bool Supported(BodyCore&);           // something solid is within 2 cm
     void Blend();
     void Deliver();

@@ -173,7 +173,7 @@ void World::Step(float dt)
     if (wheelStage) wheelStage(dt);
     bullet.stepSimulation(dt, 0);
     inCallbacks = false;
-    ReadBack();
+    ReadBack(dt);
     TestTriggers();
 }
 
@@ -232,7 +232,36 @@ bool World::Supported(BodyCore& body)
     return near.found;
 }
 
-void World::ReadBack()
+// A small thing that falls or flies fast is past the road or a wall in one step. It is held where it went in, and hits
+// it in the next step with all of its speed.
+void World::StopAtSurface(BodyCore& body, float dt)
+{
+    constexpr btScalar dips = 0.01; // m: deep enough to touch
+    btRigidBody& rigid = body.rigid;
+    const btVector3 way = rigid.getLinearVelocity() * dt;
+    if (body.wheels > 0 || body.solids.empty() || way.length2() <= body.slimness * body.slimness || !body.owner.DetectCollisions()) return;
+    const btVector3 centre = rigid.getWorldTransform().getOrigin();
+    ColliderRay ray;
+    ray.from = centre - way;
+    ray.to = centre + way.normalized() * body.slimness;
+    ray.context = &body;
+    ray.accept = [](const Collider& other, void* context) {
+        const Body* owner = PhysicsWorld::BodyOf(other);
+        const auto& solids = static_cast<BodyCore*>(context)->solids;
+        return (!owner || owner->Kinematic()) &&
+               std::any_of(solids.begin(), solids.end(), [&](const ColliderCore* c) { return PhysicsWorld::MayTouch(c->owner, other); });
+    };
+    if (!PhysicsWorld::Cast(ray)) return;
+    btScalar reach = 0; // of the body toward the surface
+    for (int i = 0; i < int(body.solids.size()); ++i) {
+        const btTransform place = rigid.getWorldTransform() * body.shape.getChildTransform(i);
+        const btVector3 lowest = place * static_cast<btConvexShape*>(body.solids[i]->shape)->localGetSupportingVertex(-ray.normal * place.getBasis());
+        reach = btMax(reach, ray.normal.dot(centre - lowest));
+    }
+    rigid.getWorldTransform().setOrigin(ray.point + ray.normal * btMax(reach - dips, btScalar(0)));
+}
+
+void World::ReadBack(float dt)
 {
     for (BodyCore* body : bodies) {
         if (!body->inWorld) {
@@ -242,6 +271,7 @@ void World::ReadBack()
         const bool still = body->Free() ? !body->rigid.isActive() && Identical(body->velocity, Vec3{}) && Identical(body->spin, Vec3{})
                                         : !body->moving;
         const BodyPose before = body->pose;
+        if (!still && body->Free()) StopAtSurface(*body, dt);
         if (!still || body->owner.Kinematic()) body->ReadBack();
         body->earlier = body->later;
         body->later = body->pose;

@@ -1,4 +1,5 @@
 #include "engine/physics/ShapeTests.h"
+#include "engine/physics/RoundContacts.h"
 #include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
 #include <BulletCollision/CollisionShapes/btTriangleShape.h>
 #include <BulletCollision/NarrowPhaseCollision/btGjkEpa2.h>
@@ -236,6 +237,34 @@ struct SurfaceTouch : btTriangleCallback {
 
 } // namespace
 
+SurfacePoint NearestSurface(const ColliderCore& c, const btVector3& p)
+{
+    const Nearest outside = FromPoint(c, p);
+    if (outside.distance > 0) return {outside.distance, outside.point, (p - outside.point) / outside.distance};
+    SurfacePoint shallowest{-BT_LARGE_FLOAT, p, btVector3(0, 1, 0)};
+    const auto side = [&](const btVector3& normal, btScalar height) { // of the point over this side
+        if (height > shallowest.distance) shallowest = {height, p - normal * height, normal};
+    };
+    if (c.kind == ShapeKind::Box) {
+        for (int axis = 0; axis < 3; ++axis) {
+            btVector3 normal(0, 0, 0);
+            normal[axis] = p[axis] < 0 ? -1 : 1;
+            side(normal, btFabs(p[axis]) - c.half[axis]);
+        }
+    } else if (c.kind == ShapeKind::Hull) {
+        const btConvexPolyhedron& hull = *static_cast<btPolyhedralConvexShape*>(c.shape)->getConvexPolyhedron();
+        for (int i = 0; i < hull.m_faces.size(); ++i) {
+            const btScalar* plane = hull.m_faces[i].m_plane;
+            const btVector3 normal(plane[0], plane[1], plane[2]);
+            side(normal, normal.dot(p) + plane[3]);
+        }
+    } else {
+        const btVector3 core(0, c.kind == ShapeKind::Capsule ? btClamped(p.y(), -c.half.y(), c.half.y()) : 0, 0), away = p - core;
+        side(away.fuzzyZero() ? btVector3(1, 0, 0) : away.normalized(), away.length() - c.half.x());
+    }
+    return shallowest;
+}
+
 bool RayHits(const ColliderCore& c, const btVector3& from, const btVector3& to, ShapeHit& hit)
 {
     const btTransform place = c.WorldPose();
@@ -339,41 +368,6 @@ bool ShapesTouch(const ColliderCore& a, const ColliderCore& b)
 }
 
 namespace {
-struct Corners : btDiscreteCollisionDetectorInterface::Result { // of the area where two flat sides meet, in order
-    btVector3 points[16];
-    int count = 0;
-    void setShapeIdentifiersA(int, int) override {}
-    void setShapeIdentifiersB(int, int) override {}
-    void addContactPoint(const btVector3&, const btVector3& point, btScalar) override
-    {
-        if (count < 16) points[count++] = point;
-    }
-};
-
-// The outermost four, along the longest side and across: evenly spread, whatever rounding adds to the outline.
-void KeepFour(const Corners& all, const btVector3& normal, Meeting& meeting)
-{
-    btVector3 along(0, 0, 0);
-    for (int i = 0; i < all.count; ++i) {
-        const btVector3 side = all.points[(i + 1) % all.count] - all.points[i];
-        if (side.length2() > along.length2()) along = side;
-    }
-    if (!along.fuzzyZero()) along.normalize();
-    const btVector3 across = normal.cross(along);
-    int kept[4];
-    for (int corner = 0; corner < 4; ++corner) {
-        const btVector3 direction = along * (corner & 1 ? 1 : -1) + across * (corner & 2 ? 1 : -1);
-        int best = 0;
-        for (int i = 1; i < all.count; ++i)
-            if (all.points[i].dot(direction) > all.points[best].dot(direction)) best = i;
-        bool known = false;
-        for (int k = 0; k < meeting.count; ++k) known = known || kept[k] == best;
-        if (known) continue;
-        kept[meeting.count] = best;
-        meeting.points[meeting.count++] = all.points[best];
-    }
-}
-
 // The solver takes them in this order. It makes the same hit the same each time, and this way round cars do not hop.
 void LowestFirst(Meeting& meeting)
 {
@@ -390,6 +384,7 @@ void LowestFirst(Meeting& meeting)
 bool FindMeeting(const ColliderCore& a, const ColliderCore& b, const btVector3& way, Meeting& meeting)
 {
     if (a.kind == ShapeKind::Surface || b.kind == ShapeKind::Surface) return false;
+    if (IsRound(a) || IsRound(b)) return FindRoundMeeting(a, b, way, meeting);
     const auto &first = *static_cast<btConvexShape*>(a.shape), &second = *static_cast<btConvexShape*>(b.shape);
     const btTransform end = a.WorldPose(), other = b.WorldPose();
     const auto back = [&](btScalar share) { return btTransform(end.getBasis(), end.getOrigin() - way * share); };
@@ -400,31 +395,23 @@ bool FindMeeting(const ColliderCore& a, const ColliderCore& b, const btVector3& 
         (ConvexTouch(first, back(middle), second, other) ? together : apart) = middle;
     }
     const btTransform then = back(apart);
-    btGjkEpaSolver2::sResults gap; // between the cores of round shapes
+    btGjkEpaSolver2::sResults gap;
     if (!btGjkEpaSolver2::Distance(&first, then, &second, other, way, gap) || gap.distance <= 0) return false;
     meeting.normal = gap.normal;
     meeting.back = way.length() * apart;
     meeting.count = 0;
 
-    const auto round = [](const ColliderCore& c) { return c.kind == ShapeKind::Sphere || c.kind == ShapeKind::Capsule; };
-    if (!round(a) && !round(b)) {
-        constexpr btScalar nearlyFlat = 0.06; // m: a car 1.5 degrees askew hits with its whole front
-        constexpr btScalar overlap = 0.004;   // m, more than the margins: then the sides tell their exact direction
-        const btConvexPolyhedron& hull = *static_cast<const btPolyhedralConvexShape&>(first).getConvexPolyhedron();
-        const btConvexPolyhedron& otherHull = *static_cast<const btPolyhedralConvexShape&>(second).getConvexPolyhedron();
-        Corners corners;
-        btVector3 exact;
-        if (btPolyhedralContactClipping::findSeparatingAxis(hull, otherHull, back(together - overlap / way.length()), other, exact, corners) &&
-            exact.dot(way) < 0)
-            meeting.normal = exact.normalized();
-        static btVertexArray face, clipped;
-        btPolyhedralContactClipping::clipHullAgainstHull(meeting.normal, hull, otherHull, then, other, -1, nearlyFlat, face, clipped, corners);
-        if (corners.count > 0) KeepFour(corners, meeting.normal, meeting);
-        LowestFirst(meeting);
-    }
+    constexpr btScalar nearlyFlat = 0.06; // m: a car 1.5 degrees askew hits with its whole front
+    constexpr btScalar overlap = 0.004;   // m, more than the margins: then the sides tell their exact direction
+    ContactArea area;
+    if (HullsMeet(a, back(together - overlap / way.length()), b, other, 0, area) && area.normal.dot(way) < 0) meeting.normal = area.normal;
+    area.normal = meeting.normal;
+    ClipHulls(a, then, b, other, nearlyFlat, area);
+    for (int i = 0; i < area.count; ++i) meeting.points[meeting.count++] = area.corners[i].onB;
+    LowestFirst(meeting);
     if (meeting.normal.dot(way) >= 0) return false;
-    if (meeting.count == 0) { // one point: round shapes, and edges that cross
-        meeting.points[0] = gap.witnesses[1] + gap.normal * (round(b) ? b.half.x() : 0);
+    if (meeting.count == 0) { // edges that cross
+        meeting.points[0] = gap.witnesses[1];
         meeting.count = 1;
     }
     return true;

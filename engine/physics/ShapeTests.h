@@ -9,6 +9,13 @@ struct ShapeHit {
 
 btVector3 OnTriangle(const btVector3* triangle, const btVector3&); // its nearest point
 
+
+struct SurfacePoint {    // of a convex shape, nearest to a point; all in the shape's own frame
+    btScalar distance;   // negative inside
+    btVector3 point, normal;
+};
+SurfacePoint NearestSurface(const ColliderCore&, const btVector3&);
+
 // Shapes that contain the start and back faces are not hit.
 bool RayHits(const ColliderCore&, const btVector3& from, const btVector3& to, ShapeHit&);
 // A sphere on its way. Touching at the start gives fraction 0; a shape that contains the start is not hit.

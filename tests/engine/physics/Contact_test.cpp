@@ -275,42 +275,58 @@ TEST_F(Contact_, AHeavyBoxStaysAboveTheGround)
     EXPECT_LT(Length(plate->Velocity()) + Length(box->Velocity()), 0.01f);
 }
 
+namespace {
+enum Shape { Cube, Ball, Capsule, Barrel };
+
+Ref<Body> LooseShape(Shape shape, float size, Vec3 at, Quat turn = {})
+{
+    Ref<Node> node = NewNode("loose");
+    node->SetPose(at, turn);
+    if (shape == Cube) node->Add<BoxCollider>()->size = Vec3::One() * size;
+    else if (shape == Ball) node->Add<SphereCollider>()->radius = size / 2;
+    else if (shape == Capsule) {
+        Ref<CapsuleCollider> capsule = node->Add<CapsuleCollider>();
+        capsule->radius = size / 2, capsule->height = 2 * size, capsule->direction = 0;
+    } else {
+        Ref<CollisionMesh> barrel = new CollisionMesh; // twelve sides
+        for (int i = 0; i < 24; ++i) {
+            const float angle = float(i / 2) * pi / 6;
+            barrel->vertices.push_back(Vec3{std::cos(angle), i % 2 ? 1.f : -1.f, std::sin(angle)} * (size / 2));
+        }
+        for (uint32_t i = 0; i < 22; ++i) barrel->indices.insert(barrel->indices.end(), {i, i + 1, i + 2});
+        node->Add<MeshCollider>()->mesh = barrel;
+    }
+    Ref<Body> body = node->Add<Body>();
+    body->SetMass(50);
+    return body;
+}
+
+void MeshRoad(float square, int length) // of two triangles each, from z = -square on
+{
+    Ref<CollisionMesh> road = new CollisionMesh;
+    for (int z = 0; z <= length; ++z)
+        for (int x = 0; x <= 6; ++x) road->vertices.push_back({(x - 3) * square, 0, (z - 1) * square});
+    for (uint32_t z = 0; z < uint32_t(length); ++z)
+        for (uint32_t x = 0; x < 6; ++x) {
+            const uint32_t a = z * 7 + x, b = a + 1, c = a + 7, d = c + 1;
+            road->indices.insert(road->indices.end(), {a, c, b, b, c, d});
+        }
+    NewNode("road")->Add<MeshCollider>()->mesh = road;
+}
+} // namespace
+
 TEST_F(Contact_, SeamsOfASurfaceThrowNobody)
 {
-    enum Shape { Box, Ball, Capsule, Barrel };
-    for (Shape shape : {Box, Ball, Capsule, Barrel})
+    for (Shape shape : {Cube, Ball, Capsule, Barrel})
         for (float square : {1.f, 3.f}) {
             SCOPED_TRACE(testing::Message() << "shape " << shape << ", squares of " << square << " m");
             StartGame();
             Clock::UseTestClock(0.02f);
-            Ref<CollisionMesh> road = new CollisionMesh, barrel = new CollisionMesh;
-            const int length = int(90 / square);
-            for (int z = 0; z <= length; ++z)
-                for (int x = 0; x <= 6; ++x) road->vertices.push_back({(x - 3) * square, 0, (z - 1) * square});
-            for (uint32_t z = 0; z < uint32_t(length); ++z)
-                for (uint32_t x = 0; x < 6; ++x) {
-                    const uint32_t a = z * 7 + x, b = a + 1, c = a + 7, d = c + 1;
-                    road->indices.insert(road->indices.end(), {a, c, b, b, c, d});
-                }
-            for (int i = 0; i < 24; ++i) {
-                const float turn = float(i / 2) * pi / 6;
-                barrel->vertices.push_back({0.5f * std::cos(turn), i % 2 ? 0.5f : -0.5f, 0.5f * std::sin(turn)});
-            }
-            for (uint32_t i = 0; i < 22; ++i) barrel->indices.insert(barrel->indices.end(), {i, i + 1, i + 2});
-            NewNode("road")->Add<MeshCollider>()->mesh = road;
-
-            Ref<Node> node = NewNode("loose");
-            node->SetPosition({0.13f, 0.5f, 0});
-            if (shape == Box) node->Add<BoxCollider>();
-            else if (shape == Ball) node->Add<SphereCollider>();
-            else if (shape == Barrel) node->Add<MeshCollider>()->mesh = barrel;
-            else node->Add<CapsuleCollider>()->direction = 0;
-            Ref<Body> body = node->Add<Body>();
-            body->SetMass(50);
+            MeshRoad(square, int(90 / square));
+            Ref<Body> body = LooseShape(shape, 1, {0.13f, 0.5f, 0});
             Steps(10);
             body->SetVelocity({0, 0, 30});
-            const float rolling = shape == Ball || shape == Capsule ? 30 / 0.5f : 0;
-            body->SetAngularVelocity({rolling, 0, 0});
+            body->SetAngularVelocity({shape == Ball || shape == Capsule ? 30 / 0.5f : 0, 0, 0}); // rolls
             for (int i = 0; i < 130 && body->Position().z < 80; ++i) {
                 Steps(1);
                 ASSERT_NEAR(body->Position().y, 0.5f, 0.006f) << "step " << i;
@@ -319,6 +335,30 @@ TEST_F(Contact_, SeamsOfASurfaceThrowNobody)
             EXPECT_GT(body->Position().z, 50);
             EXPECT_NEAR(body->Position().x, 0.13f, 0.5f);
         }
+}
+
+TEST_F(Contact_, WhatFallsFromARoofStaysOnTheGround) // at 22 m/s, 0.44 m in a step
+{
+    for (bool mesh : {false, true})
+        for (Shape shape : {Cube, Ball, Capsule, Barrel})
+            for (float size : {0.2f, 0.4f, 1.f})
+                for (int i = 0; i < 10; ++i) {
+                    SCOPED_TRACE(testing::Message() << "shape " << shape << " of " << size << " m, mesh " << mesh << ", " << i);
+                    StartGame();
+                    Clock::UseTestClock(0.02f);
+                    if (mesh) MeshRoad(8, 6); // from -24 to 24 m, and from -8 to 40
+                    else Ground();
+                    Ref<Body> body = LooseShape(shape, size, {0.13f, 25 + i * 0.07f, 15}, Euler(i * 14.f, i * 6.f, i * 22.f));
+                    bool landed = false;
+                    for (int step = 0; step < 250; ++step) {
+                        Steps(1);
+                        const float height = body->Position().y;
+                        landed = landed || height < size;
+                        ASSERT_GT(height, 0) << "step " << step;
+                        ASSERT_FALSE(landed && height > 1.6f) << "step " << step;
+                    }
+                    EXPECT_TRUE(landed);
+                }
 }
 
 TEST_F(Contact_, StacksComeToRestWhereTheyWereBuilt)
