@@ -91,6 +91,19 @@ TEST_F(CarOnRoad, BrakesIntoReverseAndBack)
     EXPECT_GT(car->speed, 8);
 }
 
+// Backwards a car turns against its steering angle. The stability programme must not take that for a slide.
+TEST_F(CarOnRoad, ReversesThroughABendUndisturbed)
+{
+    TestDriver driver(car);
+    driver.Drive(1, {});
+    driver.Drive(4, {0, 1});
+    EXPECT_LT(car->speed, -20);
+    bool engaged = false;
+    driver.Drive(3, {0, 0.15f, 0.3f}, [&] { engaged |= car->Stability()->ESPEngaged; });
+    EXPECT_FALSE(engaged);
+    EXPECT_LT(car->Rigid()->AngularVelocity().y, -0.3f);
+}
+
 TEST_F(CarOnRoad, PlainDrivingIsSilentAndAllocatesNothing)
 {
     TestDriver driver(car);

@@ -18,11 +18,11 @@ void VOKA_Stability::StepESP(VOKA_CarController& car, Body& body)
     }
     if (!espGeometryCached) CacheESPGeometry();
 
-    const float speed = car.absoluteSpeed() / 3.6f; // m/s
+    const float speed = car.speed / 3.6f; // m/s
     const float yaw = YawRate(body);
     MeasureSideslip(body);
     debugYawActualDegS = yaw * radiansToDegrees;
-    if (speed < 4) {
+    if (speed < 4) { // also backwards: there the car turns the other way, and braking it would make it spin
         ReleaseESP();
         _espEngagementTimer = _espUIHoldTimer = 0;
         _filteredYawRef = Approach(_filteredYawRef, 0, 5);
