@@ -102,7 +102,8 @@ void Drawer::FindThings(const Camera& camera, const CameraView& eye)
         if (outside) continue;
         const Vec3 off = eye.position - thing.centre;
         if (LengthSquared(thing.extents) < LengthSquared(off) * least * least) continue;
-        if (!(camera.layers & LayerBit(RenderList::sources[i].model->node->layer))) continue;
+        const Model& model = *RenderList::sources[i].model;
+        if (model.onlyShadow || !(camera.layers & LayerBit(model.node->layer))) continue;
         const Vec3 gap{std::max(std::fabs(off.x) - thing.extents.x, 0.f),
                        std::max(std::fabs(off.y) - thing.extents.y, 0.f),
                        std::max(std::fabs(off.z) - thing.extents.z, 0.f)};
