@@ -155,6 +155,14 @@ TEST_F(Vehicles, SettingsAreCopies)
     VOKA_RuntimeSettings::Clear();
     EXPECT_EQ(scene->VOKASettings(), copy); // whoever has it keeps it
     EXPECT_NE(VOKA_RuntimeSettings::VOKASettingsInstance(), copy);
+
+    // A preset as it is created: its steering curve is in degrees, which would be a factor of 40.
+    EXPECT_TRUE(log.faults.empty());
+    VOKA_Settings::Instance()->behaviorTypes.emplace_back();
+    VOKA_RuntimeSettings::Clear();
+    VOKA_RuntimeSettings::VOKASettingsInstance();
+    VOKA_Settings::Instance()->behaviorTypes.pop_back();
+    EXPECT_EQ(log.Count("the preset 'New Behavior' exceeds 1"), 1);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Frame.h"
+#include "engine/core/Log.h"
 #include "vehicle/core/VOKA_GroundMaterials.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/customization/VOKA_ChangableWheels.h"
@@ -17,11 +18,28 @@ template<class T> Ref<T> CopyOnce(Ref<T>& copy)
     return copy;
 }
 
+// A new preset holds degrees, as the wheels would turn; the steering input is multiplied by the curve.
+void WarnOfDegrees(const VOKA_Settings& copy)
+{
+    for (const VOKA_BehaviorType& preset : copy.behaviorTypes) {
+        const auto& keys = preset.steeringCurve.keys;
+        if (std::any_of(keys.begin(), keys.end(), [](const CurveKey& key) { return key.value > 1; }))
+            LogWarning("VOKA_Settings: the steering curve of the preset '" + preset.behaviorName +
+                       "' exceeds 1. It holds factors of the steering input, not degrees.");
+    }
+}
+
 AtStartFunction forget{[] { VOKA_RuntimeSettings::Clear(); }};
 
 } // namespace
 
-Ref<VOKA_Settings> VOKA_RuntimeSettings::VOKASettingsInstance() { return CopyOnce(settings); }
+Ref<VOKA_Settings> VOKA_RuntimeSettings::VOKASettingsInstance()
+{
+    const bool first = !settings;
+    CopyOnce(settings);
+    if (first && settings) WarnOfDegrees(*settings);
+    return settings;
+}
 
 Ref<VOKA_GroundMaterials> VOKA_RuntimeSettings::VOKAGroundMaterialsInstance() { return CopyOnce(groundMaterials); }
 
