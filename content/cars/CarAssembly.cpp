@@ -1,5 +1,6 @@
 #include "content/cars/CarAssembly.h"
 #include "content/cars/CarData.h"
+#include "content/cars/body/SmoothCurve.h"
 #include "content/sounds/Sounds.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/PhysicsWheel.h"
@@ -97,13 +98,15 @@ void AddAddons(Node& root, const CarData& car)
     Module<VOKA_Nos>(*addons, "VOKA_Nos");
     Module<VOKA_FuelTank>(*addons, "VOKA_FuelTank");
     Module<VOKA_Limiter>(*addons, "VOKA_Limiter");
-    Module<VOKA_TrailerAttacher>(*addons, "VOKA_TrailerAttacher")->node->SetLocalPosition({0, 0, car.body.tail.z - 0.12f});
+    Module<VOKA_TrailerAttacher>(*addons, "VOKA_TrailerAttacher")
+        ->node->SetLocalPosition({0, 0, car.body.tail.z - 0.12f});
 
+    // One looks over the bonnet, the other along the left side at the front wheel.
     const Ref<Node> mounts = Module<VOKA_Exterior_Cameras>(*addons, "VOKA_Exterior_Cameras")->node;
-    const BodyData::Screen& windscreen = car.body.windscreen; // the view stands before it, over the bonnet
-    Module<VOKA_HoodCamera>(*mounts, "VOKA_HoodCamera")->node->SetLocalPosition(
-        {0, windscreen.baseY + 0.2f - car.rootHeight, windscreen.baseZ + 0.08f});
-    Module<VOKA_WheelCamera>(*mounts, "VOKA_WheelCamera")->node->SetLocalPosition({-1.35f, 0.25f, -0.6f});
+    const float z = car.body.windscreen.baseZ + 0.15f, bonnet = SmoothCurve(car.body.deck).At(z) - car.rootHeight;
+    Module<VOKA_HoodCamera>(*mounts, "VOKA_HoodCamera")->node->SetLocalPosition({0, bonnet + 0.22f, z});
+    Module<VOKA_WheelCamera>(*mounts, "VOKA_WheelCamera")
+        ->node->SetLocalPosition({-car.front.trackWidth / 2 - 0.55f, car.RestHeight() + 0.35f, car.front.z - 1.9f});
 }
 
 } // namespace
@@ -118,7 +121,8 @@ Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWhe
     Module<VOKA_Input>(root, "VOKA_Inputs");
     const Ref<VOKA_Gearbox> gearbox = AddDrive(root, car);
     AddAxles(root, car, wheels, *gearbox);
-    controller->Engine()->UpdateMaximumSpeed(); // the final drives that the engine would otherwise correct at each start
+    // The final drives that the engine would otherwise correct at each start
+    controller->Engine()->UpdateMaximumSpeed();
     Module<VOKA_Stability>(root, "VOKA_Stability")->TCSIntensity = car.aids.tractionControl;
 
     const Ref<VOKA_AeroDynamics> air = Module<VOKA_AeroDynamics>(root, "VOKA_AeroDynamics");

@@ -10,9 +10,10 @@
 namespace {
 
 struct Looks {
-    Ref<Material> paint = Material::Create("Car Paint"), plain = Material::Create("Lit"), glass = Material::Create("Glass"),
-                  lampGlass = Material::Create("Glass"), rubber = Material::Create("Lit"), metal = Material::Create("Lit"),
-                  cabin = Material::Create("Lit"), lamp = Material::Create("Lit");
+    Ref<Material> paint = Material::Create("Car Paint"), plain = Material::Create("Lit"),
+                  glass = Material::Create("Glass"), lampGlass = Material::Create("Glass"),
+                  rubber = Material::Create("Lit"), metal = Material::Create("Lit"), cabin = Material::Create("Lit"),
+                  lamp = Material::Create("Lit");
 
     explicit Looks(const CarData& car)
     {
@@ -48,8 +49,8 @@ Ref<Node> AddModel(Ref<Node> parent, const char* name, Ref<Mesh> mesh, std::vect
     return node;
 }
 
-constexpr const char* panelNames[] = {"Body", "Wings",         "Bonnet",        "Boot",        "Front bumper", "Rear bumper",
-                                      "Door FL", "Door FR", "Door RL", "Door RR"};
+constexpr const char* panelNames[] = {"Body",        "Wings",   "Bonnet",  "Boot",    "Front bumper",
+                                      "Rear bumper", "Door FL", "Door FR", "Door RL", "Door RR"};
 
 void AddGlass(Ref<Node> parent, const char* name, Ref<Mesh> mesh, Ref<Material> material)
 {
@@ -63,6 +64,34 @@ Ref<Node> AddInside(Ref<Node> parent, const char* name, Ref<Mesh> mesh, Ref<Mate
     return AddModel(parent, name, mesh, {material});
 }
 
+// Where a part that can come off hangs on the car: bonnet and boot at the screens, doors at their front edge.
+Vec3 HingeOf(int place, const Box& bounds)
+{
+    const Vec3 middle = bounds.Centre();
+    switch (place) {
+    case BodyMeshes::Bonnet:
+        return {0, bounds.max.y, bounds.min.z};
+    case BodyMeshes::Boot:
+        return {0, bounds.max.y, bounds.max.z};
+    case BodyMeshes::FrontBumper:
+    case BodyMeshes::RearBumper:
+        return {0, middle.y, middle.z};
+    default:
+        return {middle.x, middle.y, bounds.max.z};
+    }
+}
+
+// Its own object stands at the hinge, the mesh on a child, so that the part can swing and fall.
+Ref<Node> AddLoosePart(Ref<Node> body, int place, Ref<Mesh> mesh, const Looks& looks)
+{
+    const Vec3 hinge = HingeOf(place, mesh->bounds);
+    const Ref<Node> part = NewNode(panelNames[place], body);
+    part->SetLocalPosition(hinge);
+    const Ref<Node> panel = AddModel(part, "Panel", mesh, {looks.paint, looks.plain});
+    panel->SetLocalPosition(-hinge);
+    return panel;
+}
+
 void AddPanels(Ref<Node> body, const CarData& car, const BodyShape& shape, const BodyMeshes& meshes, const Looks& looks)
 {
     std::array<MeshBuilder, BodyMeshes::placeCount> panels;
@@ -73,16 +102,22 @@ void AddPanels(Ref<Node> body, const CarData& car, const BodyShape& shape, const
 
     for (int i = 0; i < BodyMeshes::placeCount; ++i) {
         if (panels[i].VertexCount() == 0) continue;
-        const Ref<Node> panel = AddModel(body, panelNames[i], panels[i].Build(panelNames[i]), {looks.paint, looks.plain});
+        const Ref<Mesh> mesh = panels[i].Build(panelNames[i]);
+        const bool loose = car.detachable && i > BodyMeshes::Wings;
+        const Ref<Node> panel = loose ? AddLoosePart(body, i, mesh, looks)
+                                      : AddModel(body, panelNames[i], mesh, {looks.paint, looks.plain});
         if (meshes.windows[i].places.empty()) continue;
         const Ref<Mesh> window = meshes.windows[i].Build("Window");
-        if (car.detachable && i != BodyMeshes::Body) AddGlass(panel, "Window", window, looks.glass);
-        else windows.Add(*window);
+        if (loose)
+            AddGlass(panel, "Window", window, looks.glass);
+        else
+            windows.Add(*window);
     }
     AddGlass(body, "Windows", windows.Build("Windows"), looks.glass);
     AddGlass(body, "Lamp glass", meshes.lampGlass.Build("Lamp glass"), looks.lampGlass);
-    AddLamps(*body->Parent(), FindLamps(shape, car),
-             AddModel(body, "Lamps", lamps.Build("Lamps"), std::vector(BodyMeshes::lampCount, looks.lamp))->Get<Model>());
+    AddLamps(
+        *body->Parent(), FindLamps(shape, car),
+        AddModel(body, "Lamps", lamps.Build("Lamps"), std::vector(BodyMeshes::lampCount, looks.lamp))->Get<Model>());
 }
 
 void AddInsides(Ref<Node> body, const CarData& car, const BodyMeshes& meshes, const Looks& looks)

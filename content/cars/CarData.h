@@ -8,47 +8,47 @@
 // The numbers of one car that a person tunes, as they stand in its file. Lengths in m from the car's origin.
 struct CarData {
     struct Engine {
-        float torque = 300;                     // N·m
+        float torque = 300; // N·m
         float peakRPM = 4000, minRPM = 800, maxRPM = 7000;
-        float maximumSpeed = 220;               // km/h; the final drives follow from it
+        float maximumSpeed = 220; // km/h; the final drives follow from it
         float inertia = 0.2f, friction = 0.2f;
         bool turbo = false;
         FIELDS(void, torque, peakRPM, minRPM, maxRPM, maximumSpeed, inertia, friction, turbo)
     };
     struct Gearbox {
         std::vector<float> ratios{4.35f, 2.5f, 1.66f, 1.23f, 1.0f, 0.85f};
-        float shiftingTime = 0.2f;              // s
+        float shiftingTime = 0.2f; // s
         float shiftThreshold = 0.8f, shiftUpRPM = 5500, shiftDownRPM = 2750;
         FIELDS(void, ratios, shiftingTime, shiftThreshold, shiftUpRPM, shiftDownRPM)
     };
     struct Axle {
-        float z = 0;                            // of its wheels
-        float trackWidth = 1.55f;               // m, between the wheels' middles
+        float z = 0;              // of its wheels
+        float trackWidth = 1.55f; // m, between the wheels' middles
         bool driven = false;
-        float limitedSlip = 80;                 // %
-        float maxBrakeTorque = 3200;            // N·m, both wheels
+        float limitedSlip = 80;      // %
+        float maxBrakeTorque = 3200; // N·m, both wheels
         float brakeMultiplier = 1;
-        float maxSteerAngle = 40;               // degrees
-        float antirollForce = 500;              // N
-        float spring = 50000, damper = 3500;    // N/m, N·s/m
-        float grip = 1;                         // of its tyres, factor on the ground's
+        float maxSteerAngle = 40;            // degrees
+        float antirollForce = 500;           // N
+        float spring = 50000, damper = 3500; // N/m, N·s/m
+        float grip = 1;                      // of its tyres, factor on the ground's
         FIELDS(void, z, trackWidth, driven, limitedSlip, maxBrakeTorque, brakeMultiplier, maxSteerAngle, antirollForce,
                spring, damper, grip)
     };
     struct Tyre {
-        float radius = 0.34f, width = 0.225f;   // m
-        float rimRadius = 0.235f;               // m
+        float radius = 0.34f, width = 0.225f; // m
+        float rimRadius = 0.235f;             // m
         FIELDS(void, radius, width, rimRadius)
     };
     struct Rim {
         int spokes = 5;
-        float split = 7;          // degrees from the middle of a spoke to each half; 0: not split
+        float split = 7;                         // degrees from the middle of a spoke to each half; 0: not split
         float spokeWidth = 0.045f, dish = 0.02f; // m
         Colour colour{0.82f, 0.83f, 0.85f, 1};
         FIELDS(void, spokes, split, spokeWidth, dish, colour)
     };
     struct Aids {
-        float tractionControl = 0.25f;          // how hard it cuts the torque of a spinning wheel
+        float tractionControl = 0.25f; // how hard it cuts the torque of a spinning wheel
         FIELDS(void, tractionControl)
     };
     struct Air {
@@ -56,10 +56,10 @@ struct CarData {
         FIELDS(void, downForce, resistance, wheelResistance)
     };
 
-    float mass = 1400;                          // kg
-    float rootHeight = 0.46f;                   // of the origin above the road at rest
+    float mass = 1400;        // kg
+    float rootHeight = 0.46f; // of the origin above the road at rest
     Vec3 centreOfMass{0, 0.04f, 0};
-    float suspensionTravel = 0.2f;              // m, full
+    float suspensionTravel = 0.2f; // m, full
     Engine engine;
     Gearbox gearbox;
     Axle front{.z = 1.3f, .antirollForce = 1500};
@@ -70,13 +70,13 @@ struct CarData {
     Aids aids;
     std::string plate = "OC 1204";
     Colour paint{0.55f, 0.07f, 0.07f, 1};
-    bool detachable = false;                    // bonnet, boot, doors and bumpers can come off
-    float paintMetal = 0;                       // 0 plain .. 1 like metal
+    bool detachable = false;                // bonnet, boot, doors and bumpers can come off
+    float paintMetal = 0;                   // 0 plain .. 1 like metal
     Colour paintRim{0.2f, 0.02f, 0.05f, 1}; // shade at flat angles
     BodyData body;
 
-    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, aids, plate, detachable, paint, paintMetal, paintRim,
-           body)
+    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, aids,
+           plate, detachable, paint, paintMetal, paintRim, body)
 
     // From content/cars/NAME.json. What is wrong with the file goes to the log; the defaults stand in.
     static CarData Of(const std::string& name);

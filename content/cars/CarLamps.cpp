@@ -19,7 +19,8 @@ struct Plan {
     float glow, flareSize; // m
 };
 constexpr Colour warmWhite{1, 0.97f, 0.88f, 1}, red{1, 0.06f, 0.04f, 1}, amber{1, 0.48f, 0.03f, 1};
-constexpr Plan frontLamps[] = { // left, then right
+constexpr Plan frontLamps[] = {
+    // left, then right
     {"Low beam", Type::Headlight_LowBeam, BodyMeshes::HeadLeft, warmWhite, 2.5f, 42, 84, 1.1f, 0.9f},
     {"High beam", Type::Headlight_HighBeam, -1, warmWhite, 3.5f, 95, 44, 0, 1.3f},
 };
@@ -28,7 +29,8 @@ constexpr Plan rearLamps[] = {
     {"Brake lamp", Type::Brakelight, BodyMeshes::BrakeLeft, red, 1, 6, 165, 1.9f, 0.6f},
 };
 
-Ref<VOKA_Light> AddLamp(Node& group, const Plan& plan, const char* side, Vec3 place, float yaw, Ref<Model> glass, int part)
+Ref<VOKA_Light> AddLamp(Node& group, const Plan& plan, const char* side, Vec3 place, float yaw, Ref<Model> glass,
+                        int part)
 {
     const Ref<Node> node = NewNode(std::string(plan.name) + side, &group);
     node->SetLocalPosition(place);
@@ -68,10 +70,18 @@ void AddLamps(Node& root, const LampPlaces& places, Ref<Model> glass)
             AddLamp(group, plan, side, front, right ? 2.f : -2.f, glass, plan.part < 0 ? -1 : plan.part + right);
         for (const Plan& plan : rearLamps) AddLamp(group, plan, side, rear, 180, glass, plan.part + right);
 
-        const Plan indicator{"Indicator", right ? Type::IndicatorRightLight : Type::IndicatorLeftLight,
-                             BodyMeshes::IndicatorLeft, amber, 1, 4, 165, 2.2f, 0.4f};
+        const Plan indicator{"Indicator",
+                             right ? Type::IndicatorRightLight : Type::IndicatorLeftLight,
+                             BodyMeshes::IndicatorLeft,
+                             amber,
+                             1,
+                             4,
+                             165,
+                             2.2f,
+                             0.4f};
         AddLamp(group, indicator, side, rear, 180, glass, indicator.part + right);
     }
-    const Plan reverse{"Reversing lamp", Type::Reverselight, BodyMeshes::Reverse, {0.95f, 0.98f, 1, 1}, 1, 9, 110, 1.8f, 0.4f};
+    const Plan reverse{
+        "Reversing lamp", Type::Reverselight, BodyMeshes::Reverse, {0.95f, 0.98f, 1, 1}, 1, 9, 110, 1.8f, 0.4f};
     AddLamp(group, reverse, "", {0, places.rear.y, places.rear.z - 0.12f}, 180, glass, reverse.part);
 }

@@ -1,11 +1,9 @@
 #include "content/cars/CarScene.h"
+#include "content/places/DrivingScene.h"
 #include "engine/audio/Listener.h"
 #include "engine/core/Assets.h"
-#include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Environment.h"
-#include "engine/render/Light.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 #include "engine/render/PostEffects.h"
@@ -28,23 +26,12 @@ void AddFloor()
     model->materials = {concrete};
 }
 
-void AddSunAndSky()
-{
-    const Ref<Node> sun = NewNode("Sun");
-    sun->SetRotation(Euler(42, 35, 0));
-    const Ref<Light> light = sun->Add<Light>();
-    light->shape = LightShape::Directional;
-    light->colour = {1, 0.96f, 0.88f, 1};
-    light->shadows = true;
-    NewNode("Sky")->Add<Environment>()->SetDay();
-}
-
 } // namespace
 
 void BuildCarScene()
 {
     AddFloor();
-    AddSunAndSky();
+    AddSky(Daytime::Day);
 
     const Ref<Node> middle = NewNode("Middle");
     middle->SetPosition({0, 0.4f, 0});

@@ -15,7 +15,8 @@
 
 namespace {
 
-constexpr const char* names[] = {"Sedan", "Sport_Coupe", "Offroader", "Hatchback"}; // in menu order; the third drives all wheels
+constexpr const char* names[] = {"Sedan", "Sport_Coupe", "Offroader",
+                                 "Hatchback"}; // in menu order; the third drives all wheels
 
 // One coarse mesh throws the shadow in place of all the panels.
 void AddShadow(Node& root)

@@ -32,13 +32,16 @@ public:
 private:
     void CutLines()
     {
-        const auto cut = [&](float (BodyLines::*line)(Vec3) const) { skin.Cut([&](Vec3 p) { return (lines.*line)(p); }); };
-        skin.Refine([&](Vec3 p) { return std::max(lines.Cabin(p), car.body.belt - 0.06f - p.y); }, near ? 0.16f : 0.34f);
+        const auto cut = [&](float (BodyLines::*line)(Vec3) const) {
+            skin.Cut([&](Vec3 p) { return (lines.*line)(p); });
+        };
+        skin.Refine([&](Vec3 p) { return std::max(lines.Cabin(p), car.body.belt - 0.06f - p.y); },
+                    near ? 0.16f : 0.34f);
         cut(&BodyLines::Arch);
         if (near) {
             skin.Cut([&](Vec3 p) { return shape.RidgeAt(p).off; });
             for (auto line : {&BodyLines::Headlamp, &BodyLines::TailLamp, &BodyLines::Grille}) {
-                skin.Refine([&](Vec3 p) { return (lines.*line)(p) - 0.03f; }, 0.075f);
+                skin.Refine([&](Vec3 p) { return (lines.*line)(p)-0.03f; }, 0.075f);
                 cut(line);
             }
         }
@@ -79,7 +82,8 @@ private:
 
     uint32_t Corner(uint32_t index, Colour colour, float side, bool hole)
     {
-        const auto key = std::tuple(index, int(colour.r * 255) << 16 | int(colour.g * 255) << 8 | int(colour.b * 255), side, hole);
+        const auto key =
+            std::tuple(index, int(colour.r * 255) << 16 | int(colour.g * 255) << 8 | int(colour.b * 255), side, hole);
         const auto [entry, isNew] = made.try_emplace(key, 0);
         if (isNew) {
             const Vec3 normal = shape.Normal(skin.vertices[index].place);
@@ -129,9 +133,11 @@ private:
             const float s = float(i), e = float(i + 1);
             const Vec3 up = Normalized(at(1, 0, s + 0.5f) - at(0, 0, 0));
             quad(at(r, -half, s), at(r, -half, e), at(r, half * 0.8f, e), at(r, half * 0.8f, s), rubber, up);
-            quad(at(r, half * 0.8f, s), at(r, half * 0.8f, e), at(rim, half, e), at(rim, half, s), rubber, Normalized(out + up * 0.4f));
+            quad(at(r, half * 0.8f, s), at(r, half * 0.8f, e), at(rim, half, e), at(rim, half, s), rubber,
+                 Normalized(out + up * 0.4f));
             const bool gap = near && i % 4 >= 2;
-            quad(at(rim, half, s), at(rim, half, e), at(0.06f, half * 0.6f, e), at(0.06f, half * 0.6f, s), gap ? black : car.rim.colour, out);
+            quad(at(rim, half, s), at(rim, half, e), at(0.06f, half * 0.6f, e), at(0.06f, half * 0.6f, s),
+                 gap ? black : car.rim.colour, out);
         }
     }
 

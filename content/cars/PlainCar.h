@@ -5,6 +5,7 @@
 
 class Mesh;
 
-// A car as one mesh of few triangles about its origin, coloured by its vertices: to stand along a street, or for traffic.
+// A car as one mesh of few triangles about its origin, coloured by its vertices: to stand along a street, or for
+// traffic.
 enum class PlainCar { Near, Far }; // some 3000 and 500 triangles
 Ref<Mesh> BuildPlainCar(const std::string& name, Colour paint, PlainCar detail);

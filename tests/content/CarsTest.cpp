@@ -1,12 +1,15 @@
 // The cars as they ship: each stands and drives without a word in the log.
 #include "content/Content.h"
 #include "content/cars/CarData.h"
+#include "content/cars/PlainCar.h"
 #include "engine/render/Model.h"
 #include "featurelab_demo/demo/VOKA_DemoVehicles.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/input_camera_hud/VOKA_InputManager.h"
 #include <gtest/gtest.h>
+#include <map>
+#include <set>
 
 namespace {
 
@@ -48,6 +51,38 @@ TEST_F(Cars, AllDriveOff)
         DestroyNow(car->node);
     }
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(Cars, PanelsAreFitToBeDented)
+{
+    for (const char* name : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback"}) {
+        SCOPED_TRACE(name);
+        std::map<std::array<int, 3>, std::set<const Model*>> owners; // of each place, to a tenth of a millimetre
+        const Ref<Node> car = LoadAsset<Node>(name);
+        car->EachInTree<Model>(Which::All, [&](const Model& panel) {
+            if (!panel.mesh->readable || panel.node->name.starts_with("Wheel")) return;
+            std::set<std::array<int, 3>> places;
+            const Vec3 at = car->PointToLocal(panel.node->Position());
+            for (Vec3 p : panel.mesh->Vertices()) {
+                std::array<int, 3> place;
+                for (int axis = 0; axis < 3; ++axis) place[size_t(axis)] = RoundToInt((p[axis] + at[axis]) * 1e4f);
+                places.insert(place);
+                owners[place].insert(&panel);
+            }
+            EXPECT_LE(places.size(), 4000u) << panel.node->name;
+            EXPECT_EQ(panel.mesh->Normals().size(), panel.mesh->Vertices().size());
+        });
+        int shared = 0;
+        for (const auto& [place, panels] : owners) shared += panels.size() > 1;
+        EXPECT_GT(shared, 400); // along the seams
+    }
+}
+
+TEST_F(Cars, WithoutAFileItIsStillACar)
+{
+    const CarData car = CarData::Of("Nobody's");
+    EXPECT_EQ(log.Count("The car \"Nobody's\" has the usual numbers"), 1);
+    EXPECT_GT(BuildPlainCar("Nobody's", {}, PlainCar::Near)->Indices().size(), 3000u);
 }
 
 TEST_F(Cars, ThirdInTheMenuDrivesAllWheels)

@@ -7,8 +7,9 @@ using Points = std::vector<std::array<float, 2>>; // of a smooth curve or an out
 
 // The curves and numbers that make a car's body. Lengths in m; heights above the road, z from the middle between the
 // axles, widths from the middle of the car.
+// As it stands here it is a whole saloon; a car's file says what differs.
 struct BodyData {
-    struct Face { // nose or tail
+    struct Face {            // nose or tail
         float z = 2.2f;      // of its foremost point
         Points profile;      // height, how far it lies back there
         float bow = 0.15f;   // how far it lies back 0.8 m aside
@@ -27,32 +28,36 @@ struct BodyData {
         FIELDS(void, corners, round)
     };
 
-    Points plan;                // z, half width
-    Points section;             // height, how far the side lies within the half width
-    float wedge = 0.02f;        // rise of the side's lines towards the tail, for each m
-    Points deck;                // z, height of bonnet, belt and boot
-    float deckCrown = 0.06f;    // how much lower 0.8 m aside
-    Points roof;                // z, height
+    Points plan{{-2.4f, 0.84f}, {-1.4f, 0.905f}, {0, 0.915f}, {1.4f, 0.905f}, {2.2f, 0.83f}}; // z, half width
+    // Height, and how far the side lies within the half width there
+    Points section{{0.18f, 0.07f}, {0.3f, 0.025f}, {0.5f, 0.004f}, {0.68f, 0},     {0.85f, 0.018f},
+                   {0.95f, 0.05f}, {1.1f, 0.125f}, {1.25f, 0.21f}, {1.42f, 0.315f}};
+    float wedge = 0.02f; // rise of the side's lines towards the tail, for each m
+    // z, and the height of bonnet, belt and boot
+    Points deck{{-2.4f, 1.06f}, {-1.8f, 1.075f}, {0, 0.99f}, {1, 0.965f}, {1.6f, 0.9f}, {2.2f, 0.76f}};
+    float deckCrown = 0.06f;                                                              // how much lower 0.8 m aside
+    Points roof{{-1.1f, 1.385f}, {-0.5f, 1.435f}, {0.1f, 1.425f}, {0.5f, 1.38f}};         // z, height
+    Points sill{{-2.4f, 0.3f}, {-1.4f, 0.21f}, {0, 0.19f}, {1.4f, 0.19f}, {2.2f, 0.17f}}; // the lower edge likewise
     float roofCrown = 0.07f;
-    float skirt = 0;            // height of a black band along the lower edge
-    float chrome = 0;           // width of a line round side windows and grille
-    float cabinRound = 0.25f;   // radius between screens and roof
+    float skirt = 0;                         // height of a black band along the lower edge
+    float chrome = 0;                        // width of a line round side windows and grille
+    float cabinRound = 0.25f;                // radius between screens and roof
     float deckEdge = 0.07f, roofEdge = 0.1f; // radius
-    Points sill;                // z, height of the lower edge
-    float belt = 0.94f;         // height of the side windows' lower edge
-    float crease = 0.72f;       // height of the line along the side
+    float belt = 0.94f;                      // height of the side windows' lower edge
+    float crease = 0.72f;                    // height of the line along the side
     float creaseDepth = 0.006f;
-    float archGap = 0.04f;      // between tyre and body
-    float flare = 0.012f;       // how far the arches stand out
-    float archTrim = 0;         // width of a black band round the arches
-    Face nose, tail;
-    Screen windscreen, rearWindow;
+    float archGap = 0.04f; // between tyre and body
+    float flare = 0.012f;  // how far the arches stand out
+    float archTrim = 0;    // width of a black band round the arches
+    Face nose{2.24f, {{0.17f, 0.1f}, {0.3f, 0.02f}, {0.45f, 0}, {0.6f, 0.02f}, {0.72f, 0.07f}, {0.8f, 0.13f}}};
+    Face tail{-2.42f, {{0.28f, 0.06f}, {0.45f, 0}, {0.62f, 0}, {0.8f, 0.05f}, {1.05f, 0.07f}}, 0.1f, 0.25f};
+    Screen windscreen{1.02f, 0.97f, 0.16f, 1.41f, 0.14f}, rearWindow{-1.78f, 1.07f, -1.02f, 1.39f, 0.12f};
 
-    float pillarA = 0.08f, pillarC = 0.2f; // m, width
-    std::vector<float> doors{0.9f, -0.1f, -0.95f}; // z of their gaps, from the front
-    float bonnetWidth = 0.16f, bootWidth = 0.16f;  // from the body's side to the gap
-    bool hatch = false;                            // the boot lid holds the rear window
-    float bootLine = 0.75f;                        // height of the boot lid's lower edge
+    float pillarA = 0.08f, pillarC = 0.2f;                                     // m, width
+    std::vector<float> doors{0.9f, -0.1f, -0.95f};                             // z of their gaps, from the front
+    float bonnetWidth = 0.16f, bootWidth = 0.16f;                              // from the body's side to the gap
+    bool hatch = false;                                                        // the boot lid holds the rear window
+    float bootLine = 0.75f;                                                    // height of the boot lid's lower edge
     std::array<float, 2> frontBumper{1.75f, 0.68f}, rearBumper{-1.85f, 0.62f}; // z and height where they end
     Colour grilleColour{0.3f, 0.3f, 0.32f, 1};
     float grilleSpacing = 0.04f, grilleBar = 0.014f;
@@ -63,8 +68,8 @@ struct BodyData {
     Outline headlamp, tailLamp, grille, intake, vent, rearPanel;
 
     FIELDS(void, plan, section, wedge, deck, deckCrown, roof, roofCrown, deckEdge, roofEdge, sill, belt, crease,
-           creaseDepth, archGap, flare, archTrim, skirt, chrome, cabinRound, hatch, nose, tail, windscreen, rearWindow, pillarA, pillarC, doors, bonnetWidth,
-           bootWidth, bootLine, frontBumper, rearBumper,
-           grilleColour, grilleSpacing, grilleBar, grilleUpright, handleHeight, frontPlate, rearPlate, exhausts, headlamp, tailLamp, grille, intake, vent, rearPanel, spareWheel,
-           roofRails)
+           creaseDepth, archGap, flare, archTrim, skirt, chrome, cabinRound, hatch, nose, tail, windscreen, rearWindow,
+           pillarA, pillarC, doors, bonnetWidth, bootWidth, bootLine, frontBumper, rearBumper, grilleColour,
+           grilleSpacing, grilleBar, grilleUpright, handleHeight, frontPlate, rearPlate, exhausts, headlamp, tailLamp,
+           grille, intake, vent, rearPanel, spareWheel, roofRails)
 };

@@ -4,11 +4,13 @@ namespace {
 template<class... More> float Rounded(float radius, float a, float b, More... more)
 {
     const float both = RoundedMax(a, b, radius);
-    if constexpr (sizeof...(more) == 0) return both;
-    else return Rounded(radius, both, more...);
+    if constexpr (sizeof...(more) == 0)
+        return both;
+    else
+        return Rounded(radius, both, more...);
 }
 constexpr float gapWidth = 0.011f, gapDepth = 0.012f;
-constexpr float seal = 0.016f; // black edge of the glass
+constexpr float seal = 0.016f;                 // black edge of the glass
 constexpr float bezel = 0.008f, ring = 0.028f; // of the lamps, from their edge
 
 // Outlines of tail lamps begin with their inner side and end with the outer one.
@@ -72,9 +74,9 @@ float BodyLines::Boot(Vec3 p) const
 
 float BodyLines::Doors(Vec3 p) const
 {
-    return Rounded(0.04f, shape.Windscreen(p) + 0.04f, shape.Roof(p) + 0.065f, shape.RearWindow(p) + data.pillarC - 0.04f,
-                   p.z - data.doors.front(), data.doors.back() - p.z, shape.SillHeight(p.z) + 0.11f - p.y,
-                   0.05f - shape.Arch(p), -0.06f - shape.Side(p));
+    return Rounded(0.04f, shape.Windscreen(p) + 0.04f, shape.Roof(p) + 0.065f,
+                   shape.RearWindow(p) + data.pillarC - 0.04f, p.z - data.doors.front(), data.doors.back() - p.z,
+                   shape.SillHeight(p.z) + 0.11f - p.y, 0.05f - shape.Arch(p), -0.06f - shape.Side(p));
 }
 
 float BodyLines::FrontDoor(Vec3 p) const
@@ -87,10 +89,7 @@ float BodyLines::FrontBumper(Vec3 p) const
     return Rounded(0.03f, data.frontBumper[0] - p.z, p.y - data.frontBumper[1]);
 }
 
-float BodyLines::RearBumper(Vec3 p) const
-{
-    return Rounded(0.03f, p.z - data.rearBumper[0], p.y - data.rearBumper[1]);
-}
+float BodyLines::RearBumper(Vec3 p) const { return Rounded(0.03f, p.z - data.rearBumper[0], p.y - data.rearBumper[1]); }
 
 float BodyLines::Skirt(Vec3 p) const { return p.y - shape.SillHeight(p.z) - data.skirt; }
 
@@ -176,7 +175,7 @@ void BodyLines::CutInto(Skin& skin) const
     skin.Cut([&](Vec3 p) { return Windscreen(p); });
     skin.Cut([&](Vec3 p) { return RearWindow(p); });
     CutWindowsInto(skin);
-    skin.Join(0.0025f);
+    skin.Join(0.004f);
 }
 
 void BodyLines::CutWindowsInto(Skin& skin) const

@@ -4,8 +4,18 @@
 enum class Piece : uint8_t { Body, Wings, Bonnet, Boot, FrontDoor, RearDoor, FrontBumper, RearBumper };
 
 enum class Look : uint8_t {
-    Paint, Trim, Chrome, Glass, Grille,
-    Bezel, HeadlampRing, HeadlampFloor, TailRing, BrakeLamp, RearIndicator, ReverseLamp, // parts of lamps
+    Paint,
+    Trim,
+    Chrome,
+    Glass,
+    Grille,
+    Bezel,
+    HeadlampRing,
+    HeadlampFloor,
+    TailRing,
+    BrakeLamp,
+    RearIndicator,
+    ReverseLamp, // parts of lamps
     Hole
 };
 
@@ -16,7 +26,7 @@ public:
 
     void CutInto(Skin& skin) const;
     void CutCabinInto(Skin& skin) const; // what is seen from inside
-    Piece PieceAt(Vec3 p) const; // for places beside the lines
+    Piece PieceAt(Vec3 p) const;         // for places beside the lines
     Look LookAt(Vec3 p) const;
 
     float SideWindow(Vec3 p) const;

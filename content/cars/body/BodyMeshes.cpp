@@ -8,26 +8,38 @@ constexpr Colour white{1, 1, 1, 1}, black{0.12f, 0.12f, 0.13f, 1}, gap{0.03f, 0.
 constexpr Colour wheelHouse{0.07f, 0.07f, 0.07f, 1}, cloth{0.34f, 0.33f, 0.32f, 1};
 constexpr float archDepth = 0.33f, liningDepth = 0.03f, frameDepth = 0.009f;
 
-struct Finish { // of one kind of surface
+struct Finish {  // of one kind of surface
     float depth; // m below the body's surface
     Colour colour;
 };
 Finish FinishOf(Look look)
 {
     switch (look) {
-    case Look::Trim: return {0, {0.16f, 0.16f, 0.17f, 1}};
-    case Look::Chrome: return {0, {0.88f, 0.89f, 0.91f, 1}};
-    case Look::Glass: return {0.004f, white};
-    case Look::Bezel: return {0.004f, {0.2f, 0.2f, 0.21f, 1}};
-    case Look::HeadlampRing: return {0.014f, {0.95f, 0.96f, 1, 1}};
-    case Look::HeadlampFloor: return {0.05f, {0.30f, 0.31f, 0.33f, 1}};
-    case Look::TailRing: return {0.010f, {0.85f, 0.10f, 0.09f, 1}};
-    case Look::BrakeLamp: return {0.022f, {0.62f, 0.06f, 0.06f, 1}};
-    case Look::RearIndicator: return {0.016f, {0.95f, 0.62f, 0.30f, 1}};
-    case Look::ReverseLamp: return {0.016f, {0.85f, 0.85f, 0.86f, 1}};
-    case Look::Grille: return {0.045f, {0.10f, 0.10f, 0.10f, 1}};
+    case Look::Trim:
+        return {0, {0.16f, 0.16f, 0.17f, 1}};
+    case Look::Chrome:
+        return {0, {0.88f, 0.89f, 0.91f, 1}};
+    case Look::Glass:
+        return {0.004f, white};
+    case Look::Bezel:
+        return {0.004f, {0.2f, 0.2f, 0.21f, 1}};
+    case Look::HeadlampRing:
+        return {0.014f, {0.95f, 0.96f, 1, 1}};
+    case Look::HeadlampFloor:
+        return {0.05f, {0.30f, 0.31f, 0.33f, 1}};
+    case Look::TailRing:
+        return {0.010f, {0.85f, 0.10f, 0.09f, 1}};
+    case Look::BrakeLamp:
+        return {0.022f, {0.62f, 0.06f, 0.06f, 1}};
+    case Look::RearIndicator:
+        return {0.016f, {0.95f, 0.62f, 0.30f, 1}};
+    case Look::ReverseLamp:
+        return {0.016f, {0.85f, 0.85f, 0.86f, 1}};
+    case Look::Grille:
+        return {0.045f, {0.10f, 0.10f, 0.10f, 1}};
     case Look::Paint:
-    case Look::Hole: break;
+    case Look::Hole:
+        break;
     }
     return {0, white};
 }
@@ -35,14 +47,22 @@ Finish FinishOf(Look look)
 BodyMeshes::Place PlaceOf(Piece piece, bool left)
 {
     switch (piece) {
-    case Piece::Bonnet: return BodyMeshes::Bonnet;
-    case Piece::Boot: return BodyMeshes::Boot;
-    case Piece::FrontBumper: return BodyMeshes::FrontBumper;
-    case Piece::RearBumper: return BodyMeshes::RearBumper;
-    case Piece::FrontDoor: return left ? BodyMeshes::FrontLeftDoor : BodyMeshes::FrontRightDoor;
-    case Piece::RearDoor: return left ? BodyMeshes::RearLeftDoor : BodyMeshes::RearRightDoor;
-    case Piece::Wings: return BodyMeshes::Wings;
-    case Piece::Body: break;
+    case Piece::Bonnet:
+        return BodyMeshes::Bonnet;
+    case Piece::Boot:
+        return BodyMeshes::Boot;
+    case Piece::FrontBumper:
+        return BodyMeshes::FrontBumper;
+    case Piece::RearBumper:
+        return BodyMeshes::RearBumper;
+    case Piece::FrontDoor:
+        return left ? BodyMeshes::FrontLeftDoor : BodyMeshes::FrontRightDoor;
+    case Piece::RearDoor:
+        return left ? BodyMeshes::RearLeftDoor : BodyMeshes::RearRightDoor;
+    case Piece::Wings:
+        return BodyMeshes::Wings;
+    case Piece::Body:
+        break;
     }
     return BodyMeshes::Body;
 }
@@ -70,7 +90,9 @@ public:
     // The other side of what is left between the windows, with frames out to the glass.
     void AddLining()
     {
-        const auto isLined = [&](size_t i) { return looks[i] <= Look::Chrome && lines.Cabin(skin.Middle(skin.triangles[i])) < 0; };
+        const auto isLined = [&](size_t i) {
+            return looks[i] <= Look::Chrome && lines.Cabin(skin.Middle(skin.triangles[i])) < 0;
+        };
         const Finish finish{liningDepth, cloth};
         for (size_t i = 0; i < skin.triangles.size(); ++i)
             if (isLined(i))
@@ -78,8 +100,8 @@ public:
         skin.EachSide([&](uint32_t i, uint32_t a, uint32_t b, int other) {
             if (other < 0 || !isLined(i) || looks[size_t(other)] != Look::Glass) return;
             for (bool left : {false, true})
-                AddQuad(meshes.lining, Place(a, frameDepth, left), Place(b, frameDepth, left), Place(b, liningDepth, left),
-                        Place(a, liningDepth, left), cloth, left, 0);
+                AddQuad(meshes.lining, Place(a, frameDepth, left), Place(b, frameDepth, left),
+                        Place(b, liningDepth, left), Place(a, liningDepth, left), cloth, left, 0);
         });
     }
 
@@ -95,7 +117,8 @@ public:
             }
             const Look there = looks[size_t(other)];
             for (bool left : {false, true}) {
-                if (there == Look::Hole) AddTunnel(a, b, left);
+                if (there == Look::Hole)
+                    AddTunnel(a, b, left);
                 else if (FinishOf(here).depth + 0.003f < FinishOf(there).depth)
                     AddWall(uint32_t(other), a, b, FinishOf(here).depth, FinishOf(there).depth, left);
             }
@@ -110,18 +133,33 @@ private:
         const Finish finish = FinishOf(look);
         const BodyMeshes::Place place = PlaceOf(pieces[index], left);
         switch (look) {
-        case Look::Hole: return;
-        case Look::Paint: Add(meshes.panels[place], t, finish, left, BodyMeshes::paint); break;
+        case Look::Hole:
+            return;
+        case Look::Paint:
+            Add(meshes.panels[place], t, finish, left, BodyMeshes::paint);
+            break;
         case Look::Trim:
         case Look::Chrome:
         case Look::Bezel:
         case Look::Grille:
-        case Look::HeadlampFloor: Add(meshes.panels[place], t, finish, left, BodyMeshes::plain); break;
-        case Look::Glass: Add(meshes.windows[place], t, finish, left, 0); break;
-        case Look::HeadlampRing: AddLamp(t, finish, left, left ? BodyMeshes::HeadLeft : BodyMeshes::HeadRight); break;
-        case Look::TailRing: AddLamp(t, finish, left, left ? BodyMeshes::TailLeft : BodyMeshes::TailRight); break;
-        case Look::BrakeLamp: AddLamp(t, finish, left, left ? BodyMeshes::BrakeLeft : BodyMeshes::BrakeRight); break;
-        case Look::ReverseLamp: AddLamp(t, finish, left, BodyMeshes::Reverse); break;
+        case Look::HeadlampFloor:
+            Add(meshes.panels[place], t, finish, left, BodyMeshes::plain);
+            break;
+        case Look::Glass:
+            Add(meshes.windows[place], t, finish, left, 0);
+            break;
+        case Look::HeadlampRing:
+            AddLamp(t, finish, left, left ? BodyMeshes::HeadLeft : BodyMeshes::HeadRight);
+            break;
+        case Look::TailRing:
+            AddLamp(t, finish, left, left ? BodyMeshes::TailLeft : BodyMeshes::TailRight);
+            break;
+        case Look::BrakeLamp:
+            AddLamp(t, finish, left, left ? BodyMeshes::BrakeLeft : BodyMeshes::BrakeRight);
+            break;
+        case Look::ReverseLamp:
+            AddLamp(t, finish, left, BodyMeshes::Reverse);
+            break;
         case Look::RearIndicator:
             AddLamp(t, finish, left, left ? BodyMeshes::IndicatorLeft : BodyMeshes::IndicatorRight);
             break;
@@ -184,7 +222,8 @@ private:
     void AddWall(uint32_t deeper, uint32_t a, uint32_t b, float depth, float deep, bool left)
     {
         MeshParts& mesh = meshes.panels[PlaceOf(pieces[deeper], left)];
-        AddQuad(mesh, Place(a, depth, left), Place(b, depth, left), Place(b, deep, left), Place(a, deep, left), black, left);
+        AddQuad(mesh, Place(a, depth, left), Place(b, depth, left), Place(b, deep, left), Place(a, deep, left), black,
+                left);
     }
 
     void AddTunnel(uint32_t a, uint32_t b, bool left)
@@ -211,7 +250,8 @@ private:
                 Vec3 p = Place(i, 0, left);
                 return Vec3{0, p.y + 0.03f, Clamp(p.z, -1.9f, 1.9f)};
             };
-            AddQuad(meshes.underside, Place(a, 0, left), Place(b, 0, left), floor(b), floor(a), {0.08f, 0.08f, 0.08f, 1}, left, 0);
+            AddQuad(meshes.underside, Place(a, 0, left), Place(b, 0, left), floor(b), floor(a),
+                    {0.08f, 0.08f, 0.08f, 1}, left, 0);
         }
     }
 

@@ -7,12 +7,29 @@ struct CarData;
 // The surfaces of one body as meshes about the car's origin: panels, windows, lamps, and the cabin's lining.
 struct BodyMeshes {
     enum Place {
-        Body, Wings, Bonnet, Boot, FrontBumper, RearBumper, FrontLeftDoor, FrontRightDoor, RearLeftDoor, RearRightDoor,
+        Body,
+        Wings,
+        Bonnet,
+        Boot,
+        FrontBumper,
+        RearBumper,
+        FrontLeftDoor,
+        FrontRightDoor,
+        RearLeftDoor,
+        RearRightDoor,
         placeCount
     };
     enum Part { paint, plain }; // of the panels
     enum Lamp {
-        HeadLeft, HeadRight, IndicatorLeft, IndicatorRight, TailLeft, TailRight, BrakeLeft, BrakeRight, Reverse,
+        HeadLeft,
+        HeadRight,
+        IndicatorLeft,
+        IndicatorRight,
+        TailLeft,
+        TailRight,
+        BrakeLeft,
+        BrakeRight,
+        Reverse,
         lampCount
     };
 

@@ -3,8 +3,9 @@
 
 BodyShape::BodyShape(const CarData& car)
     : data(car.body), plan(data.plan), section(data.section), deck(data.deck), roof(data.roof), sill(data.sill),
-      noseProfile(data.nose.profile), tailProfile(data.tail.profile),
-      wheels{{car.front.z, car.tyre.radius}, {car.rear.z, car.tyre.radius}}, archRadius(car.tyre.radius + data.archGap)
+      noseProfile(data.nose.profile),
+      tailProfile(data.tail.profile), wheels{{car.front.z, car.tyre.radius}, {car.rear.z, car.tyre.radius}},
+      archRadius(car.tyre.radius + data.archGap)
 {
 }
 
@@ -103,10 +104,13 @@ float BodyShape::Along(Vec3 from, Vec3 way, float farthest) const
     float near = 0, far = farthest, atNear = At(from), atFar = At(from + way * far);
     if (atNear >= 0) return 0;
     for (int i = 0; i < 40 && far - near > 1e-5f; ++i) { // false position, halving the end that stays
-        const float t = near + (far - near) * Clamp(atNear / (atNear - atFar), 0.02f, 0.98f), value = At(from + way * t);
+        const float t = near + (far - near) * Clamp(atNear / (atNear - atFar), 0.02f, 0.98f),
+                    value = At(from + way * t);
         if (std::fabs(value) < 1e-6f) return t;
-        if (value < 0) near = t, atNear = value, atFar *= 0.5f;
-        else far = t, atFar = value, atNear *= 0.5f;
+        if (value < 0)
+            near = t, atNear = value, atFar *= 0.5f;
+        else
+            far = t, atFar = value, atNear *= 0.5f;
     }
     return (near + far) / 2;
 }

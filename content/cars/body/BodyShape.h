@@ -20,7 +20,7 @@ public:
     float OverRearWindow(Vec3 p) const;
     float Nose(Vec3 p) const;
     float Tail(Vec3 p) const;
-    float Arch(Vec3 p) const; // the openings over the wheels
+    float Arch(Vec3 p) const;   // the openings over the wheels
     float Crease(Vec3 p) const; // height above the line along the side
 
     struct Ridge {
@@ -31,7 +31,7 @@ public:
     float Cowl(Vec3 p) const; // beside the hollow line where the cabin stands on the deck
 
     Vec3 Normal(Vec3 p) const;
-    Vec3 OnSurface(Vec3 p) const; // the nearest place on it, for points close by
+    Vec3 OnSurface(Vec3 p) const;                           // the nearest place on it, for points close by
     float Along(Vec3 from, Vec3 way, float farthest) const; // where a ray from the inside leaves the body
 
     float DeckHeight(float z) const { return deck.At(z); }

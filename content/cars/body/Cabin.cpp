@@ -42,17 +42,21 @@ void AddCabin(MeshBuilder& mesh, const CarData& car)
     if (cabin.rearSeats) {
         AddSeat(mesh, at(0, cabin.seat, cabin.rearZ), 1.24f, false);
         for (float side : {-1.f, 1.f})
-            mesh.At(at(side * seatAside, cabin.seat + 0.69f, cabin.rearZ - 0.36f)).RoundedBox({0.24f, 0.12f, 0.08f}, 0.035f, 2);
+            mesh.At(at(side * seatAside, cabin.seat + 0.69f, cabin.rearZ - 0.36f))
+                .RoundedBox({0.24f, 0.12f, 0.08f}, 0.035f, 2);
     }
     mesh.colour = plastic;
     const float wide = 1.36f;
     mesh.At(at(0, cabin.dashY - 0.09f, cabin.dashZ + 0.18f), Euler(4, 0, 0)).RoundedBox({wide, 0.2f, 0.5f}, 0.07f, 2);
-    mesh.At(at(-seatAside, cabin.dashY + 0.03f, cabin.dashZ + 0.06f)).RoundedBox({0.36f, 0.1f, 0.2f}, 0.045f, 2); // over the dials
+    mesh.At(at(-seatAside, cabin.dashY + 0.03f, cabin.dashZ + 0.06f))
+        .RoundedBox({0.36f, 0.1f, 0.2f}, 0.045f, 2); // over the dials
     mesh.At(at(0, cabin.seat - 0.02f, cabin.frontZ + 0.12f)).RoundedBox({0.2f, 0.2f, 0.9f}, 0.05f, 2);
     mesh.colour = {0.35f, 0.42f, 0.5f, 1};
-    mesh.At(at(0, cabin.dashY - 0.02f, cabin.dashZ - 0.08f), Euler(-12, 0, 0)).RoundedBox({0.26f, 0.13f, 0.02f}, 0.008f, 1); // screen
+    mesh.At(at(0, cabin.dashY - 0.02f, cabin.dashZ - 0.08f), Euler(-12, 0, 0))
+        .RoundedBox({0.26f, 0.13f, 0.02f}, 0.008f, 1); // screen
     mesh.colour = carpet;
-    mesh.At(at(0, cabin.floor, (cabin.dashZ + cabin.rearZ) / 2 + 0.1f)).Box({1.4f, 0.02f, cabin.dashZ - cabin.rearZ + 0.8f});
+    mesh.At(at(0, cabin.floor, (cabin.dashZ + cabin.rearZ) / 2 + 0.1f))
+        .Box({1.4f, 0.02f, cabin.dashZ - cabin.rearZ + 0.8f});
     mesh.At(at(0, cabin.dashY - 0.3f, cabin.dashZ + 0.42f)).Box({1.4f, 0.6f, 0.02f});
     const float shelf = cabin.rearZ - 0.34f, back = car.body.rearWindow.baseZ + 0.1f; // behind the seats
     mesh.At(at(0, car.body.belt - 0.03f, (shelf + back) / 2)).Box({1.34f, 0.02f, shelf - back});

@@ -45,7 +45,8 @@ public:
             const float u = from + (to - from) * (count == 1 ? 0.5f : i ? 0.64f : 0.32f);
             float y = 0, room = 0;
             for (float at = 0.3f; at < 1.3f; at += 0.005f)
-                if (const float inside = -BodyLines::Within(data.headlamp, {u, at}); inside > room) room = inside, y = at;
+                if (const float inside = -BodyLines::Within(data.headlamp, {u, at}); inside > room)
+                    room = inside, y = at;
             const float radius = std::min(room - 0.016f, 0.075f);
             const Vec3 place = NoseCorner(u, y);
             const Vec3 out = Normalized(Vec3{shape.Normal(place).x * 0.35f, 0, 1});
@@ -53,12 +54,14 @@ public:
                 const Vec3 way{out.x * side, out.y, out.z};
                 const Vec3 middle = Down({place.x * side, place.y, place.z}) - way * 0.034f;
                 const Quat facing = LookAlong(way) * Euler(90, 0, 0); // the outlines' axis points ahead
-                const Vec2 tube[] = {{radius, -0.04f}, {radius, 0.012f}, {radius * 0.86f, 0.014f}, {radius * 0.82f, -0.01f}};
+                const Vec2 tube[] = {
+                    {radius, -0.04f}, {radius, 0.012f}, {radius * 0.86f, 0.014f}, {radius * 0.82f, -0.01f}};
                 MeshBuilder& metal = Plain(BodyMeshes::FrontBumper);
                 metal.smoothSides = lamps.smoothSides = 20;
                 metal.colour = chrome;
                 metal.At(middle, facing).Lathe(tube, 30);
-                const Vec2 lens[] = {{radius * 0.84f, -0.008f}, {radius * 0.6f, 0.006f}, {radius * 0.3f, 0.013f}, {0, 0.015f}};
+                const Vec2 lens[] = {
+                    {radius * 0.84f, -0.008f}, {radius * 0.6f, 0.006f}, {radius * 0.3f, 0.013f}, {0, 0.015f}};
                 lamps.Part(side < 0 ? BodyMeshes::HeadLeft : BodyMeshes::HeadRight).colour = {0.72f, 0.80f, 0.90f, 1};
                 lamps.At(middle, facing).Lathe(lens, 60);
             }
@@ -85,12 +88,14 @@ public:
             const Vec3 middle = Down({side * (foot.x + 0.135f), y, z});
             MeshBuilder& plain = Plain(door);
             plain.colour = black;
-            plain.At(Down({side * (foot.x + 0.03f), y - 0.045f, z}), Euler(0, 0, side * 18)).RoundedBox({0.12f, 0.03f, 0.07f}, 0.012f, 1);
+            plain.At(Down({side * (foot.x + 0.03f), y - 0.045f, z}), Euler(0, 0, side * 18))
+                .RoundedBox({0.12f, 0.03f, 0.07f}, 0.012f, 1);
             MeshBuilder& painted = panels[door].Part(BodyMeshes::paint);
             painted.colour = {};
             painted.At(middle, Euler(0, side * 12, side * 4)).RoundedBox({0.22f, 0.135f, 0.12f}, 0.055f, 3);
             Plain(door).colour = mirrorGlass;
-            plain.At(middle - Vec3{side * 0.012f, 0, 0.058f}, Euler(0, side * 12, side * 4)).RoundedBox({0.18f, 0.105f, 0.01f}, 0.005f, 1);
+            plain.At(middle - Vec3{side * 0.012f, 0, 0.058f}, Euler(0, side * 12, side * 4))
+                .RoundedBox({0.18f, 0.105f, 0.01f}, 0.005f, 1);
         }
     }
 
@@ -104,7 +109,9 @@ public:
                 Plain(door).colour = black;
                 panels[door].At(Down({side * (place.x - 0.001f), y, z})).RoundedBox({0.012f, 0.045f, 0.15f}, 0.005f, 1);
                 panels[door].Part(BodyMeshes::paint).colour = {};
-                panels[door].At(Down({side * (place.x + 0.016f), y + 0.006f, z})).RoundedBox({0.018f, 0.024f, 0.19f}, 0.008f, 2);
+                panels[door]
+                    .At(Down({side * (place.x + 0.016f), y + 0.006f, z}))
+                    .RoundedBox({0.018f, 0.024f, 0.19f}, 0.008f, 2);
             }
         }
     }
@@ -145,7 +152,8 @@ public:
             for (int i = 0; i <= 8; ++i) {
                 const float s = float(i) / 8;
                 const Vec3 p = Down(Top(side * x, back + (front - back) * s)) + Vec3{0, i % 8 ? 0.055f : -0.005f, 0};
-                sections.push_back({p + Vec3{-0.014f, -0.012f, 0}, p + Vec3{-0.012f, 0.01f, 0}, p + Vec3{0.012f, 0.01f, 0}, p + Vec3{0.014f, -0.012f, 0}});
+                sections.push_back({p + Vec3{-0.014f, -0.012f, 0}, p + Vec3{-0.012f, 0.01f, 0},
+                                    p + Vec3{0.012f, 0.01f, 0}, p + Vec3{0.014f, -0.012f, 0}});
             }
             mesh.At({}).Loft(sections, true, true, 30);
         }
@@ -170,7 +178,8 @@ public:
             parts.Add(placed->Vertices()[i], placed->Normals()[i], placed->Colours()[i]);
         parts.parts.resize(2);
         for (int part = 0; part < placed->PartCount(); ++part)
-            parts.parts[BodyMeshes::plain].insert(parts.parts[BodyMeshes::plain].end(), placed->Indices(part).begin(), placed->Indices(part).end());
+            parts.parts[BodyMeshes::plain].insert(parts.parts[BodyMeshes::plain].end(), placed->Indices(part).begin(),
+                                                  placed->Indices(part).end());
         mesh.At({}).Add(*parts.Build(""));
     }
 
@@ -181,7 +190,9 @@ public:
             const Vec3 place = front ? Nose(0.18f, y) : Tail(0.2f, y);
             const Vec3 out = shape.Normal({0, y, place.z});
             const Vec3 middle = Down({0, y, place.z + (front ? 0.012f : -0.012f)});
-            MeshBuilder& mesh = Plain(front ? BodyMeshes::FrontBumper : y > data.rearBumper[1] ? BodyMeshes::Boot : BodyMeshes::RearBumper);
+            MeshBuilder& mesh = Plain(front                    ? BodyMeshes::FrontBumper
+                                      : y > data.rearBumper[1] ? BodyMeshes::Boot
+                                                               : BodyMeshes::RearBumper);
             AddNumberPlate(mesh, middle, LookAlong({0, out.y * 0.7f, out.z}), text);
         }
     }
@@ -216,9 +227,12 @@ private:
         for (int i = 0; i <= steps; ++i) {
             const float along = from + (to - from) * float(i) / steps;
             const Vec2 view = upright ? Vec2{at, along} : Vec2{along, at};
-            if (BodyLines::Within(opening, {std::fabs(view.x), view.y}) > -0.004f && BodyLines::Within(opening, view) > -0.004f) continue;
+            if (BodyLines::Within(opening, {std::fabs(view.x), view.y}) > -0.004f &&
+                BodyLines::Within(opening, view) > -0.004f)
+                continue;
             const Vec3 p = Down(Nose(view.x, view.y)) - Vec3{0, 0, 0.012f};
-            const Vec3 wide = upright ? Vec3{data.grilleBar / 2, 0, 0} : Vec3{0, data.grilleBar / 2, 0}, deep{0, 0, -0.02f};
+            const Vec3 wide = upright ? Vec3{data.grilleBar / 2, 0, 0} : Vec3{0, data.grilleBar / 2, 0},
+                       deep{0, 0, -0.02f};
             sections.push_back({p - wide, p + wide, p + wide + deep, p - wide + deep});
         }
         if (upright)
@@ -248,7 +262,6 @@ void AddFittings(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, MeshBu
     fitter.AddLenses(lamps);
     fitter.AddRoofRails();
     fitter.AddSpareWheel();
-    
 }
 
 LampPlaces FindLamps(const BodyShape& shape, const CarData& car)

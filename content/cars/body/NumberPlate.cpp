@@ -39,9 +39,11 @@ void AddNumberPlate(MeshBuilder& mesh, Vec3 middle, Quat facing, std::string_vie
     mesh.colour = {0.14f, 0.14f, 0.15f, 1};
     mesh.At(middle - facing * Vec3{0, 0, 0.004f}, facing).Box({0.53f, 0.12f, 0.012f});
     mesh.colour = {0.93f, 0.93f, 0.90f, 1};
-    mesh.At(middle + facing * Vec3{0, 0, 0.003f}, facing).Quad({0.26f, -0.055f, 0}, {0.26f, 0.055f, 0}, {-0.26f, 0.055f, 0}, {-0.26f, -0.055f, 0});
+    mesh.At(middle + facing * Vec3{0, 0, 0.003f}, facing)
+        .Quad({0.26f, -0.055f, 0}, {0.26f, 0.055f, 0}, {-0.26f, 0.055f, 0}, {-0.26f, -0.055f, 0});
     mesh.colour = {0.12f, 0.28f, 0.68f, 1};
-    mesh.At(middle + facing * Vec3{0, 0, 0.004f}, facing).Quad({0.26f, -0.055f, 0}, {0.26f, 0.055f, 0}, {0.215f, 0.055f, 0}, {0.215f, -0.055f, 0});
+    mesh.At(middle + facing * Vec3{0, 0, 0.004f}, facing)
+        .Quad({0.26f, -0.055f, 0}, {0.26f, 0.055f, 0}, {0.215f, 0.055f, 0}, {0.215f, -0.055f, 0});
 
     mesh.colour = {0.12f, 0.12f, 0.14f, 1};
     constexpr float dot = 0.0105f, step = dot * 6;

@@ -20,14 +20,14 @@ public:
         uint32_t corners[3]; // clockwise from outside
     };
 
-    explicit Skin(const BodyShape& shape, float spacing = 0.078f);
+    explicit Skin(const BodyShape& shape, float spacing = 0.08f);
 
-    void Refine(const Field& area, float longest);          // shorter sides where the function is negative
-    void Cut(const Field& line);                            // triangles end at the line
-    void Edge(const Field& line);                           // the same, and the surface has an edge there
-    void Gap(const Field& line, float width, float depth);  // a groove along it
+    void Refine(const Field& area, float longest);         // shorter sides where the function is negative
+    void Cut(const Field& line);                           // triangles end at the line
+    void Edge(const Field& line);                          // the same, and the surface has an edge there
+    void Gap(const Field& line, float width, float depth); // a groove along it
 
-    void Join(float closest);                               // vertices of one side that are closer than that
+    void Join(float closest); // vertices of one side that are closer than that
 
     Vec3 Middle(const Triangle& t) const;
 
@@ -64,7 +64,7 @@ private:
     void AddTriangle(uint32_t a, uint32_t b, uint32_t c);
     uint32_t AddVertex(Vec3 place);
 
-    template<class F> void Divide(F&& middleOf);            // each side where that gives a new vertex
+    template<class F> void Divide(F&& middleOf); // each side where that gives a new vertex
     void PullOnto(const Field& line, float reach);
     void Split(const Field& line, float at, const std::function<void(Vertex&)>& mark);
     float spacing;

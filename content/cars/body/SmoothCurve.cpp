@@ -27,7 +27,8 @@ SmoothCurve::SmoothCurve(const Points& points)
     std::vector<Knot> knots;
     for (const auto& p : points) knots.push_back({p[0], p[1], 0});
     std::sort(knots.begin(), knots.end(), [](const Knot& a, const Knot& b) { return a.x < b.x; });
-    knots.erase(std::unique(knots.begin(), knots.end(), [](const Knot& a, const Knot& b) { return a.x == b.x; }), knots.end());
+    knots.erase(std::unique(knots.begin(), knots.end(), [](const Knot& a, const Knot& b) { return a.x == b.x; }),
+                knots.end());
     if (knots.size() < 2) {
         places.assign(2, {knots.empty() ? 0 : knots[0].y, 0});
         return;
@@ -53,8 +54,10 @@ float SmoothCurve::At(float x) const
     const float at = (x - first) / spacing;
     if (at <= 0) return places.front().value + at * spacing * places.front().slope;
     const size_t i = size_t(at);
-    if (i + 1 >= places.size()) return places.back().value + (at - float(places.size() - 1)) * spacing * places.back().slope;
+    if (i + 1 >= places.size())
+        return places.back().value + (at - float(places.size() - 1)) * spacing * places.back().slope;
     const Place &a = places[i], &b = places[i + 1];
     const float s = at - float(i), r = 1 - s;
-    return r * r * ((1 + 2 * s) * a.value + s * spacing * a.slope) + s * s * ((1 + 2 * r) * b.value - r * spacing * b.slope);
+    return r * r * ((1 + 2 * s) * a.value + s * spacing * a.slope) +
+           s * s * ((1 + 2 * r) * b.value - r * spacing * b.slope);
 }

@@ -4,5 +4,6 @@
 class Mesh;
 struct CarData;
 
-// A wheel about its own middle, turning about x. Part 0 is rubber, part 1 metal. The outer side faces the way of `side`.
+// A wheel about its own middle, turning about x. Part 0 is rubber, part 1 metal. The outer side faces the way of
+// `side`.
 Ref<Mesh> BuildWheelMesh(const CarData& car, float side);
