@@ -1,6 +1,7 @@
 #include "content/places/town/Blocks.h"
 #include "content/places/town/Greenery.h"
 #include "content/places/town/StreetMap.h"
+#include "content/places/town/StreetThings.h"
 #include "content/places/town/TownMesh.h"
 #include "engine/core/Assets.h"
 #include "engine/math/Numbers.h"
@@ -165,13 +166,14 @@ void BuildSquare(const StreetMap::Block& block, Ref<Node> node, MeshBuilder& mes
         AddTree(mesh, TreeKind::Round, at, dice.Range(7.f, 8.5f), dice);
         AddBoxCollider(node, at + Vec3{0, 1.5f, 0}, {0.4f, 3, 0.4f}), AddBoxCollider(node, at + Vec3{0, 5.3f, 0}, {4, 3.6f, 4});
     }
+    for (const float z : {0.12f, 0.88f}) {
+        AddPosterColumn(mesh, Inside(block, 0.62f, z));
+        AddBoxCollider(node, Inside(block, 0.62f, z) + Vec3{0, 1.5f, 0}, {1.1f, 3, 1.1f});
+    }
     for (int i = 0; i < 8; ++i) { // benches that look at the water
         const float angle = (22.5f + float(i) * 45) * degreesToRadians;
         const Vec3 out{std::cos(angle), 0, std::sin(angle)};
-        mesh.colour = {0.58f, 0.40f, 0.26f, 1};
-        mesh.At(middle + out * 13, LookAlong(-out)).Box({2.2f, 0.08f, 0.5f}, {0, 0.48f, 0}).Box({2.2f, 0.5f, 0.07f}, {0, 0.75f, -0.28f});
-        mesh.colour = {0.25f, 0.26f, 0.28f, 1};
-        mesh.Box({0.08f, 0.46f, 0.46f}, {-0.9f, 0.23f, 0}).Box({0.08f, 0.46f, 0.46f}, {0.9f, 0.23f, 0}).At({});
+        AddBench(mesh, middle + out * 13, LookAlong(-out));
     }
 }
 

@@ -4,6 +4,7 @@
 #include "content/places/town/ParkedCars.h"
 #include "content/places/town/Props.h"
 #include "content/places/town/StreetMap.h"
+#include "content/places/town/StreetThings.h"
 #include "content/places/town/TownMesh.h"
 #include "engine/math/Numbers.h"
 #include "engine/math/Rotation.h"
@@ -29,9 +30,13 @@ public:
         for (float way = from; way < to; way += step, ++place) {
             if (place % 4 == 0) AddLamp(way);
             else if (place % 2 == 0 && road.plan->lanesForward > 1) AddStreetTree(way);
+            else if (place % 9 == 1) AddBench(things, Foot(way, road.Outer() - 0.7f), ToRoad(way));
+            else if (place % 9 == 3 && road.plan->lanesForward > 1) AddFlowers(way);
             else if (place % 9 == 5) AddProp(PropKind::Bin, Foot(way, road.Outer() - 0.6f), dice.Range(0.f, 360.f), parent, hidden);
         }
         if (road.plan->parking > 0) ParkCars();
+        if (road.plan->lanesForward > 1) AddStop((from + to) / 2 + 3.5f);
+        AddSign(side > 0 ? to + 1.5f : from - 1.5f);
         hidden->Add(AddMesh(parent, "Street side", things, true), 320);
     }
 
@@ -40,6 +45,29 @@ private:
     {
         const StreetMap::Station s = road.On(way);
         return s.at + s.right * (offset * side) + Vec3{0, offset > road.half ? kerbHeight : 0, 0};
+    }
+    Quat ToRoad(float way) const { return LookAlong(road.On(way).right * -side); } // +z looks at the road
+    void AddFlowers(float way)
+    {
+        const Vec3 foot = Foot(way, road.half + 1.2f);
+        AddPlanter(things, foot, ToRoad(way));
+        AddBush(things, foot + Vec3{0, 0.5f, 0}, 0.55f, dice);
+        AddPost(foot, 1, 0.6f);
+    }
+    void AddStop(float way)
+    {
+        const Vec3 foot = Foot(way, road.Outer() - 1.3f);
+        AddBusStop(things, foot, ToRoad(way));
+        const Ref<Node> node = NewNode("Bus stop", parent);
+        node->SetPose(foot, ToRoad(way));
+        const Ref<BoxCollider> box = node->Add<BoxCollider>();
+        box->centre = {0, 1.25f, -0.5f}, box->size = {4.2f, 2.5f, 0.5f};
+    }
+    void AddSign(float way) // seen by those who come towards the crossing
+    {
+        const Vec3 foot = Foot(way, road.half + 0.45f), right = road.On(way).right;
+        AddCrossingSign(things, foot, LookAlong(Vec3{-right.z, 0, right.x} * side));
+        AddPost(foot, 0.1f, 2.5f);
     }
     void AddPost(Vec3 foot, float width, float height)
     {
@@ -50,7 +78,7 @@ private:
     {
         constexpr float high = 6.6f, reach = 1.7f;
         const Vec3 foot = Foot(way, road.half + 0.6f);
-        const Quat turn = LookAlong(road.On(way).right * -side); // +z towards the road
+        const Quat turn = ToRoad(way);
         things.smoothSides = 6;
         things.colour = {0.26f, 0.28f, 0.30f, 1};
         const Vec2 pole[] = {{0.11f, 0}, {0.1f, 0.9f}, {0.065f, 1}, {0.045f, high}};
@@ -109,6 +137,51 @@ private:
     MeshBuilder things;
 };
 
+// One lane is dug up: barriers at both ends, cones along it, barrels and earth behind.
+void DigUp(const Road& road, Ref<Node> parent, Ref<HiddenThings> hidden)
+{
+    Dice dice(8);
+    MeshBuilder mesh;
+    const float middle = (road.line.front().way + road.line.back().way) / 2;
+    const auto at = [&](float along, float offset) {
+        const StreetMap::Station s = road.On(middle + along);
+        return s.at + s.right * offset;
+    };
+    const Quat ahead = LookAlong(at(1, 0) - at(0, 0));
+    const float lane = road.plan->laneWidth * 0.55f;
+    for (const float end : {-11.f, 11.f}) {
+        AddBarrier(mesh, at(end, lane), end < 0 ? ahead : ahead * Euler(0, 180, 0));
+        const Ref<Node> node = NewNode("Barrier", parent);
+        node->SetPose(at(end, lane), ahead);
+        const Ref<BoxCollider> box = node->Add<BoxCollider>();
+        box->centre = {0, 0.5f, 0}, box->size = {2.8f, 1, 0.4f};
+    }
+    for (int i = 0; i < 8; ++i) AddProp(PropKind::Cone, at(-10.5f + 3 * float(i), 0.2f), dice.Range(0.f, 360.f), parent, hidden);
+    for (int i = 0; i < 3; ++i) AddProp(PropKind::Barrel, at(6 + float(i) * 0.8f, lane + 0.3f * float(i % 2)), 0, parent, hidden);
+    mesh.smoothSides = 9;
+    mesh.colour = {0.46f, 0.37f, 0.29f, 1};
+    const Vec2 heap[] = {{1.7f, 0}, {1.1f, 0.5f}, {0.4f, 0.85f}, {0, 0.9f}};
+    mesh.At(at(-4, lane)).Lathe(heap, 50).At({});
+    mesh.colour = {0.20f, 0.17f, 0.15f, 1};
+    const Vec3 up{0, 0.01f, 0};
+    mesh.Quad(at(-1.5f, lane - 1) + up, at(4.5f, lane - 1) + up, at(4.5f, lane + 1) + up, at(-1.5f, lane + 1) + up);
+    const Ref<BoxCollider> box = parent->Add<BoxCollider>();
+    box->centre = at(-4, lane) + Vec3{0, 0.3f, 0}, box->size = {2, 0.6f, 2};
+    hidden->Add(AddMesh(parent, "Road works", mesh, true), 200);
+}
+
+void AddRoadPosts(const Road& road, Ref<Node> parent, Ref<HiddenThings> hidden)
+{
+    MeshBuilder mesh;
+    for (float way = road.line.front().way + 8; way < road.line.back().way; way += 24) {
+        if (way > road.plan->bridgeFrom - 8 && way < road.plan->bridgeTo + 8) continue;
+        const StreetMap::Station s = road.On(way);
+        for (const float side : {-1.f, 1.f})
+            AddRoadPost(mesh, s.at + s.right * (side * (road.half + 1)) - Vec3{0, 0.1f, 0}, LookAlong(Vec3{-s.right.z, 0, s.right.x}));
+    }
+    hidden->Add(AddMesh(parent, "Road posts", mesh), 400);
+}
+
 // Things that stand about on the yard and the square, there to be driven over.
 void ScatterProps(const StreetMap& map, Ref<Node> parent, Ref<HiddenThings> hidden)
 {
@@ -131,8 +204,10 @@ void BuildFurniture(const StreetMap& map, Ref<Node> town, Daytime time, Ref<Hidd
 {
     const Ref<Node> furniture = NewNode("Furniture", town);
     uint32_t seed = 900;
-    for (const Road& road : map.roads)
-        if (road.plan->pavement > 0)
-            for (const float side : {-1.f, 1.f}) StreetSide(road, side, furniture, hidden, time, ++seed).Build();
+    for (const Road& road : map.roads) {
+        if (road.plan->pavement <= 0) AddRoadPosts(road, furniture, hidden);
+        else for (const float side : {-1.f, 1.f}) StreetSide(road, side, furniture, hidden, time, ++seed).Build();
+        if (road.plan->dugUp) DigUp(road, furniture, hidden);
+    }
     ScatterProps(map, furniture, hidden);
 }

@@ -39,6 +39,7 @@ void AddGrid(TownPlan& plan)
     for (int c = 0; c < columns; ++c)
         for (int r = 0; r + 1 < rows; ++r)
             add(At(c, r), At(c, r + 1), c == avenue, c == 0 || c == columns - 1, northNames[c]);
+    for (TownPlan::Street& street : plan.streets) street.dugUp = street.from == At(1, 1) && street.to == At(1, 2);
 }
 
 TownPlan MakeDistrict()

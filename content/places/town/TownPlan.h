@@ -15,6 +15,7 @@ struct TownPlan {
         float speedLimit = 50;           // km/h
         std::vector<Vec3> bends;         // points between the ends, for winding roads
         float bridgeFrom = 0, bridgeTo = 0; // m along it
+        bool dugUp = false;              // road works on one lane
         std::string name;
     };
     enum class Use { Houses, Offices, Square, Park, Yard, Hill }; // hill: whatever a winding road encloses

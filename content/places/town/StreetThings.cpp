@@ -1,0 +1,90 @@
+#include "content/places/town/StreetThings.h"
+#include "engine/render/MeshBuilder.h"
+
+#include <utility>
+
+namespace {
+constexpr Colour iron{0.26f, 0.28f, 0.30f, 1}, wood{0.58f, 0.40f, 0.26f, 1}, white{0.94f, 0.94f, 0.92f, 1}, glass{0.52f, 0.62f, 0.66f, 1};
+
+struct Builder { // shapes at one place
+    MeshBuilder& mesh;
+    Builder(MeshBuilder& m, Vec3 foot, Quat rotation) : mesh(m) { mesh.At(foot, rotation); }
+    ~Builder() { mesh.At({}); }
+    void Box(Colour colour, Vec3 size, Vec3 centre)
+    {
+        mesh.colour = colour;
+        mesh.Box(size, centre);
+    }
+};
+} // namespace
+
+void AddBench(MeshBuilder& mesh, Vec3 foot, Quat rotation)
+{
+    Builder b(mesh, foot, rotation);
+    b.Box(wood, {1.9f, 0.07f, 0.46f}, {0, 0.46f, 0});
+    b.Box(wood, {1.9f, 0.36f, 0.06f}, {0, 0.76f, -0.25f});
+    for (const float side : {-0.75f, 0.75f}) b.Box(iron, {0.07f, 0.46f, 0.44f}, {side, 0.23f, 0});
+}
+
+void AddPlanter(MeshBuilder& mesh, Vec3 foot, Quat rotation)
+{
+    Builder b(mesh, foot, rotation);
+    b.Box({0.72f, 0.70f, 0.66f, 1}, {1, 0.55f, 1}, {0, 0.275f, 0});
+    b.Box({0.36f, 0.29f, 0.23f, 1}, {0.86f, 0.02f, 0.86f}, {0, 0.56f, 0});
+}
+
+void AddBusStop(MeshBuilder& mesh, Vec3 foot, Quat rotation)
+{
+    Builder b(mesh, foot, rotation);
+    b.Box(iron, {4.3f, 0.1f, 1.6f}, {0, 2.45f, 0});
+    for (const float side : {-2.f, 2.f}) b.Box(iron, {0.08f, 2.4f, 0.08f}, {side, 1.2f, -0.65f}), b.Box(iron, {0.08f, 2.4f, 0.08f}, {side, 1.2f, 0.6f});
+    b.Box(glass, {4, 1.9f, 0.03f}, {0, 1.3f, -0.65f});
+    b.Box({0.90f, 0.62f, 0.22f, 1}, {0.1f, 1.8f, 1.1f}, {2, 1.2f, -0.02f}); // a poster at its end
+    b.Box(wood, {2.4f, 0.07f, 0.42f}, {-0.4f, 0.48f, -0.38f});
+    b.Box({0.16f, 0.36f, 0.60f, 1}, {0.05f, 0.5f, 0.5f}, {-2.7f, 2.6f, 0.4f});
+    b.Box(iron, {0.06f, 2.9f, 0.06f}, {-2.7f, 1.45f, 0.4f});
+}
+
+void AddPosterColumn(MeshBuilder& mesh, Vec3 foot)
+{
+    const int sides = std::exchange(mesh.smoothSides, 14);
+    mesh.At(foot);
+    const auto band = [&](Colour colour, std::initializer_list<Vec2> outline) {
+        mesh.colour = colour;
+        mesh.Lathe(std::vector<Vec2>(outline), 40);
+    };
+    band({0.30f, 0.38f, 0.34f, 1}, {{0.78f, 0}, {0.78f, 0.35f}, {0.68f, 0.4f}});
+    band({0.86f, 0.44f, 0.30f, 1}, {{0.68f, 0.4f}, {0.68f, 1.5f}});
+    band({0.92f, 0.86f, 0.66f, 1}, {{0.68f, 1.5f}, {0.68f, 2.6f}});
+    band({0.30f, 0.38f, 0.34f, 1}, {{0.68f, 2.6f}, {0.86f, 2.7f}, {0.8f, 2.85f}, {0.3f, 3.2f}, {0, 3.5f}});
+    mesh.At({});
+    mesh.smoothSides = sides;
+}
+
+void AddCrossingSign(MeshBuilder& mesh, Vec3 foot, Quat rotation)
+{
+    Builder b(mesh, foot, rotation);
+    b.Box({0.60f, 0.62f, 0.64f, 1}, {0.06f, 2.9f, 0.06f}, {0, 1.45f, 0});
+    b.Box({0.12f, 0.34f, 0.66f, 1}, {0.62f, 0.62f, 0.03f}, {0, 2.6f, -0.05f});
+    mesh.colour = white;
+    const Vec3 triangle[] = {{-0.24f, 2.38f, -0.07f}, {0, 2.84f, -0.07f}, {0.24f, 2.38f, -0.07f}};
+    mesh.Triangles(triangle);
+    mesh.colour = {0.10f, 0.10f, 0.12f, 1};
+    mesh.Quad({-0.05f, 2.42f, -0.08f}, {-0.03f, 2.66f, -0.08f}, {0.05f, 2.66f, -0.08f}, {0.07f, 2.42f, -0.08f}); // who walks there
+}
+
+void AddRoadPost(MeshBuilder& mesh, Vec3 foot, Quat rotation)
+{
+    Builder b(mesh, foot, rotation);
+    b.Box(white, {0.12f, 1.05f, 0.1f}, {0, 0.45f, 0});
+    b.Box({0.12f, 0.12f, 0.13f, 1}, {0.13f, 0.2f, 0.11f}, {0, 0.78f, 0});
+    b.Box({0.95f, 0.55f, 0.16f, 1}, {0.06f, 0.14f, 0.12f}, {0, 0.78f, 0});
+}
+
+void AddBarrier(MeshBuilder& mesh, Vec3 foot, Quat rotation)
+{
+    Builder b(mesh, foot, rotation);
+    for (const float side : {-1.2f, 1.2f}) b.Box(iron, {0.07f, 1.05f, 0.5f}, {side, 0.52f, 0});
+    for (const float up : {0.55f, 0.92f})
+        for (int i = 0; i < 10; ++i) b.Box(i % 2 ? white : Colour{0.84f, 0.18f, 0.14f, 1}, {0.3f, 0.2f, 0.04f}, {-1.35f + 0.3f * float(i), up, -0.05f});
+}
