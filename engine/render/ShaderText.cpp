@@ -610,7 +610,7 @@ void main()
         float one = texelFetch(depthMap, clamp(at + off, ivec2(0), last), 0).r - raw;
         float other = texelFetch(depthMap, clamp(at - off, ivec2(0), last), 0).r - raw;
         float corner = -(one + other) * metres, far = max(abs(one), abs(other)) * metres;
-        hidden += clamp((corner - far * .12) * 4. - .04, 0., 1.) * clamp(2. - far * 1.6, 0., 1.);
+        hidden += clamp((corner - far * .3) * 4. - .04, 0., 1.) * clamp(2. - far * 1.6, 0., 1.);
     }
     outColour = vec4(vec3(1. - hidden / 6. * .7 * there), 1);
 }
