@@ -86,10 +86,12 @@ void ProbeRun::Hear(std::string_view text, std::string_view, LogKind kind)
     errors += kind == LogKind::Error && text.find(operation.probe) < 2; // "NAME: ..." or "[NAME] ..."
     if (!text.starts_with(operation.probe + ": ")) return;
     const std::string_view line = text.substr(operation.probe.size() + 2);
-    if (!line.starts_with("DONE allPass=") && !line.starts_with("ALL PASS (") && !line.starts_with("FAILURES (")) return;
+    const auto begins = [&](std::string_view words) { return line.starts_with(words); };
+    if (!begins("DONE allPass=") && !begins("ALL PASS (") && !begins("FAILURES (")) return;
     final = true;
     for (const std::string_view before : {" -> ", "Report: "})
-        if (const size_t at = line.find(before); at != std::string_view::npos) reportPath = line.substr(at + before.size());
+        if (const size_t at = line.find(before); at != std::string_view::npos)
+            reportPath = line.substr(at + before.size());
 }
 
 bool ProbeRun::Wait(float seconds)
@@ -143,7 +145,8 @@ std::string ProbeRun::Refusal(const ProbeCheck& check) const
     if ((check.name.ends_with("-skipped") && !legacy) || check.detail.starts_with("SKIPPED - ")) return "skipped";
     if (says("armed=False")) return "not armed";
     if (says("skid sampler inconclusive")) return "inconclusive";
-    if (!check.provoked && check.name != "replay-trim-terminates") return "not provoked"; // no drive can provoke that one
+    const bool provokable = check.name != "replay-trim-terminates"; // no drive brings that one about
+    if (!check.provoked && provokable) return "not provoked";
     return {};
 }
 

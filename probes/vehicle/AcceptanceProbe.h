@@ -50,7 +50,7 @@ protected:
     void WriteReport();         // results, with the last line
     virtual void RestoreAll();  // any number of times
 
-    // For reports of another shape. Gives the path, or nothing after an error line; without a path there is no last line.
+    // For reports of another shape. Gives the path, or nothing after an error line; then there is no last line either.
     template<class Report> std::string SaveReport(const Report& report, std::string_view prefix = "report_")
     {
         return SaveText(ToJson(report, JsonStyle::Indented), prefix);

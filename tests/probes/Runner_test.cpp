@@ -106,17 +106,17 @@ TEST_F(Runner, ProbeLeavesReportAndPutsBack)
 {
     Clock::UseTestClock(0.02f);
     const std::string folder = Files::Join(Application::dataFolder, "ObedientProbe");
-    for (const char* end : {"its last check", "an exception", "its destruction", "a switch off"}) {
+    for (const std::string end : {"its last check", "an exception", "its destruction", "a switch off"}) {
         SCOPED_TRACE(end);
         for (const std::string& old : Files::List(folder)) Files::Delete(old);
         Clock::timeScale = 0.7f;
         const Ref<ObedientProbe> probe = NewNode("Probe")->Add<ObedientProbe>();
-        probe->order = std::string(end) == "an exception" ? "Throw" : std::string(end) == "its last check" ? "Fail" : "Never";
+        probe->order = end == "an exception" ? "Throw" : end == "its last check" ? "Fail" : "Never";
         probe->RunAll();
         EXPECT_EQ(Clock::timeScale, 0.25f);
         for (int i = 0; i < 20; i++) OneFrame();
-        if (std::string(end) == "its destruction") DestroyNow(probe->node);
-        if (std::string(end) == "a switch off") probe->node->SetActive(false);
+        if (end == "its destruction") DestroyNow(probe->node);
+        if (end == "a switch off") probe->node->SetActive(false);
 
         EXPECT_EQ(Clock::timeScale, 0.7f);
         const std::vector<std::string> reports = Files::List(folder);
@@ -127,7 +127,7 @@ TEST_F(Runner, ProbeLeavesReportAndPutsBack)
         ASSERT_TRUE(FromJson(text, report));
         ASSERT_FALSE(report.checks.empty());
         EXPECT_EQ(report.checks[0].detail, "well");
-        EXPECT_EQ(report.allPass, std::string(end) != "its last check");
+        EXPECT_EQ(report.allPass, end != "its last check");
     }
 }
 

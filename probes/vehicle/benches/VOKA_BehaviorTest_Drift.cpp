@@ -122,7 +122,8 @@ Result VOKA_BehaviorTest::EvaluateDriftSustain(int inRange, int total, float min
 {
     const float fraction = total > 0 ? static_cast<float>(inRange) / static_cast<float>(total) : 0;
     Result result{drift, "DriftSustain", fraction >= 0.8f};
-    result.summary = Format(result.passed ? "|β| stayed in band {0:F0}% of window" : "|β| in [18, 55]° only {0:F0}% of window",
+    result.summary = Format(result.passed ? "|β| stayed in band {0:F0}% of window"
+                                          : "|β| in [18, 55]° only {0:F0}% of window",
                             fraction * 100);
     result.detail = Format("Range {0:F1} to {1:F1} deg over {2} samples.", minBeta, maxBeta, total);
     if (!result.passed) result.detail += " Vehicle either fell out of drift or spun.";

@@ -196,5 +196,6 @@ void VOKA_BehaviorTest::ExportReport(Suite suite)
     }
     lastReportPath = path;
     lastReportSuite = suite;
-    LogMessage(Format("[VOKA_BehaviorTest] Exported {0} report ({1} tests) to: {2}", Text(suite), results.size(), path));
+    LogMessage(
+        Format("[VOKA_BehaviorTest] Exported {0} report ({1} tests) to: {2}", Text(suite), results.size(), path));
 }

@@ -84,9 +84,11 @@ TEST(BehaviorVerdicts, Drift)
 TEST_F(BehaviorBench, ReportToTheCharacter)
 {
     Wait(0.1f);
-    bench->results = {{Bench::Suite::Race, "One", true, "a \"b\" \\ \x01\t", "Δ 1°", {{"half", 0.5f}, {"third", 1 / 3.f}}},
-                      {Bench::Suite::Race, "Two", false, "", "", {{"none", std::numeric_limits<float>::quiet_NaN()}}},
-                      {Bench::Suite::Race, "Three"}};
+    constexpr auto race = Bench::Suite::Race;
+    constexpr float none = std::numeric_limits<float>::quiet_NaN();
+    bench->results = {{race, "One", true, "a \"b\" \\ \x01\t", "Δ 1°", {{"half", 0.5f}, {"third", 1 / 3.f}}},
+                      {race, "Two", false, "", "", {{"none", none}}},
+                      {race, "Three"}};
     const std::string json = bench->BuildReportJson(Bench::Suite::Race);
     const size_t tests = json.find("  \"tests\": [");
     ASSERT_NE(tests, std::string::npos);
