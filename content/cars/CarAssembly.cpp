@@ -104,9 +104,10 @@ void AddAddons(Node& root, const CarData& car)
     // One looks over the bonnet, the other along the left side at the front wheel.
     const Ref<Node> mounts = Module<VOKA_Exterior_Cameras>(*addons, "VOKA_Exterior_Cameras")->node;
     const float z = car.body.windscreen.baseZ + 0.15f, bonnet = SmoothCurve(car.body.deck).At(z) - car.rootHeight;
-    Module<VOKA_HoodCamera>(*mounts, "VOKA_HoodCamera")->node->SetLocalPosition({0, bonnet + 0.22f, z});
+    Module<VOKA_HoodCamera>(*mounts, "VOKA_HoodCamera")->node->SetLocalPosition({0, bonnet + 0.17f, z});
     Module<VOKA_WheelCamera>(*mounts, "VOKA_WheelCamera")
-        ->node->SetLocalPosition({-car.front.trackWidth / 2 - 0.55f, car.RestHeight() + 0.35f, car.front.z - 1.9f});
+        ->node->SetLocalPosition(
+            {-SmoothCurve(car.body.plan).At(0) - 0.42f, car.RestHeight() + 0.35f, car.front.z - 2.1f});
 }
 
 } // namespace
