@@ -288,7 +288,7 @@ int Render::QualityLevel() { return quality; }
 void Render::SetQualityLevel(int level)
 {
     quality = Clamp(level, 0, 3);
-    constexpr float distances[] = {35, 50, 70, 110};
+    constexpr float distances[] = {40, 60, 90, 130};
     constexpr int details[] = {2, 1, 0, 0};
     settings.shadowDistance = distances[quality];
     settings.textureDetail = details[quality];

@@ -17,8 +17,8 @@ enum class RenderMode { None, OffScreen, Window };
 // What a player may set. Quality level: 0 low, 1 medium, 2 high, 3 ultra.
 struct RenderSettings {
     bool shadows = true;       // cameras have a switch of their own beside it
-    int shadowMapSize = 1024;  // 256, 512, 1024, 2048
-    float shadowDistance = 70; // m; set by the quality level
+    int shadowMapSize = 2048;  // 256, 512, 1024, 2048
+    float shadowDistance = 90; // m; set by the quality level
     int textureDetail = 0;     // halvings of large pictures; set by the quality level
     bool softShadows = true;
     bool ambientOcclusion = true;
