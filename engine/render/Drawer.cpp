@@ -151,8 +151,7 @@ void Drawer::FindCalls(const CameraView& eye)
             }
             const bool clear = material->blend == Blend::Alpha || material->blend == Blend::Additive;
             // Near things first, in a few steps; within a step by program, material and mesh.
-            const float d = seen.distance;
-            const uint64_t step = d < 8 ? 0 : d < 20 ? 1 : d < 50 ? 2 : d < 120 ? 3 : 4;
+            const uint64_t step = uint64_t(Clamp(int(std::log2(seen.distance + 4) * 2.2f) - 4, 0, 15));
             const auto number = [](const void* pointer) { return uint64_t(uintptr_t(pointer) >> 5 & 0x3fffff); };
             const uint64_t key = uint64_t(clear) << 63 | step << 59 | uint64_t(kind) << 53 | uint64_t(variant) << 44 |
                                  number(material) << 22 | number(mesh);

@@ -59,7 +59,10 @@ bool OpenGraphics(const char* way)
     gl.GetIntegerv(GL_MAX_TEXTURE_SIZE, &largestPicture);
     largestPicture = std::min(largestPicture, 8192);
     Application::graphicsCard = device;
-    if (device.find("llvmpipe") != std::string::npos) gl.KeepMemory();
+    if (device.find("llvmpipe") != std::string::npos) {
+        gl.KeepMemory();
+        Render::settings.shadowMapSize = std::min(Render::settings.shadowMapSize, 1024); // 3 ms a frame less than 2048
+    }
     if (!drawer->Open()) {
         drawer.reset();
         GpuStore::Close();
