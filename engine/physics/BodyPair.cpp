@@ -1,8 +1,8 @@
 #include "engine/physics/BodyPair.h"
 #include "engine/physics/RoundContacts.h"
+#include "engine/physics/SurfaceContacts.h"
 #include <BulletCollision/CollisionDispatch/btCollisionObjectWrapper.h>
 #include <BulletCollision/CollisionDispatch/btCompoundCompoundCollisionAlgorithm.h>
-#include <BulletCollision/CollisionDispatch/btInternalEdgeUtility.h>
 #include <BulletCollision/CollisionDispatch/btManifoldResult.h>
 
 namespace {
@@ -18,6 +18,7 @@ struct Side { // one of the two objects
           fixed(body ? nullptr : static_cast<ColliderCore*>(o.getUserPointer()))
     {
     }
+    btVector3 Velocity() const { return body ? body->rigid.getLinearVelocity() : btVector3(0, 0, 0); }
     int Count() const { return body ? int(body->solids.size()) : 1; }
     int Revision() const { return body ? body->shape.getUpdateRevision() : 0; }
     ColliderCore& At(int i) const { return body ? *body->solids[i] : *fixed; }
@@ -114,9 +115,7 @@ public:
             for (int k = 0; k < sideB.Count(); ++k) {
                 const Placed second(sideB, k);
                 if (!first.Near(second) || !PhysicsWorld::MayTouch(first.collider.owner, second.collider.owner)) continue;
-                const bool surface = first.collider.kind == ShapeKind::Surface || second.collider.kind == ShapeKind::Surface;
-                if (surface && !IsRound(first.collider) && !IsRound(second.collider)) TouchBulletsWay(first, second, a, b, info, result);
-                else Touch(first, second, sideA.object, sideB.object);
+                Touch(first, second, sideA, sideB, info.m_timeStep);
             }
         }
         for (int i = parts.size() - 1; i >= 0; --i)
@@ -129,7 +128,6 @@ public:
     {
         for (int i = 0; i < parts.size(); ++i)
             if (parts[i].manifold) list.push_back(parts[i].manifold);
-            else parts[i].algorithm->getAllContactManifolds(list);
     }
 
 private:
@@ -137,8 +135,7 @@ private:
         int first, second;                        // colliders of the two sides
         bool near = true;                         // in this step
         int axis = -1;                            // see ContactArea
-        btPersistentManifold* manifold = nullptr; // or, for boxes and hulls on a surface, Bullet's own way:
-        btCollisionAlgorithm* algorithm = nullptr;
+        btPersistentManifold* manifold = nullptr;
     };
     btAlignedObjectArray<Part> parts;
     int revision = 0;
@@ -157,49 +154,35 @@ private:
         return parts[parts.size() - 1];
     }
 
-    void Touch(const Placed& a, const Placed& b, const btCollisionObject& wholeA, const btCollisionObject& wholeB)
+    void Touch(const Placed& a, const Placed& b, const Side& wholeA, const Side& wholeB, btScalar step)
     {
         const Part* known = Find(a.index, b.index);
-        const bool boxes = a.collider.kind == ShapeKind::Box && b.collider.kind == ShapeKind::Box;
-        const bool hulls = !boxes && !IsRound(a.collider) && !IsRound(b.collider);
+        const ShapeKind kindA = a.collider.kind, kindB = b.collider.kind;
         ContactArea area;
-        const bool meet = boxes   ? BoxesMeet(a.place, a.collider.half, b.place, b.collider.half, reach, known ? known->axis : -1, area)
-                          : hulls ? HullsMeet(a.collider, a.place, b.collider, b.place, reach, area)
-                                  : RoundMeets(a.collider, a.place, b.collider, b.place, reach, area);
+        bool meet, hulls = false;
+        if (kindA == ShapeKind::Box && kindB == ShapeKind::Box)
+            meet = BoxesMeet(a.place, a.collider.half, b.place, b.collider.half, reach, known ? known->axis : -1, area);
+        else if (IsRound(a.collider) || IsRound(b.collider))
+            meet = RoundMeets(a.collider, a.place, b.collider, b.place, reach, area);
+        else if (kindA == ShapeKind::Surface || kindB == ShapeKind::Surface)
+            meet = HullMeetsSurface(a.collider, a.place, b.collider, b.place, (wholeA.Velocity() - wholeB.Velocity()) * step, reach, area);
+        else {
+            hulls = true;
+            meet = HullsMeet(a.collider, a.place, b.collider, b.place, reach, area);
+        }
         if (!known && !meet) return;
         Part& part = FindOrAdd(a.index, b.index);
-        if (!part.manifold) part.manifold = m_dispatcher->getNewManifold(&wholeA, &wholeB);
+        if (!part.manifold) part.manifold = m_dispatcher->getNewManifold(&wholeA.object, &wholeB.object);
         part.near = true;
         part.axis = area.axis;
         if (meet) Renew(*part.manifold, area, a.index, b.index);
-        else if (hulls) part.manifold->refreshContactPoints(wholeA.getWorldTransform(), wholeB.getWorldTransform());
+        else if (hulls) part.manifold->refreshContactPoints(wholeA.object.getWorldTransform(), wholeB.object.getWorldTransform());
         else part.manifold->clearManifold();
-    }
-
-    void TouchBulletsWay(const Placed& a, const Placed& b, const btCollisionObjectWrapper* wholeA, const btCollisionObjectWrapper* wholeB,
-                         const btDispatcherInfo& info, btManifoldResult* result)
-    {
-        const btCollisionObjectWrapper partA(wholeA, a.collider.shape, wholeA->getCollisionObject(), a.place, -1, a.index);
-        const btCollisionObjectWrapper partB(wholeB, b.collider.shape, wholeB->getCollisionObject(), b.place, -1, b.index);
-        Part& part = FindOrAdd(a.index, b.index);
-        if (!part.algorithm) part.algorithm = m_dispatcher->findAlgorithm(&partA, &partB, nullptr, BT_CONTACT_POINT_ALGORITHMS);
-        part.near = true;
-        result->setBody0Wrap(&partA);
-        result->setBody1Wrap(&partB);
-        result->setShapeIdentifiersA(-1, a.index);
-        result->setShapeIdentifiersB(-1, b.index);
-        part.algorithm->processCollision(&partA, &partB, info, result);
-        result->setBody0Wrap(wholeA);
-        result->setBody1Wrap(wholeB);
     }
 
     void Drop(int i)
     {
         if (parts[i].manifold) m_dispatcher->releaseManifold(parts[i].manifold);
-        if (parts[i].algorithm) {
-            parts[i].algorithm->~btCollisionAlgorithm();
-            m_dispatcher->freeCollisionAlgorithm(parts[i].algorithm);
-        }
         parts.removeAtIndex(i);
     }
 };
@@ -213,18 +196,10 @@ struct MakeBodyPair : btCollisionAlgorithmCreateFunc {
     }
 };
 
-// What slides over a surface must not stumble over the edges between its triangles.
-bool SmoothSeams(btManifoldPoint& point, const btCollisionObjectWrapper* a, int, int indexA, const btCollisionObjectWrapper* b, int, int indexB)
-{
-    if (b->getCollisionShape()->getShapeType() == TRIANGLE_SHAPE_PROXYTYPE) btAdjustInternalEdgeContacts(point, b, a, 0, indexB);
-    else btAdjustInternalEdgeContacts(point, a, b, 0, indexA);
-    return true;
-}
 } // namespace
 
 void UseBodyPairs(btCollisionDispatcher& dispatcher)
 {
-    gContactAddedCallback = SmoothSeams; // for objects with the flag CF_CUSTOM_MATERIAL_CALLBACK
     static MakeBodyPair make;
     for (int shape = 0; shape < MAX_BROADPHASE_COLLISION_TYPES; ++shape) {
         dispatcher.registerCollisionCreateFunc(COMPOUND_SHAPE_PROXYTYPE, shape, &make);

@@ -87,6 +87,14 @@ void EdgesMeet(const OrientedBox& a, const OrientedBox& b, int edgeA, int edgeB,
 }
 } // namespace
 
+void ContactArea::SwapSides()
+{
+    for (int i = 0; i < count; ++i) {
+        corners[i].onB += corners[i].normal * corners[i].distance;
+        corners[i].normal = -corners[i].normal;
+    }
+}
+
 void ContactArea::KeepFour()
 {
     while (count > 4) { // without the corner that covers least

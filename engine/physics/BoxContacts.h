@@ -15,6 +15,7 @@ struct ContactArea {
     {
         if (count < 16) corners[count++] = {onB, normal, distance};
     }
+    void SwapSides();            // it was found for b and a
     void KeepFour();             // those that span the largest area; they stand in order round its edge
 };
 

@@ -2,7 +2,6 @@
 #include "engine/core/Log.h"
 #include "engine/math/Matrix.h"
 #include "engine/physics/PhysicsCore.h"
-#include <BulletCollision/CollisionDispatch/btInternalEdgeUtility.h>
 #include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
 #include <BulletCollision/CollisionShapes/btShapeHull.h>
 
@@ -92,7 +91,6 @@ static btBvhTriangleMeshShape* SurfaceOf(CollisionShapes& shapes)
     if (!shapes.surface && shapes.triangles) {
         shapes.surface = std::make_unique<btBvhTriangleMeshShape>(shapes.triangles.get(), true);
         shapes.surface->setMargin(skin);
-        btGenerateInternalEdgeInfo(shapes.surface.get(), &shapes.edges);
     }
     return shapes.surface.get();
 }
@@ -395,7 +393,6 @@ void ColliderCore::AddObject()
     object->setBroadphaseHandle(
         world.broadphase.createProxy(low, high, shape->getShapeType(), object, group, mask, &world.dispatcher));
     if (isTrigger) world.triggers.push_back(this);
-    if (kind == ShapeKind::Surface) object->setCollisionFlags(object->getCollisionFlags() | btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK);
 }
 
 void ColliderCore::Remove()

@@ -69,5 +69,11 @@ btScalar ContactSolver::solveSingleIteration(int iteration, btCollisionObject**,
         note(Solve(friction[0], -holds, holds));
         note(Solve(friction[1], -holds, holds));
     }
+    for (int i = 0; i < m_tmpSolverContactRollingFrictionConstraintPool.size(); ++i) { // balls come to rest
+        btSolverConstraint& rolling = m_tmpSolverContactRollingFrictionConstraintPool[i];
+        const int contact = rolling.m_frictionIndex;
+        const btScalar holds = rolling.m_friction * btMin(m_tmpSolverContactConstraintPool[contact].m_appliedImpulse, grip[contact]);
+        note(Solve(rolling, -holds, holds));
+    }
     return most;
 }

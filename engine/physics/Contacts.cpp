@@ -1,6 +1,7 @@
 // Contacts: what the solver is told beforehand, what it did, and who hears of it.
 #include "engine/core/Frame.h"
 #include "engine/physics/Contact.h"
+#include "engine/physics/RoundContacts.h"
 #include "engine/physics/ShapeTests.h"
 
 namespace {
@@ -11,6 +12,7 @@ constexpr btScalar unseen = 0.002;        // m of penetration that stay: pushing
 constexpr btScalar hardlyApart = 0.0001;  // m: still counts as touching, or contacts would flicker
 constexpr btScalar slowWay = 0.02;        // m in one step: slower approaches need no care
 constexpr btScalar slowSliding = 0.1;     // m/s
+constexpr btScalar rollingResistance = 0.02; // share of the weight, of a ball on a road
 
 BodyCore* BodyBehind(const btCollisionObject& o)
 {
@@ -70,6 +72,8 @@ btScalar Deepest(const btPersistentManifold& m)
 float FrictionOf(const Collider& c) { return c.material && c.material->friction >= 0 ? std::min(c.material->friction, 10.f) : 0.6f; }
 float BounceOf(const Collider& c) { return c.material && c.material->bounce >= 0 ? std::min(c.material->bounce, 1.f) : 0.f; }
 
+btScalar RadiusOf(const ColliderCore& c) { return IsRound(c) ? c.half.x() : 0; }
+
 // Along the sliding, if there is any, and across. The last step's friction is carried over to the new directions.
 void SetFrictionDirections(const btPersistentManifold& m, btManifoldPoint& point)
 {
@@ -89,11 +93,13 @@ void SetFrictionDirections(const btPersistentManifold& m, btManifoldPoint& point
 void PreparePoints(btPersistentManifold& m, const ColliderCore& first, const ColliderCore& second) // Bullet knows only one material for each object
 {
     const float friction = (FrictionOf(first.owner) + FrictionOf(second.owner)) / 2;
+    const btScalar rolling = rollingResistance * (RadiusOf(first) + RadiusOf(second)); // N·m for each N
     const float bounce = std::max(BounceOf(first.owner), BounceOf(second.owner));
     for (int p = 0; p < m.getNumContacts(); ++p) {
         btManifoldPoint& point = m.getContactPoint(p);
         point.m_combinedFriction = friction;
         point.m_combinedRestitution = bounce;
+        point.m_combinedRollingFriction = point.m_combinedSpinningFriction = rolling;
         SetFrictionDirections(m, point);
     }
 }

@@ -6,7 +6,6 @@
 #include "engine/physics/PhysicsWorld.h"
 #include <BulletCollision/CollisionDispatch/btGhostObject.h>
 #include <BulletCollision/CollisionShapes/btBvhTriangleMeshShape.h>
-#include <BulletCollision/CollisionShapes/btTriangleInfoMap.h>
 #include <cstring>
 #include <unordered_map>
 #include <unordered_set>
@@ -21,7 +20,6 @@ enum ObjectGroup { groupBody = 1, groupStatic = 2, groupBodyTrigger = 4, groupSt
 
 struct CollisionShapes { // shared by all colliders of one mesh
     std::unique_ptr<btTriangleIndexVertexArray> triangles;
-    btTriangleInfoMap edges;
     std::unique_ptr<btBvhTriangleMeshShape> surface;
     std::vector<btVector3> hull; // few points
     Box bounds;

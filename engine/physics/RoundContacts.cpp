@@ -97,12 +97,7 @@ bool RoundMeets(const ColliderCore& a, const btTransform& placeA, const Collider
         for (int i = kept + 1; i < area.count; ++i)
             if (area.corners[i].distance < area.corners[kept].distance) std::swap(area.corners[i], area.corners[kept]);
     area.count = btMin(area.count, 4);
-    if (!roundIsA)
-        for (int i = 0; i < area.count; ++i) {
-            ContactArea::Corner& corner = area.corners[i];
-            corner.onB += corner.normal * corner.distance;
-            corner.normal = -corner.normal;
-        }
+    if (!roundIsA) area.SwapSides();
     return area.count > 0;
 }
 

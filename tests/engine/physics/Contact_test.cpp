@@ -361,6 +361,37 @@ TEST_F(Contact_, WhatFallsFromARoofStaysOnTheGround) // at 22 m/s, 0.44 m in a s
                 }
 }
 
+TEST_F(Contact_, APileOfAllShapesComesToRest)
+{
+    for (bool mesh : {false, true}) {
+        SCOPED_TRACE(mesh);
+        StartGame();
+        Clock::UseTestClock(0.02f);
+        Random::Seed(1);
+        if (mesh) MeshRoad(1.7f, 4); // the pit spans three seams each way
+        else Ground();
+        for (int i = 0; i < 4; ++i) { // a pit of 4 by 4 m
+            Ref<Node> wall = Block(AxisAngle(i * 90.f, Vec3::Up()) * Vec3{0, 10, 2.5f} + Vec3{0, 0, 2}, {6, 22, 1});
+            wall->SetRotation(AxisAngle(i * 90.f, Vec3::Up()));
+        }
+        std::vector<Ref<Body>> pile;
+        for (int i = 0; i < 40; ++i) {
+            const Vec3 at{Random::Range(-1.3f, 1.3f), 1.5f + i * 0.4f, 2 + Random::Range(-1.3f, 1.3f)};
+            pile.push_back(LooseShape(Shape(i % 4), Random::Range(0.3f, 0.8f), at, Random::Rotation()));
+            pile.back()->SetMass(Random::Range(5.f, 50.f));
+        }
+        for (int step = 0; step < 900; ++step) {
+            Steps(1);
+            for (Ref<Body> body : pile) {
+                const Vec3 p = body->Position();
+                ASSERT_LT(Length(body->Velocity()), step < 200 ? 25 : 5) << "step " << step;
+                ASSERT_TRUE(p.y > 0 && std::max(std::abs(p.x), std::abs(p.z - 2)) < 2) << "step " << step;
+            }
+        }
+        for (Ref<Body> body : pile) EXPECT_LT(Length(body->Velocity()), 0.1f);
+    }
+}
+
 TEST_F(Contact_, StacksComeToRestWhereTheyWereBuilt)
 {
     struct Case {
