@@ -13,7 +13,7 @@ class RoundDriver : public Component {
 public:
     std::vector<Vec3> way;   // evenly spaced
     float spacing = 2;       // m between its points
-    float topSpeed = 62;     // km/h
+    float topSpeed = 74;     // km/h
     float sideways = 4;      // m/s², what it allows itself in bends
     float braking = 4.5f;    // m/s²
 
