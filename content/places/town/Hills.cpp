@@ -189,16 +189,14 @@ void BuildMeadows(Ref<Node> parent)
     solid(west, -far, far, south), solid(west, north, far, far), solid(east, south, far, north);
 
     MeshBuilder mesh;
-    mesh.colour = palette::grass;
-    const auto field = [&](float x0, float z0, float x1, float z1, float height = 0) {
-        mesh.At({(x0 + x1) / 2, height, (z0 + z1) / 2}).Plane({x1 - x0, z1 - z0}, 4, 4);
+    const auto field = [&](float x0, float z0, float x1, float z1) { // each on its own: near things are drawn first
+        mesh.colour = palette::grass;
+        mesh.At({(x0 + x1) / 2, 0, (z0 + z1) / 2}).Plane({x1 - x0, z1 - z0}, 4, 4);
+        AddMesh(parent, "Meadow", mesh);
     };
     field(-far, -far, townWest, far), field(townWest, -far, west, -townEnd), field(townWest, townEnd, west, far);
     field(townEast, -townEnd, west, townEnd);
     field(west, -far, far, south), field(west, north, far, far), field(east, south, far, north);
-    mesh.colour = palette::asphalt;
-    field(townWest, -townEnd, townEast, townEnd, -0.5f); // seen through hairline gaps only
-    AddMesh(parent, "Meadows", mesh);
 }
 } // namespace
 
