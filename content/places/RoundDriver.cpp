@@ -54,7 +54,8 @@ void RoundDriver::Frame()
     constexpr float wheelbase = 2.7f;
     const float angle = std::atan2(2 * wheelbase * aim.x, aim.x * aim.x + aim.z * aim.z) * radiansToDegrees;
     const float most = car->FrontAxle() ? car->FrontAxle()->maxSteerAngle : 40;
-    pedals->steerInput = Clamp(angle / most, -1.f, 1.f);
+    const float ignored = car->Inputs()->steeringDeadzone, wanted = Clamp(angle / most, -1.f, 1.f);
+    pedals->steerInput = std::fabs(wanted) > 0.001f ? Sign(wanted) * ignored + wanted * (1 - ignored) : 0;
 
     const float missing = AllowedSpeed(speed) - speed;
     pedals->throttleInput = Clamp(missing * 0.35f + 0.12f, 0.f, 0.85f);

@@ -70,7 +70,7 @@ struct Town : testing::Test {
     {
         OfferContent();
         StartGame();
-        Clock::UseTestClock(1 / 60.f);
+        Clock::UseTestClock(1 / 30.f);
         Application::offScreen = true;
     }
     ~Town() override
@@ -81,15 +81,22 @@ struct Town : testing::Test {
     TestLog log;
 };
 
-TEST_F(Town, WithoutADisplayTheCarTurnsIntoTheNextStreet)
+TEST_F(Town, WithoutADisplayTheCarDrivesTheWholeRound)
 {
     LoadSceneNow("Town");
-    while (Clock::time < 20) OneFrame();
+    while (Clock::time < 6) OneFrame();
     const Ref<VOKA_CarController> car = VOKA_SceneManager::Instance()->activePlayerVehicle;
     ASSERT_TRUE(car);
-    EXPECT_GT(car->speed, 30);
-    EXPECT_GT(car->node->Forward().x, 0.9f) << "it came from the south and drives east";
-    EXPECT_GT(car->node->Up().y, 0.99f);
+    const Vec3 start = car->node->Position();
+    float farthest = 0, highest = 0;
+    while (Clock::time < 110 && (farthest < 100 || Distance(car->node->Position(), start) > 15)) {
+        OneFrame();
+        ASSERT_GT(car->speed, 10) << "stopped after " << Clock::time << " s";
+        farthest = std::max(farthest, Distance(car->node->Position(), start));
+        highest = std::max(highest, car->node->Position().y);
+    }
+    EXPECT_LT(Clock::time, 105);
+    EXPECT_GT(highest, 20) << "the hill road is part of it";
     LoadSceneNow("Town at night"); // what both share outlives the first one's meshes
     while (Clock::sceneTime < 1) OneFrame();
     EXPECT_TRUE(VOKA_SceneManager::Instance()->activePlayerVehicle);
