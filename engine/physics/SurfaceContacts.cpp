@@ -3,6 +3,7 @@
 
 namespace {
 constexpr int mostCorners = 64;
+constexpr btScalar nearlyFlat = 0.06; // m: a car 1.5 degrees askew hits with its whole front
 
 struct Polygon {
     btVector3 points[mostCorners + 4];
@@ -76,6 +77,7 @@ struct HullOverTriangles : btTriangleCallback { // all in the surface's own fram
         normal /= mirrored ? -size : size;
         const btScalar plane = normal.dot(t[0]);
         if (normal.dot(centre) <= plane) return; // from behind: open
+        const btScalar approach = btMax(-way.dot(normal), btScalar(0)), near = btMax(reach, btMin(approach, nearlyFlat));
         const btFace& side = SideToward(normal);
         Polygon area;
         btScalar lowest = BT_LARGE_FLOAT;
@@ -83,7 +85,7 @@ struct HullOverTriangles : btTriangleCallback { // all in the surface's own fram
             area.points[area.count++] = corners[side.m_indices[i]];
             lowest = btMin(lowest, normal.dot(area.points[i]) - plane);
         }
-        if (lowest > reach) return;
+        if (lowest > near) return;
         for (int i = 0; i < 3 && area.count > 0; ++i) {
             const btVector3 &from = t[i], &to = t[(i + 1) % 3];
             const btVector3 outward = (to - from).cross(normal) * (mirrored ? -1 : 1);
@@ -92,7 +94,7 @@ struct HullOverTriangles : btTriangleCallback { // all in the surface's own fram
         btScalar deepest = 0;
         for (int i = 0; i < area.count; ++i) deepest = btMin(deepest, normal.dot(area.points[i]) - plane);
         // A narrow strip that lies deeper than it can have come in: the side of a cliff under what stands on its edge.
-        bool sound = -deepest < btMax(-way.dot(normal), btScalar(0)) + 0.05;
+        bool sound = -deepest < approach + 0.05;
         if (!sound) {
             Polygon below = area;
             below.Cut(normal, plane);
@@ -100,7 +102,7 @@ struct HullOverTriangles : btTriangleCallback { // all in the surface's own fram
         }
         for (int i = 0; i < area.count && count < 256; ++i) {
             const btScalar height = normal.dot(area.points[i]) - plane;
-            if (height <= reach) spots[count++] = {area.points[i] - normal * height, normal, height, sound};
+            if (height <= near) spots[count++] = {area.points[i] - normal * height, normal, height, sound};
         }
         anySound = anySound || sound;
     }
@@ -148,7 +150,7 @@ bool HullMeetsSurface(const ColliderCore& a, const btTransform& placeA, const Co
     found.mirrored = scale.x() * scale.y() * scale.z() < 0;
     btVector3 low, high;
     hull.shape->getAabb(onGround, low, high);
-    const btVector3 around(reach, reach, reach);
+    const btVector3 around(nearlyFlat, nearlyFlat, nearlyFlat);
     shape.processAllTriangles(&found, low - around, high + around);
     area.count = 0;
     KeepFour(found, ground, area);

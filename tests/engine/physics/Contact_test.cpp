@@ -25,13 +25,30 @@ Ref<Body> Car(Vec3 at, float degrees, std::string name)
     return body;
 }
 
+// 6 by 4 m of triangles that look toward -z.
+Ref<Node> TriangleWall(Vec3 centre)
+{
+    Ref<CollisionMesh> mesh = new CollisionMesh;
+    for (int x = -3; x <= 3; ++x)
+        for (int y = -2; y <= 2; ++y) mesh->vertices.push_back({float(x), float(y), 0});
+    for (uint32_t x = 0; x < 6; ++x)
+        for (uint32_t y = 0; y < 4; ++y) {
+            const uint32_t a = x * 5 + y, b = a + 5, c = a + 1, d = b + 1;
+            mesh->indices.insert(mesh->indices.end(), {a, c, b, b, c, d});
+        }
+    Ref<Node> node = NewNode("triangles");
+    node->SetPosition(centre);
+    node->Add<MeshCollider>()->mesh = mesh;
+    return node;
+}
+
 Ref<Reports> ReportsOf(Ref<Body> body) { return body->node->Get<Reports>(); }
 } // namespace
 
 TEST_F(Contact_, OneReportHoldsTheWholeHit)
 {
-    enum Other { Wall, Frozen, Equal };
-    for (Other other : {Wall, Frozen, Equal})
+    enum Other { Wall, Triangles, Frozen, Equal };
+    for (Other other : {Wall, Triangles, Frozen, Equal})
         for (float degrees : {0.f, 1.f})
             for (float speed : {5.f, 14.f, 40.f})
                 for (int i = 0; i < 20; ++i) {
@@ -41,8 +58,8 @@ TEST_F(Contact_, OneReportHoldsTheWholeHit)
                     car->SetVelocity({0, 0, speed});
                     const float face = 2.2f + gap;
                     Ref<Node> hit;
-                    if (other == Wall) {
-                        hit = Block({0, 2, face + 0.5f}, {6, 4, 1}, "wall");
+                    if (other == Wall || other == Triangles) {
+                        hit = other == Wall ? Block({0, 2, face + 0.5f}, {6, 4, 1}, "wall") : TriangleWall({0, 2, face});
                         hit->Add<Reports>();
                     } else {
                         Ref<Body> second = Car({0, 2, face + 2.2f}, 0, "second");
