@@ -111,3 +111,15 @@ Ref<Material> surfaces::Leaves()
     material->Set("_Cutoff", 0.4f);
     return material;
 }
+
+Ref<Material> surfaces::Water()
+{
+    static Ref<Material> material;
+    if (!material) {
+        material = Material::Create("Lit");
+        material->Set("_BaseColor", Colour{0.17f, 0.30f, 0.34f, 1});
+        material->Set("_Smoothness", 0.9f);
+        material->Set("_Metallic", 0.35f);
+    }
+    return material;
+}

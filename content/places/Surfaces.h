@@ -9,4 +9,5 @@ Ref<Material> Ground(); // fine grain, six metres a picture; vertex colours say 
 Ref<Material> Field();  // asphalt with a line every 10 m; one picture is 40 m
 Ref<Material> Gloss();  // painted metal and glass, coloured by the mesh
 Ref<Material> Leaves(); // single leaves with gaps between them, coloured by the mesh
+Ref<Material> Water();  // mirrors the sky
 } // namespace surfaces

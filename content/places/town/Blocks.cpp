@@ -1,4 +1,5 @@
 #include "content/places/town/Blocks.h"
+#include "content/places/Surfaces.h"
 #include "content/places/town/Greenery.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/StreetThings.h"
@@ -7,6 +8,7 @@
 #include "engine/math/Numbers.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Model.h"
 
 namespace {
 using Use = TownPlan::Use;
@@ -190,9 +192,12 @@ void BuildPark(const StreetMap::Block& block, Ref<Node> node, MeshBuilder& mesh,
     }
     mesh.smoothSides = 28;
     const Vec3 pond = Inside(block, 0.3f, 0.62f);
-    mesh.colour = {0.34f, 0.50f, 0.56f, 1};
-    const Vec2 water[] = {{13, 0.02f}, {0, 0.02f}};
-    mesh.At(pond, {}, {0.8f, 1, 1.3f}).Lathe(water);
+    MeshBuilder water;
+    water.smoothSides = 28;
+    const Vec2 surface[] = {{13, 0.02f}, {0, 0.02f}};
+    water.At(pond, {}, {0.8f, 1, 1.3f}).Lathe(surface);
+    AddMesh(node, "Pond", water)->materials = {surfaces::Water()};
+    mesh.At(pond, {}, {0.8f, 1, 1.3f});
     mesh.colour = {0.60f, 0.57f, 0.52f, 1};
     const Vec2 shore[] = {{13.9f, 0}, {13.4f, 0.25f}, {13, 0.02f}};
     mesh.Lathe(shore, 60).At({});

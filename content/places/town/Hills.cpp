@@ -1,4 +1,5 @@
 #include "content/places/town/Hills.h"
+#include "content/places/Surfaces.h"
 #include "content/places/town/Greenery.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/TownMesh.h"
@@ -63,7 +64,8 @@ void ColourGround(Mesh& mesh)
         const Colour meadow = Lerp(Colour{0.40f, 0.52f, 0.25f, 1}, Colour{0.56f, 0.58f, 0.32f, 1}, dry * 1.4f - 0.3f);
         Colour c = Lerp(meadow, Colour{0.55f, 0.51f, 0.45f, 1}, steep);
         if (p.y < 0.2f && p.x > west + 20) c = Lerp(c, Colour{0.62f, 0.57f, 0.45f, 1}, 0.7f); // the shore
-        colours.push_back(c);
+        const float inside = std::min({p.x - west, east - p.x, p.z - south, north - p.z}); // meadows begin at the edge
+        colours.push_back(Lerp(palette::grass, c, inside / 45));
     }
     mesh.SetColours(colours);
 }
@@ -187,6 +189,12 @@ void BuildMeadows(Ref<Node> parent)
     };
     solid(-far, -far, west, far); // the town stands on this one, without a seam
     solid(west, -far, far, south), solid(west, north, far, far), solid(east, south, far, north);
+    for (const float side : {-1.f, 1.f}) { // the world ends where the distant hills begin
+        constexpr float end = 1060;
+        const Ref<BoxCollider> across = parent->Add<BoxCollider>(), along = parent->Add<BoxCollider>();
+        across->centre = {side * end, 50, 0}, across->size = {10, 200, 2 * end};
+        along->centre = {0, 50, side * end}, along->size = {2 * end, 200, 10};
+    }
 
     MeshBuilder mesh;
     const auto field = [&](float x0, float z0, float x1, float z1) { // each on its own: near things are drawn first
@@ -214,7 +222,6 @@ void BuildCountry(const StreetMap& map, Ref<Node> town)
         PlantTrees(terrain, road, country);
     }
     MeshBuilder water;
-    water.colour = {0.34f, 0.50f, 0.56f, 1};
     water.At({222, waterLevel, 90}).Plane({70, 70}).At({});
-    AddMesh(country, "Lake", water);
+    AddMesh(country, "Lake", water)->materials = {surfaces::Water()};
 }

@@ -123,7 +123,7 @@ private:
         m.Quad(At(from.x, to.y, from.z), At(from.x, to.y, to.z), At(to.x, to.y, to.z), At(to.x, to.y, from.z));
         if (below) m.Quad(At(from.x, from.y, to.z), At(from.x, from.y, from.z), At(to.x, from.y, from.z), At(to.x, from.y, to.z));
     }
-    void Ledge(float up, float high, float out) { Box({-0.02f, up, -out}, {house.width + 0.04f, high, out}, house.trim); }
+    void Ledge(float up, float high, float out) { Box({-0.02f, up, -out}, {house.width + 0.04f, high, out}, house.trim, false); }
     void Awning(float from, float width, Colour colour)
     {
         const float low = 2.55f, high = 3.15f, out = 1.15f;
