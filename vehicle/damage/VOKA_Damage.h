@@ -9,6 +9,7 @@ public:
     bool repairNow = false; // carried out in the next frame
     bool repaired = true;
 
+    float GetZoneHealth(VOKA_DamageZone zone) const { return 1; } // 0..1
     void MarkDamaged() { repaired = false; }
     void OnCollision(const Contact& collision) {}
     void ApplyImpact(Vec3 worldPoint, Vec3 worldNormal, float impulse, bool bypassFilter, int otherLayer) {}
