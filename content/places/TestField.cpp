@@ -6,9 +6,24 @@
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 
+namespace {
+constexpr float edge = 1400; // m
+
+// Who drives on beyond the field meets a wall, not an endless fall.
+void AddBounds(Node& ground)
+{
+    constexpr float height = 30, thickness = 10;
+    for (const Vec3 side : {Vec3{1, 0, 0}, Vec3{-1, 0, 0}, Vec3{0, 0, 1}, Vec3{0, 0, -1}}) {
+        const Ref<BoxCollider> wall = ground.Add<BoxCollider>();
+        wall->size = {side.x != 0 ? thickness : edge, height, side.z != 0 ? thickness : edge};
+        wall->centre = side * ((edge - thickness) / 2) + Vec3{0, height / 2, 0};
+    }
+}
+} // namespace
+
 void BuildBareTestField()
 {
-    constexpr float edge = 1400, thickness = 20; // m
+    constexpr float thickness = 20; // m
     AddVehicleServices();
 
     const Ref<Node> ground = NewNode("Test field");
@@ -16,6 +31,7 @@ void BuildBareTestField()
     const Ref<BoxCollider> box = ground->Add<BoxCollider>();
     box->size = {edge, thickness, edge};
     box->centre = {0, -thickness / 2, 0};
+    AddBounds(*NewNode("Bounds", ground));
     const Ref<Model> model = ground->Add<Model>();
     model->mesh = MeshBuilder().Plane({edge, edge}, 14, 14).Build("Test field");
     model->materials = {surfaces::Field()};

@@ -59,6 +59,12 @@ TEST(FuelTank, BurnsByLoadAndStopsTheEngine)
     EXPECT_FLOAT_EQ(tank.currentLitersPerHour, 25);
     EXPECT_NEAR(30 - tank.fuelTankCapacity, 25 * 0.02f / 3600, 3e-6f);
 
+    tank.fuelTankCapacity = 60; // idling burns less a frame than the last digit of a full tank
+    bench.car->throttleInput_V = 0;
+    bench.engine->engineRPM = 0;
+    for (int i = 0; i < 3000; i++) tank.Frame();
+    EXPECT_NEAR(60 - tank.fuelTankCapacity, 1 / 60.f, 1e-4f);
+
     tank.fuelTankCapacity = 1e-6f;
     tank.Frame();
     tank.Frame();

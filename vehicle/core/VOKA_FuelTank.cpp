@@ -25,7 +25,7 @@ void VOKA_FuelTank::Frame()
     if (engine->engineRPM > 100) throttle = std::max(throttle, minimalIdleThrottle);
     const float fullRPM = engine->maxEngineRPM > 1000 ? car->maxEngineRPM : 6000;
     currentLitersPerHour = Lerp(baseLitersPerHour, maxLitersPerHour, throttle * Clamp01(engine->engineRPM / fullRPM));
-    fuelTankCapacity -= Clock::deltaTime * currentLitersPerHour / 3600;
+    Burn(Clock::deltaTime * currentLitersPerHour / 3600);
     if (fuelTankCapacity > 0) return;
 
     fuelTankCapacity = 0;
@@ -34,6 +34,14 @@ void VOKA_FuelTank::Frame()
         VOKA_Events::Event_OnVOKAFuelEmpty(car);
     }
     if (stopEngine) engine->StopEngine();
+}
+
+void VOKA_FuelTank::Burn(float litres)
+{
+    owed += litres;
+    const float before = fuelTankCapacity;
+    fuelTankCapacity -= owed;
+    owed -= before - fuelTankCapacity;
 }
 
 void VOKA_FuelTank::Refill()

@@ -26,4 +26,8 @@ public:
 
     FIELDS(VOKA_Component, fuelTankCapacity, fuelTankFillAmount, stopEngine, baseLitersPerHour, maxLitersPerHour,
            minimalIdleThrottle)
+
+private:
+    void Burn(float litres);
+    float owed = 0; // litres burnt but too few yet to show in a full tank's number
 };
