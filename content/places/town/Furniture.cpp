@@ -12,6 +12,7 @@
 #include "engine/render/Flare.h"
 #include "engine/render/Light.h"
 #include "engine/render/Model.h"
+#include "engine/render/Text3D.h"
 
 namespace {
 using Road = StreetMap::Road;
@@ -182,6 +183,37 @@ void AddRoadPosts(const Road& road, Ref<Node> parent, Ref<HiddenThings> hidden)
     hidden->Add(AddMesh(parent, "Road posts", mesh), 400);
 }
 
+void AddSignposts(const StreetMap& map, Ref<Node> parent, Ref<HiddenThings> hidden)
+{
+    MeshBuilder mesh;
+    for (const TownPlan::Signpost& sign : map.plan.signposts)
+        for (const Road& road : map.roads) {
+            const bool forward = road.plan->from == sign.from && road.plan->to == sign.to;
+            if (!forward && (road.plan->to != sign.from || road.plan->from != sign.to)) continue;
+            const StreetMap::Station s = road.On(forward ? road.line.back().way - 20 : road.line.front().way + 20);
+            const float side = forward ? 1.f : -1.f;
+            const Vec3 foot = s.at + s.right * (side * (road.half + 0.7f)) + Vec3{0, kerbHeight, 0};
+            const Quat turn = LookAlong(Vec3{-s.right.z, 0, s.right.x} * side);
+            std::vector<float> arrows;
+            for (const TownPlan::Signpost::Line& line : sign.lines) arrows.push_back(line.turn);
+            Vec3 place = AddSignpost(mesh, foot, turn, arrows);
+            for (const TownPlan::Signpost::Line& line : sign.lines) {
+                const Ref<Node> node = NewNode("Signpost", parent);
+                node->SetPose(place, turn);
+                const Ref<Text3D> text = node->Add<Text3D>();
+                text->text = line.place;
+                text->height = signLine;
+                text->align = TextAlign::Left;
+                text->bold = true;
+                hidden->Add(text, 120);
+                place.y -= signLine;
+            }
+            const Ref<BoxCollider> post = parent->Add<BoxCollider>();
+            post->centre = foot + Vec3{0, 2.5f, 0}, post->size = {0.25f, 5, 0.25f};
+        }
+    AddMesh(parent, "Signposts", mesh, true);
+}
+
 // Things that stand about on the yard and the square, there to be driven over.
 void ScatterProps(const StreetMap& map, Ref<Node> parent, Ref<HiddenThings> hidden)
 {
@@ -209,5 +241,6 @@ void BuildFurniture(const StreetMap& map, Ref<Node> town, Daytime time, Ref<Hidd
         else for (const float side : {-1.f, 1.f}) StreetSide(road, side, furniture, hidden, time, ++seed).Build();
         if (road.plan->dugUp) DigUp(road, furniture, hidden);
     }
+    AddSignposts(map, furniture, hidden);
     ScatterProps(map, furniture, hidden);
 }

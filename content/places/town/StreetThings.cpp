@@ -1,4 +1,5 @@
 #include "content/places/town/StreetThings.h"
+#include "engine/math/Rotation.h"
 #include "engine/render/MeshBuilder.h"
 
 #include <utility>
@@ -87,4 +88,26 @@ void AddBarrier(MeshBuilder& mesh, Vec3 foot, Quat rotation)
     for (const float side : {-1.2f, 1.2f}) b.Box(iron, {0.07f, 1.05f, 0.5f}, {side, 0.52f, 0});
     for (const float up : {0.55f, 0.92f})
         for (int i = 0; i < 10; ++i) b.Box(i % 2 ? white : Colour{0.84f, 0.18f, 0.14f, 1}, {0.3f, 0.2f, 0.04f}, {-1.35f + 0.3f * float(i), up, -0.05f});
+}
+
+Vec3 AddSignpost(MeshBuilder& mesh, Vec3 foot, Quat rotation, const std::vector<float>& arrows)
+{
+    constexpr float middle = -3.1f, low = 5, wide = 3.6f;
+    const float high = signLine * float(arrows.size()) + 0.26f;
+    Builder b(mesh, foot, rotation);
+    const Colour steel{0.60f, 0.62f, 0.64f, 1};
+    b.Box(steel, {0.18f, low + high, 0.18f}, {0, (low + high) / 2, 0});
+    for (const float up : {0.25f, high - 0.25f}) b.Box(steel, {5, 0.1f, 0.1f}, {-2.45f, low + up, 0.1f});
+    b.Box(white, {wide, high, 0.05f}, {middle, low + high / 2, 0});
+    b.Box({0.10f, 0.34f, 0.62f, 1}, {wide - 0.12f, high - 0.12f, 0.05f}, {middle, low + high / 2, -0.01f});
+    const float left = middle - wide / 2 + 0.42f;
+    for (size_t i = 0; i < arrows.size(); ++i) {
+        const Vec3 at{left, low + high - 0.13f - signLine * (float(i) + 0.5f), -0.045f};
+        mesh.At(foot + rotation * at, rotation * Euler(0, 0, -arrows[i]));
+        mesh.colour = white;
+        const Vec3 tip[] = {{-0.17f, 0, 0}, {0, 0.2f, 0}, {0.17f, 0, 0}};
+        mesh.Triangles(tip);
+        mesh.Quad({-0.055f, -0.2f, 0}, {-0.055f, 0.02f, 0}, {0.055f, 0.02f, 0}, {0.055f, -0.2f, 0});
+    }
+    return foot + rotation * Vec3{left + 0.38f, low + high - 0.13f - signLine / 2, -0.045f};
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/math/Vec.h"
+#include <vector>
 
 class MeshBuilder;
 
@@ -11,3 +12,6 @@ void AddPosterColumn(MeshBuilder&, Vec3 foot);
 void AddCrossingSign(MeshBuilder&, Vec3 foot, Quat rotation); // its face looks along -z
 void AddRoadPost(MeshBuilder&, Vec3 foot, Quat rotation);     // with a reflector, along country roads
 void AddBarrier(MeshBuilder&, Vec3 foot, Quat rotation);      // striped planks before road works, 3 m wide
+// A board over the road to the left of its post, 3.6 m wide, as high as its lines. Its face looks along -z.
+constexpr float signLine = 0.55f; // m
+Vec3 AddSignpost(MeshBuilder&, Vec3 foot, Quat rotation, const std::vector<float>& arrows); // gives where the first text begins

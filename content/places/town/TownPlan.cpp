@@ -58,6 +58,12 @@ TownPlan MakeDistrict()
     using Use = TownPlan::Use;
     plan.blocks = {{{-20, 0}, Use::Square},     {{-240, 170}, Use::Park},    {{90, 230}, Use::Yard},
                    {{-20, 115}, Use::Offices},  {{90, 0}, Use::Offices},     {{-130, 115}, Use::Offices}};
+    constexpr float left = -90, ahead = 0, right = 90;
+    plan.signposts = {{At(2, 2), At(2, 3), {{left, "Park"}, {ahead, "North Ring"}, {right, "Hill Road"}}},
+                      {At(3, 3), At(4, 3), {{left, "Hill Road"}, {left, "Jump Yard"}}},
+                      {At(4, 3), At(4, 4), {{ahead, "Jump Yard"}, {right, "Hill Road"}}},
+                      {At(4, 2), At(4, 1), {{left, "Hill Road"}, {right, "Town Centre"}}},
+                      {At(3, 1), At(2, 1), {{right, "Church Square"}}}};
     plan.round = {At(2, 1), At(2, 2), At(2, 3), At(3, 3), At(4, 3), At(4, 4), At(4, 1), At(3, 1), At(2, 1)};
     return plan;
 }

@@ -24,9 +24,19 @@ struct TownPlan {
         Use use = Use::Houses;
     };
 
+    struct Signpost {                    // over the street, read by those who drive from one junction to the other
+        struct Line {
+            float turn;                  // degrees, of its arrow: 0 straight on, 90 right
+            const char* place;
+        };
+        int from = 0, to = 0;
+        std::vector<Line> lines;
+    };
+
     std::vector<Vec3> junctions;         // m; y is the height of the road
     std::vector<Street> streets;
     std::vector<Block> blocks;           // all others hold houses
+    std::vector<Signpost> signposts;
     std::vector<int> round;              // junctions of a drive that shows the town; the player starts on its first street
 
     static const TownPlan& District();   // 600 x 600 m
