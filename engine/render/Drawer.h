@@ -38,7 +38,7 @@ private:
         int thing;
         float distance; // to the nearest point of its box
         uint8_t lampCount;
-        uint8_t lamps[8];
+        uint16_t lamps[8];
     };
     struct Call {     // one part of a mesh with its material
         uint64_t key; // order of drawing
@@ -76,7 +76,7 @@ private:
     void StageDone(Render::Stage);
 
     void DrawCall(const Call&);
-    void SetLamps(const Program&, const uint8_t* chosen, int count, int places);
+    void SetLamps(const Program&, const uint16_t* chosen, int count, int places);
     void UseTexture(int unit, uint32_t texture);
     void UseArray(uint32_t array);
     void SetBlend(Blend);

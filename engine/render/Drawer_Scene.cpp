@@ -194,7 +194,7 @@ void Drawer::SetBlend(Blend blend)
         gl.BlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
 }
 
-void Drawer::SetLamps(const Program& program, const uint8_t* chosen, int count, int places)
+void Drawer::SetLamps(const Program& program, const uint16_t* chosen, int count, int places)
 {
     if (places == 0 || program.lights < 0) return;
     Vec4 values[24]; // those that are left over stay dark
@@ -308,7 +308,7 @@ void Drawer::DrawDecals(const CameraView& eye)
             object[a] = Row(axes[a] / size[a], -Dot(axes[a], middle) / size[a]);
             *toWorld[a] = {axes[0][a] * size.x, axes[1][a] * size.y, axes[2][a] * size.z, middle[a]};
         }
-        uint8_t chosen[8];
+        uint16_t chosen[8];
         const int count = RenderList::Strongest(lamps, place, Render::settings.maxLights, chosen);
         const float late = Clamp01((decal->drawDistance - distance) / std::max(decal->drawDistance * 0.1f, 0.01f));
         object[6] = Linear(material->values.values[propertyBaseColour],

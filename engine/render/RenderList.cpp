@@ -138,13 +138,13 @@ bool ShinesPast(const Lamp& lamp, Vec3 toLamp, float radius) // a spot light mis
 }
 } // namespace
 
-int RenderList::Strongest(const std::vector<Lamp>& lamps, const Thing& thing, int most, uint8_t (&chosen)[8])
+int RenderList::Strongest(const std::vector<Lamp>& lamps, const Thing& thing, int most, uint16_t (&chosen)[8])
 {
     most = Clamp(most, 0, 8);
     float scores[8];
     int count = 0;
     const float radius = Length(thing.extents);
-    for (size_t i = 0; i < lamps.size() && i < 256 && most > 0; ++i) {
+    for (size_t i = 0; i < lamps.size() && i < 65536 && most > 0; ++i) {
         const Lamp& lamp = lamps[i];
         const Vec3 off = lamp.position - thing.centre;
         const Vec3 gap{std::max(std::fabs(off.x) - thing.extents.x, 0.f),
@@ -161,7 +161,7 @@ int RenderList::Strongest(const std::vector<Lamp>& lamps, const Thing& thing, in
         int place = count < most ? count++ : count - 1;
         for (; place > 0 && scores[place - 1] < score; --place)
             scores[place] = scores[place - 1], chosen[place] = chosen[place - 1];
-        scores[place] = score, chosen[place] = uint8_t(i);
+        scores[place] = score, chosen[place] = uint16_t(i);
     }
     return count;
 }

@@ -600,7 +600,7 @@ void main()
         return;
     }
     float metres = rayForward.w > .5 ? depth.y - depth.x : -2. * here * here / depth.w;
-    float reach = clamp(.45 * screen.y / here, 3., 60.); // pixels; about half a metre
+    float reach = clamp(.26 * screen.y / (length(rayUp.xyz) * here), 3., 60.); // pixels of half a metre
     const vec2 ways[6] = vec2[](vec2(1, .1), vec2(.35, .8), vec2(-.45, .6), vec2(-.3, .15), vec2(.1, -.35), vec2(.5, -.42));
     bool odd = ((at.x >> 1) + (at.y >> 1) & 1) > 0;
     float hidden = 0., there = clamp((150. - here) / 80., 0., 1.); // far away the steps of depth look like corners

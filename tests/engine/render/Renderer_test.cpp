@@ -97,6 +97,7 @@ TEST_F(RendererTest, TheStrongestLampsReachAThing)
         return light;
     };
     for (int i = 0; i < 20; ++i) lamp({0, 1, 0}, 0);
+    for (int i = 0; i < 300; ++i) lamp({0, 2, 10 + float(i)}, 0.01f); // a long street
     std::vector<Ref<Light>> lit;
     for (int i = 0; i < 9; ++i) lit.push_back(lamp({0, 2, 0}, 1 + float(i) * 0.1f));
     const Ref<Light> past = lamp({0, 2, 6}, 50); // shines away from the thing
@@ -105,8 +106,8 @@ TEST_F(RendererTest, TheStrongestLampsReachAThing)
 
     std::vector<Lamp> lamps;
     RenderList::CollectLamps(lamps, nullptr);
-    EXPECT_EQ(lamps.size(), 10u);
-    uint8_t chosen[8];
+    EXPECT_EQ(lamps.size(), 310u);
+    uint16_t chosen[8];
     const Thing car{{0, 0, 0}, {1, 0.7f, 2}};
     ASSERT_EQ(RenderList::Strongest(lamps, car, 8, chosen), 8);
     for (int i = 0; i < 8; ++i) EXPECT_EQ(lamps[chosen[i]].light, lit[8 - size_t(i)].Pointer()) << i;
