@@ -60,6 +60,8 @@ void Drawer::Draw(Camera& camera, uint32_t framebuffer, int width, int height, A
     StageDone(Render::stageSolid);
     if (camera.drawSky) DrawSky();
     StageDone(Render::stageSky);
+    if (Render::settings.ambientOcclusion && !camera.target && !camera.orthographic) DarkenCorners();
+    StageDone(Render::stageCorners);
     DrawDecals(eye);
     StageDone(Render::stageDecals);
     DrawSeeThrough();

@@ -213,13 +213,43 @@ void Drawer::NeedDepthCopy()
     gl.BindFramebuffer(GL_FRAMEBUFFER, now->scene);
 }
 
+// Corners get less light from all around. Smoke and beams, which come later, are left out.
+void Drawer::DarkenCorners()
+{
+    const int w = std::max(now->width / 2, 1), h = std::max(now->height / 2, 1);
+    if (!now->occlusion) {
+        now->occlusionTexture = NewTexture(GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, w, h, GL_LINEAR);
+        now->occlusion = NewFramebuffer(now->occlusionTexture, 0);
+        usedTextures.fill(0);
+    }
+    gl.Disable(GL_DEPTH_TEST);
+    gl.Disable(GL_CULL_FACE);
+    gl.DepthMask(GL_FALSE);
+    gl.BindFramebuffer(GL_FRAMEBUFFER, now->occlusion);
+    gl.Viewport(0, 0, w, h);
+    Shaders::Use(ShaderKind::Corners);
+    UseTexture(2, now->depth);
+    DrawWhole();
+
+    gl.BindFramebuffer(GL_FRAMEBUFFER, now->scene);
+    gl.Viewport(0, 0, now->width, now->height);
+    gl.Enable(GL_BLEND);
+    gl.BlendFuncSeparate(GL_ZERO, GL_SRC_COLOR, GL_ZERO, GL_ONE);
+    Shaders::Use(ShaderKind::DarkCorners);
+    UseTexture(0, now->occlusionTexture);
+    DrawWhole();
+    gl.Disable(GL_BLEND);
+    gl.DepthMask(GL_TRUE);
+    gl.Enable(GL_CULL_FACE);
+    gl.Enable(GL_DEPTH_TEST);
+}
+
 void Drawer::Finish(const Camera& camera, uint32_t framebuffer, Area tile)
 {
     const Ref<PostEffects> effects = camera.node->Get<PostEffects>();
     const bool graded = effects && effects->IsActiveAndEnabled();
     const bool glows = graded && effects->glow > 0;
     const bool smooth = camera.antiAliasing != AntiAliasing::None;
-    const bool occluded = Render::settings.ambientOcclusion && !camera.target && !camera.orthographic;
     if (camera.antiAliasing == AntiAliasing::Smaa) {
         static bool told = false;
         if (!told) Notice("SMAA runs as FXAA.");
@@ -254,27 +284,13 @@ void Drawer::Finish(const Camera& camera, uint32_t framebuffer, Area tile)
             pass(ShaderKind::GlowBlur, now->glowTexture[1], now->glow[0], {0, step / float(h), 0, 0});
         }
     }
-    if (occluded) {
-        const int ow = std::max(width / 2, 1), oh = std::max(height / 2, 1);
-        if (!now->occlusion) {
-            now->occlusionTexture = NewTexture(GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, ow, oh, GL_LINEAR);
-            now->occlusion = NewFramebuffer(now->occlusionTexture, 0);
-            usedTextures.fill(0);
-        }
-        gl.BindFramebuffer(GL_FRAMEBUFFER, now->occlusion);
-        gl.Viewport(0, 0, ow, oh);
-        Shaders::Use(ShaderKind::Occlusion);
-        UseTexture(2, now->depth);
-        DrawWhole();
-    }
 
-    const int variant = (smooth ? variantTextured : 0) | (graded ? variantGloss : 0) | (occluded ? variantShadows : 0);
+    const int variant = (smooth ? variantTextured : 0) | (graded ? variantGloss : 0);
     gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     gl.Viewport(0, 0, width, height);
     const Program& program = Shaders::Use(ShaderKind::Finish, variant);
     UseTexture(0, now->colour);
     if (glows) UseTexture(4, now->glowTexture[0]);
-    if (occluded) UseTexture(3, now->occlusionTexture);
     object[0] = {1 / float(width), 1 / float(height), 0, 0};
     if (graded) {
         object[0].z = glows ? effects->glow : 0;

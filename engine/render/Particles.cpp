@@ -202,7 +202,10 @@ void Particles::Paint(Painter& painter)
     for (const Particle& p : alive) {
         const float s = p.age / p.life;
         const float size = p.size * 0.5f * LerpFree(1, growth, s);
-        const float there = std::min(fadeIn > 0 ? s / fadeIn : 1.f, 1.f) * std::min((1 - s) * 1.6f, 1.f);
+        const float ahead = Dot(p.position - eye, painter.CameraForward());
+        const float near = Clamp01((ahead - 0.2f) / std::max(size, 0.3f)); // no cloud fills the whole picture
+        if (near <= 0) continue;
+        const float there = near * std::min(fadeIn > 0 ? s / fadeIn : 1.f, 1.f) * std::min((1 - s) * 1.6f, 1.f);
         const uint32_t colour =
             UiMesh::Pack({p.colour.r * scene.r, p.colour.g * scene.g, p.colour.b * scene.b, p.colour.a * there});
         Vec3 u, v;

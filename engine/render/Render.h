@@ -72,8 +72,9 @@ extern int largestTile; // pixels; larger pictures are drawn in pieces
 // The last picture of a target, or of the screen: RGBA, rows from the bottom up; empty without graphics.
 std::vector<uint8_t> Read(Ref<RenderTarget> target = {});
 
-enum Stage { stageShadowMap, stageSolid, stageSky, stageDecals, stageSeeThrough, stageEffects, stageCount };
-extern bool measureStages;  // waits for the graphics card after each stage, which takes longer as a whole
+enum Stage { stageShadowMap, stageSolid, stageSky, stageCorners, stageDecals, stageSeeThrough, stageEffects, stageCount };
+// Waits for the driver after each stage. Counted is the processor time of all cores, which is what software drivers take.
+extern bool measureStages;
 struct FrameFigures { // of the last frame
     int cameras = 0, renderers = 0, drawn = 0, calls = 0, triangles = 0, lights = 0;
     double cullSeconds = 0, uploadSeconds = 0, drawSeconds = 0;

@@ -587,7 +587,7 @@ void main()
 
 // Compares each pixel with pairs of neighbours on opposite sides: on a plane their depths in the buffer average to its
 // own, in a corner they lie nearer. Whole pixels only, or slanted walls would get stripes.
-const char* const occlusionFragment = R"(
+const char* const cornersFragment = R"(
 in vec2 vUv;
 uniform sampler2D depthMap;
 out vec4 outColour;
@@ -616,10 +616,21 @@ void main()
 }
 )";
 
-// Edges (TEXTURED), glow and colours (GLOSS), ambient occlusion (SHADOWS).
+const char* const darkCornersFragment = R"(
+in vec2 vUv;
+uniform sampler2D baseMap;
+out vec4 outColour;
+void main()
+{
+    vec2 halves = screen.xy * .5; // between four of its pixels: their pattern evens out
+    outColour = texture(baseMap, floor(vUv * halves + .5) / halves);
+}
+)";
+
+// Edges (TEXTURED), glow and colours (GLOSS).
 const char* const finishFragment = R"(
 in vec2 vUv;
-uniform sampler2D baseMap, emissionMap, noiseMap;
+uniform sampler2D baseMap, emissionMap;
 // object 0: one pixel, glow, vignette; 1: tint, contrast; 2: saturation
 out vec4 outColour;
 void main()
@@ -645,10 +656,6 @@ void main()
     }
 #else
     vec3 c = texture(baseMap, vUv).rgb;
-#endif
-#if SHADOWS
-    vec2 halves = screen.xy * .5; // between four of its pixels: their pattern evens out
-    c *= texture(noiseMap, floor(vUv * halves + .5) / halves).r;
 #endif
 #if GLOSS
     c += texture(emissionMap, vUv).rgb * object[0].z;
@@ -696,8 +703,10 @@ ShaderText TextOf(ShaderKind kind)
         return {wholeVertex, glowDownFragment};
     case ShaderKind::GlowBlur:
         return {wholeVertex, glowBlurFragment};
-    case ShaderKind::Occlusion:
-        return {wholeVertex, occlusionFragment};
+    case ShaderKind::Corners:
+        return {wholeVertex, cornersFragment};
+    case ShaderKind::DarkCorners:
+        return {wholeVertex, darkCornersFragment};
     default:
         return {wholeVertex, finishFragment};
     }
