@@ -1,16 +1,77 @@
 #pragma once
+#include "engine/math/Curve.h"
 #include "vehicle/core/VOKA_Component.h"
 #include "vehicle/damage/VOKA_DamageZone.h"
+#include <vector>
 
-// What damage does to the drive: less torque, heat, fire, crooked steering, leaking tyres.
+class VOKA_Damage;
+class VOKA_DetachablePart;
+class VOKA_Engine;
+class VOKA_WheelCollider;
+
+// What damage does to the drive, in every physics step: the engine loses torque, overheats, burns and dies; pushed
+// wheels steer askew and lose air; flat tyres drag.
 class VOKA_DamageMechanics : public VOKA_Component {
 public:
-    static constexpr int executionOrder = -8;
+    static constexpr int executionOrder = -8; // before the engine
 
-    VOKA_DamageZone engineZone = VOKA_DamageZone::Front; // its health stands for the engine
+    bool engineDamage = true;
+    VOKA_DamageZone engineZone = VOKA_DamageZone::Front;  // whose health stands for the engine
+    Curve healthToTorqueCurve = Curve::Line(0, 0.4f, 1, 1); // health 0..1 to torque factor
+    float overheatHealthThreshold = 0.5f;                 // it heats up only below
+    float overheatBuildTime = 60;                         // s at a rate of 1
+    Curve rpmToHeatRateCurve{{{0, 0.1f}, {0.5f, 1}, {1, 2}}}; // engine speed 0..1 to rate
+    float overheatCoolTime = 45;                          // s
+    float overheatTorqueFade = 0.3f;                      // torque lost at full heat
 
-    bool IsOnFire() const { return false; }
-    float EngineHeat01() const { return 0; }
+    bool steeringMisalignment = true;
+    float maxToeError = 3;                                // degrees
+    Curve offsetToToeCurve = Curve::Line(0, 0, 1, 1);     // share of the possible push to share of the toe error
 
-    FIELDS(VOKA_Component, engineZone)
+    bool stagedDeflation = true;
+    float leakThreshold = 0.5f;   // share of the possible push
+    float slowLeakDuration = 10;  // s
+    float wobbleAmplitude = 1.5f; // degrees
+    float deflatedBrakeDrag = 50; // N·m of a flat tyre, from 5 km/h on
+
+    bool fireDamage = true;
+    float fireHealthThreshold = 0.15f;
+    float fireIgnitionDelay = 3;       // s below the threshold
+    float fireToEngineDeathTime = 20;  // s
+    float fireExtinguishHealthThreshold = 0.35f;
+    bool recomputeInertiaOnDetach = false;
+
+    // State
+    bool IsOnFire = false;
+    float FireIntensity01 = 0, EngineHeat01 = 0;
+    float fireIgnitionTimer = 0, fireTimer = 0; // s
+    bool fireDeathApplied = false, engineKilledByFire = false;
+    bool warnedNoDamage = false, warnedNoZoneTracking = false, warnedNoMaximumDamage = false;
+    std::vector<bool> leakTriggered; // by wheel
+
+    void Enabled() override;
+    void Disabled() override;
+    void PhysicsStep() override;
+
+    FIELDS(VOKA_Component, engineDamage, engineZone, healthToTorqueCurve, overheatHealthThreshold, overheatBuildTime,
+           rpmToHeatRateCurve, overheatCoolTime, overheatTorqueFade, steeringMisalignment, maxToeError,
+           offsetToToeCurve, stagedDeflation, leakThreshold, slowLeakDuration, wobbleAmplitude, deflatedBrakeDrag,
+           fireDamage, fireHealthThreshold, fireIgnitionDelay, fireToEngineDeathTime, fireExtinguishHealthThreshold,
+           recomputeInertiaOnDetach)
+
+private:
+    void CheckSettings(const VOKA_Damage& damage);
+    void UpdateEngine(float health);
+    void UpdateSteering(const VOKA_Damage& damage);
+    void UpdateTyres(const VOKA_Damage& damage);
+    void UpdateTyre(VOKA_WheelCollider& wheel, size_t index, float push, float speedFactor);
+    void UpdateFire(float health);
+    bool KillEngine();
+    void RestartEngine();
+    void Extinguish();
+    void Neutralise();
+    void OnRepaired(Ref<VOKA_CarController> vehicle);
+    void OnPartDetached(Ref<VOKA_CarController> vehicle, Ref<VOKA_DetachablePart>) { OnDetached(vehicle); }
+    void OnWheelDetached(Ref<VOKA_CarController> vehicle, Ref<VOKA_WheelCollider>) { OnDetached(vehicle); }
+    void OnDetached(Ref<VOKA_CarController> vehicle);
 };

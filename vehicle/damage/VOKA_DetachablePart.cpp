@@ -1,0 +1,131 @@
+#include "vehicle/damage/VOKA_DetachablePart.h"
+#include "engine/core/Log.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Events.h"
+#include "vehicle/core/VOKA_Settings.h"
+
+// ---- building ----
+
+void VOKA_DetachablePart::SetDefaults()
+{
+    if (!COM) COM = NewNode("COM", node);
+    joint = node->GetOrAdd<SixAxisJoint>();
+    rigid = node->Get<Body>();
+    if (const Ref<Body> car = node->Parent() ? node->Parent()->InParents<Body>() : Ref<Body>()) joint->connectedBody = car;
+    joint->massScale = 1;
+    joint->connectedMassScale = 0; // it never pushes the vehicle
+    if (rigid) rigid->SetMass(10);
+}
+
+void VOKA_DetachablePart::Created()
+{
+    VOKA_Component::Created();
+    if (!Joint()) {
+        LogWarning("Configurable Joint not found for " + node->name + "!", this);
+        SetEnabled(false);
+        return;
+    }
+    MovePivotToAnchor();
+    orgStrength = strength;
+    if (partColliders.empty()) partColliders = node->AllInTree<Collider>(Which::All);
+    const Ref<VOKA_Settings> settings = VOKASettings();
+    if (settings)
+        for (const Ref<Collider>& collider : partColliders)
+            if (collider) collider->excludedLayers |= LayerBit(LayerNamed(settings->VOKALayer));
+    if (COM && Rigid()) Rigid()->SetCentreOfMass(node->PointToLocal(COM->Position()));
+
+    jointProperties.GetProperties(*joint);
+    if (lockAtStart) VOKA_Joint::LockPart(*joint);
+    if (const int layer = settings ? LayerNamed(settings->VOKADetachablePartLayer) : -1; layer >= 0)
+        node->SetLayerInTree(layer);
+}
+
+// The part's own object stands at the hinge from now on; what is below stays where it is.
+void VOKA_DetachablePart::MovePivotToAnchor()
+{
+    const Vec3 shift = joint->anchor, hinge = node->PointToWorld(shift);
+    node->SetPosition(hinge);
+    for (int i = 0; i < node->ChildCount(); ++i)
+        node->Child(i)->SetLocalPosition(node->Child(i)->LocalPosition() - shift);
+    joint->anchor = {};
+    joint->connectedAnchor = joint->connectedBody ? joint->connectedBody->node->PointToLocal(hinge) : hinge;
+    joint->autoConnectedAnchor = false;
+}
+
+Ref<SixAxisJoint> VOKA_DetachablePart::Joint() { return joint ? joint : joint = node->Get<SixAxisJoint>(); }
+
+Ref<Body> VOKA_DetachablePart::Rigid() { return rigid ? rigid : rigid = node->Get<Body>(); }
+
+// ---- damage ----
+
+void VOKA_DetachablePart::OnCollision(float impulse)
+{
+    if (!IsEnabled() || broken) return;
+    const float damage = impulse * 5 * (useDamageWeighting ? damageMultipliers[int(partType)] : 1);
+    strength = std::max(0.f, strength - damage);
+    onDamaged.Raise(damage);
+    CheckJoint();
+}
+
+void VOKA_DetachablePart::CheckJoint()
+{
+    if (broken || !Joint()) return;
+    if (isDetachable && strength <= float(detachPoint))
+        BreakOff();
+    else if (IsLoose()) {
+        jointProperties.SetMotions(*joint);
+        FollowVehicle(false);
+    }
+}
+
+void VOKA_DetachablePart::BreakOff()
+{
+    broken = true;
+    VOKA_Joint::LoosePart(*joint);
+    FollowVehicle(false);
+    node->SetParent({});
+    After<&VOKA_DetachablePart::Hide>(deactiveAfterSeconds);
+    VOKA_Events::Event_OnVOKAPartDetached(CarController(), this);
+}
+
+void VOKA_DetachablePart::Hide() { node->SetActive(false); }
+
+// A part on its own is drawn between two steps, like the vehicle that it hangs on.
+void VOKA_DetachablePart::FollowVehicle(bool attached)
+{
+    if (Rigid()) rigid->SetInterpolation(attached ? Interpolation::None : Interpolation::Interpolate);
+}
+
+void VOKA_DetachablePart::PhysicsStep()
+{
+    if (broken || !IsLoose() || IsZero(addTorqueAfterLoose) || !Rigid()) return;
+    const float forwardSpeed = node->DirectionToLocal(rigid->Velocity()).z;
+    rigid->AddLocalTorque(addTorqueAfterLoose * forwardSpeed);
+}
+
+// ---- repair ----
+
+void VOKA_DetachablePart::OnRepair()
+{
+    if (!jointProperties.orgParent) return; // never was a part of a vehicle, or the vehicle is gone
+    StopCall<&VOKA_DetachablePart::Hide>();
+    broken = false;
+    strength = orgStrength;
+    if (!Joint()) joint = node->Add<SixAxisJoint>();
+    jointProperties.SetProperties(*joint);
+    VOKA_Joint::LockPart(*joint);
+    node->SetActive(true);
+    FollowVehicle(true);
+}
+
+void VOKA_DetachablePart::RestoreState(float savedStrength, bool savedBroken)
+{
+    if (!IsEnabled()) return;
+    const bool wasFreed = broken || IsLoose();
+    const bool isFreed = savedBroken || savedStrength <= float(loosePoint);
+    if ((broken && !savedBroken) || (wasFreed && !isFreed)) OnRepair();
+    strength = savedBroken ? 0 : Clamp(savedStrength, 0.f, orgStrength);
+    CheckJoint();
+}
