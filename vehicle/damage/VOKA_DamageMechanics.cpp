@@ -72,7 +72,7 @@ void VOKA_DamageMechanics::UpdateEngine(float health)
     VOKA_Engine* engine = CarController()->Engine().Pointer();
     if (!engine) return;
     if (!engineDamage) {
-        EngineHeat01 = 0;
+        engineHeat01 = 0;
         engine->damageTorqueMultiplier = 1;
         return;
     }
@@ -80,11 +80,11 @@ void VOKA_DamageMechanics::UpdateEngine(float health)
         const float range = engine->maxEngineRPM - engine->minEngineRPM;
         const float speed = range > 0 ? Clamp01((engine->engineRPM - engine->minEngineRPM) / range) : 0;
         const float rate = std::max(0.f, rpmToHeatRateCurve.At(speed));
-        EngineHeat01 = Clamp01(EngineHeat01 + Clock::deltaTime * rate / overheatBuildTime);
+        engineHeat01 = Clamp01(engineHeat01 + Clock::deltaTime * rate / overheatBuildTime);
     } else
-        EngineHeat01 = Clamp01(EngineHeat01 - Clock::deltaTime / overheatCoolTime);
+        engineHeat01 = Clamp01(engineHeat01 - Clock::deltaTime / overheatCoolTime);
     engine->damageTorqueMultiplier =
-        Clamp01(healthToTorqueCurve.At(health) * (1 - EngineHeat01 * overheatTorqueFade));
+        Clamp01(healthToTorqueCurve.At(health) * (1 - engineHeat01 * overheatTorqueFade));
 }
 
 bool VOKA_DamageMechanics::KillEngine()
@@ -151,19 +151,19 @@ void VOKA_DamageMechanics::UpdateTyre(VOKA_WheelCollider& wheel, size_t index, f
 
 void VOKA_DamageMechanics::UpdateFire(float health)
 {
-    if (fireDamage && !IsOnFire) {
+    if (fireDamage && !isOnFire) {
         if (health >= 1 || health > fireHealthThreshold) {
             fireIgnitionTimer = 0;
             return;
         }
         fireIgnitionTimer += Clock::deltaTime;
         if (fireIgnitionTimer < fireIgnitionDelay) return;
-        IsOnFire = true;
+        isOnFire = true;
         fireTimer = 0;
         VOKA_Events::Event_OnVOKACaughtFire(CarController());
     } else if (fireDamage && health <= std::max(fireHealthThreshold, fireExtinguishHealthThreshold)) {
         fireTimer += Clock::deltaTime;
-        FireIntensity01 = Clamp01(fireTimer / fireToEngineDeathTime);
+        fireIntensity01 = Clamp01(fireTimer / fireToEngineDeathTime);
         if (fireTimer >= fireToEngineDeathTime && !fireDeathApplied) fireDeathApplied = KillEngine();
     } else
         Extinguish();
@@ -171,8 +171,8 @@ void VOKA_DamageMechanics::UpdateFire(float health)
 
 void VOKA_DamageMechanics::Extinguish()
 {
-    IsOnFire = false;
-    FireIntensity01 = fireIgnitionTimer = fireTimer = 0;
+    isOnFire = false;
+    fireIntensity01 = fireIgnitionTimer = fireTimer = 0;
     RestartEngine();
 }
 
@@ -181,7 +181,7 @@ void VOKA_DamageMechanics::Extinguish()
 void VOKA_DamageMechanics::Neutralise()
 {
     Extinguish();
-    EngineHeat01 = 0;
+    engineHeat01 = 0;
     leakTriggered.assign(leakTriggered.size(), false);
     VOKA_CarController* car = CarController().Pointer();
     if (!car) return;
@@ -194,7 +194,7 @@ void VOKA_DamageMechanics::OnRepaired(Ref<VOKA_CarController> vehicle)
 {
     if (!vehicle || vehicle != CarController()) return;
     Extinguish();
-    EngineHeat01 = 0;
+    engineHeat01 = 0;
     if (vehicle->Engine()) vehicle->Engine()->damageTorqueMultiplier = 1;
 }
 

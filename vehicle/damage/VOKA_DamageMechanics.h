@@ -42,12 +42,16 @@ public:
     bool recomputeInertiaOnDetach = false;
 
     // State
-    bool IsOnFire = false;
-    float FireIntensity01 = 0, EngineHeat01 = 0;
+    bool isOnFire = false;
+    float fireIntensity01 = 0, engineHeat01 = 0;
     float fireIgnitionTimer = 0, fireTimer = 0; // s
     bool fireDeathApplied = false, engineKilledByFire = false;
     bool warnedNoDamage = false, warnedNoZoneTracking = false, warnedNoMaximumDamage = false;
     std::vector<bool> leakTriggered; // by wheel
+
+    bool IsOnFire() const { return isOnFire; }
+    float FireIntensity01() const { return fireIntensity01; }
+    float EngineHeat01() const { return engineHeat01; }
 
     void Enabled() override;
     void Disabled() override;
