@@ -100,7 +100,8 @@ void AddDistantHills(Vec3 centre, float radius, Colour colour)
         const float ridge = 0.5f + 0.5f * std::sin(angle * 3 + 1) * std::cos(angle * 5) + 0.35f * std::sin(angle * 17);
         const float height = radius * (0.035f + 0.06f * std::max(ridge, 0.f));
         sections.push_back({centre + way * (radius * 1.35f) + Vec3{0, height, 0},
-                            centre + way * (radius * 1.14f) + Vec3{0, height * 0.62f, 0}, centre + way * radius - Vec3{0, 2, 0}});
+                            centre + way * (radius * 1.14f) + Vec3{0, height * 0.62f, 0},
+                            centre + way * radius - Vec3{0, 2, 0}});
     }
     hills.Loft(sections, false, false, 80);
 

@@ -19,12 +19,16 @@ Vec3 PointOf(const Box& box, int i)
 }
 } // namespace
 
-void HiddenThings::Add(Ref<Renderer> renderer, float distance, float from) { things.push_back({renderer, distance, from}); }
+void HiddenThings::Add(Ref<Renderer> renderer, float distance, float from)
+{
+    things.push_back({renderer, distance, from});
+}
 
 void HiddenThings::AddWall(const BoxCollider& box, float roof)
 {
     const Vec3 middle = box.node->PointToWorld(box.centre), axis = box.node->Right();
-    walls.push_back({{middle.x, middle.z}, {axis.x, axis.z}, {box.size.x / 2, box.size.z / 2}, middle.y + box.size.y / 2 - roof});
+    walls.push_back(
+        {{middle.x, middle.z}, {axis.x, axis.z}, {box.size.x / 2, box.size.z / 2}, middle.y + box.size.y / 2 - roof});
 }
 
 bool HiddenThings::IsBehindWall(Vec3 eye, Vec3 point) const

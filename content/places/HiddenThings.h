@@ -12,7 +12,7 @@ class Renderer;
 class HiddenThings : public Component {
 public:
     void Add(Ref<Renderer>, float distance = 5000, float from = 0); // m between which it is worth drawing
-    void AddWall(const BoxCollider&, float roof);   // hides what is behind; its upper metres don't count
+    void AddWall(const BoxCollider&, float roof); // hides what is behind; its upper metres don't count
 
     void Frame() override;
 

@@ -13,8 +13,8 @@ namespace {
 struct Row {
     const char *map, *action, *meaning;
 };
-constexpr Row rows[] = {{"Vehicle", "Throttle", "Drive"},          {"Vehicle", "Brake", "Brake, then reverse"},
-                        {"Vehicle", "Steering", "Steer"},          {"Vehicle", "Handbrake", "Handbrake"},
+constexpr Row rows[] = {{"Vehicle", "Throttle", "Drive"},           {"Vehicle", "Brake", "Brake, then reverse"},
+                        {"Vehicle", "Steering", "Steer"},           {"Vehicle", "Handbrake", "Handbrake"},
                         {"Camera", "Change Camera", "Next camera"}, {"Camera", "Look Back", "Look back"},
                         {"Vehicle", "Low Beam Lights", "Lights"}};
 constexpr float stays = 1.6f, fades = 0.9f; // s

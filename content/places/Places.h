@@ -3,10 +3,10 @@
 // Scenes to drive in, and what every one of them has.
 enum class Daytime { Day, Night };
 
-void BuildTestField();                // "Test field": flat and free, for measuring cars
-void BuildBareTestField();            // without read-outs and help, for what draws panels of its own
-void BuildBehaviorBench();            // the driving benches with their panels, on that field
+void BuildTestField();     // "Test field": flat and free, for measuring cars
+void BuildBareTestField(); // without read-outs and help, for what draws panels of its own
+void BuildBehaviorBench(); // the driving benches with their panels, on that field
 void BuildAidsBench();
 void BuildStabilityProgrammeBench();
-void BuildTownByDay();                // "Town"
-void BuildTownAtNight();              // "Town at night"
+void BuildTownByDay();   // "Town"
+void BuildTownAtNight(); // "Town at night"

@@ -9,6 +9,7 @@ void PlayerStart::Started()
 {
     const Ref<VOKA_CarController> car = LoadAsset<VOKA_CarController>(vehicle);
     if (!car) return LogError("There is no vehicle \"" + vehicle + "\" to start with.");
-    const Ref<VOKA_CarController> player = VOKA::SpawnVOK(car, node->Position() + Vec3{0, height, 0}, node->Rotation(), true, true, true);
+    const Ref<VOKA_CarController> player =
+        VOKA::SpawnVOK(car, node->Position() + Vec3{0, height, 0}, node->Rotation(), true, true, true);
     if (player && player->Lights()) player->Lights()->lowBeamHeadlights = headlights;
 }

@@ -47,7 +47,8 @@ void RoundDriver::Frame()
         if (released || !Take()) return;
     }
     const Vec3 place = car->node->Position();
-    for (size_t next; Distance(way[next = (nearest + 1) % way.size()], place) < Distance(way[nearest], place);) nearest = next;
+    for (size_t next; Distance(way[next = (nearest + 1) % way.size()], place) < Distance(way[nearest], place);)
+        nearest = next;
 
     const float speed = std::fabs(car->speed) / 3.6f; // m/s
     const Vec3 aim = car->node->PointToLocal(Ahead(5 + speed * 0.4f));

@@ -11,11 +11,11 @@ class VOKA_CarController;
 // display. It lets go as soon as somebody else takes the car.
 class RoundDriver : public Component {
 public:
-    std::vector<Vec3> way;   // evenly spaced
-    float spacing = 2;       // m between its points
-    float topSpeed = 74;     // km/h
-    float sideways = 4;      // m/s², what it allows itself in bends
-    float braking = 4.5f;    // m/s²
+    std::vector<Vec3> way; // evenly spaced
+    float spacing = 2;     // m between its points
+    float topSpeed = 74;   // km/h
+    float sideways = 4;    // m/s², what it allows itself in bends
+    float braking = 4.5f;  // m/s²
 
     void Frame() override;
 
@@ -31,6 +31,6 @@ private:
     VOKA_Input::ControlHandle control;
     std::shared_ptr<VOKA_Inputs> pedals = std::make_shared<VOKA_Inputs>();
     size_t nearest = 0;
-    float standing = 0;      // s
+    float standing = 0; // s
     bool released = false;
 };

@@ -10,8 +10,8 @@
 #include <charconv>
 
 namespace {
-constexpr float size = 250, ringWidth = 13;  // units
-constexpr float sweep = 0.75f;               // of the circle; the gear stands in the open quarter
+constexpr float size = 250, ringWidth = 13; // units
+constexpr float sweep = 0.75f;              // of the circle; the gear stands in the open quarter
 constexpr Colour back{0.03f, 0.035f, 0.05f, 0.55f}, calm{0.92f, 0.94f, 0.97f, 1};
 
 Ref<Image> Ring(const char* name, Ref<Node> parent, Colour colour, float inset)

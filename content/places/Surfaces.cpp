@@ -20,7 +20,8 @@ float Speckle(int x, int y) // 0..1 without any pattern
 float Cloudy(float x, float y, float period) // smooth noise, 0..1, repeats after `period`
 {
     const float s = x / period, t = y / period;
-    return Lerp(Lerp(Noise(x, y), Noise(x - period, y), s), Lerp(Noise(x, y - period), Noise(x - period, y - period), s), t);
+    return Lerp(Lerp(Noise(x, y), Noise(x - period, y), s),
+                Lerp(Noise(x, y - period), Noise(x - period, y - period), s), t);
 }
 
 template<class F> Ref<Texture> Paint(int size, F&& shade) // shade(x, y) gives the brightness
@@ -51,10 +52,13 @@ Ref<Material> surfaces::Ground()
 {
     static Ref<Material> material;
     if (!material)
-        material = Textured(Paint(512, [](int x, int y) { // pixels of 1.2 cm
-            const float wide = Cloudy(float(x) / 128, float(y) / 128, 4) - 0.5f, soft = Cloudy(float(x) / 24, float(y) / 24, 512 / 24.f) - 0.5f;
-            return 0.88f + wide * 0.13f + soft * 0.13f + (Speckle(x, y) - 0.5f) * 0.17f;
-        }), 1 / 6.f);
+        material = Textured(Paint(512,
+                                  [](int x, int y) { // pixels of 1.2 cm
+                                      const float wide = Cloudy(float(x) / 128, float(y) / 128, 4) - 0.5f,
+                                                  soft = Cloudy(float(x) / 24, float(y) / 24, 512 / 24.f) - 0.5f;
+                                      return 0.88f + wide * 0.13f + soft * 0.13f + (Speckle(x, y) - 0.5f) * 0.17f;
+                                  }),
+                            1 / 6.f);
     return material;
 }
 
@@ -62,12 +66,16 @@ Ref<Material> surfaces::Field()
 {
     static Ref<Material> material;
     if (!material)
-        material = Textured(Paint(1024, [](int x, int y) {
-            const auto fromLine = [](int p) { return std::abs((p + 128) % 256 - 128); }; // pixels of 4 cm
-            const float line = fromLine(x) < 2 || fromLine(y) < 2 ? 0.2f : 0;
-            const float soft = Cloudy(float(x) / 64, float(y) / 64, 16) - 0.5f;
-            return 0.42f + soft * 0.05f + (Speckle(x, y) - 0.5f) * 0.07f + line;
-        }), 1 / 40.f);
+        material = Textured(Paint(1024,
+                                  [](int x, int y) {
+                                      const auto fromLine = [](int p) {
+                                          return std::abs((p + 128) % 256 - 128);
+                                      }; // pixels of 4 cm
+                                      const float line = fromLine(x) < 2 || fromLine(y) < 2 ? 0.2f : 0;
+                                      const float soft = Cloudy(float(x) / 64, float(y) / 64, 16) - 0.5f;
+                                      return 0.42f + soft * 0.05f + (Speckle(x, y) - 0.5f) * 0.07f + line;
+                                  }),
+                            1 / 40.f);
     return material;
 }
 
@@ -98,7 +106,8 @@ Ref<Material> surfaces::Leaves()
                 const float u = (float(dx) * along.x + float(dy) * along.y) / length,
                             v = (float(dy) * along.x - float(dx) * along.y) / (length * 0.45f);
                 if (std::fabs(u) > 1 || std::fabs(v) > 1 - u * u) continue;
-                uint8_t* pixel = &pixels[(size_t(int(y) + dy + size) % size * size + size_t(int(x) + dx + size) % size) * 4];
+                uint8_t* pixel =
+                    &pixels[(size_t(int(y) + dy + size) % size * size + size_t(int(x) + dx + size) % size) * 4];
                 const uint8_t shade = Byte(light * (std::fabs(v) < 0.12f ? 0.86f : 1 - u * 0.12f));
                 pixel[0] = pixel[1] = pixel[2] = shade, pixel[3] = 255;
             }

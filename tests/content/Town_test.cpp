@@ -4,8 +4,8 @@
 #include "content/places/town/StreetMap.h"
 #include "engine/core/Application.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Model.h"
 #include "engine/render/MeshBuilder.h"
+#include "engine/render/Model.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include <gtest/gtest.h>
@@ -47,9 +47,11 @@ TEST(StreetMapOfTheDistrict, LanesKeepRightAndLeadOn)
         EXPECT_GT(offset, 0.5f * road.plan->laneWidth - 0.3f);
         EXPECT_LT(offset, road.half - road.plan->parking);
         EXPECT_LT(Distance(lane.points.back(), map.junctions[lane.toJunction].at), 30);
-        EXPECT_TRUE(std::any_of(lanes.begin(), lanes.end(), [&](const StreetMap::Lane& next) {
-            return next.fromJunction == lane.toJunction && next.road != lane.road;
-        })) << road.plan->name << " is a dead end";
+        EXPECT_TRUE(std::any_of(lanes.begin(), lanes.end(),
+                                [&](const StreetMap::Lane& next) {
+                                    return next.fromJunction == lane.toJunction && next.road != lane.road;
+                                }))
+            << road.plan->name << " is a dead end";
     }
 }
 

@@ -76,17 +76,24 @@ void Window(Painter& p, Area a, int panes, bool lit, bool sill = true)
     constexpr float frame = 0.018f;
     const Colour wood{0.96f, 0.96f, 0.94f, 0.1f};
     p.Fill({a.x - 0.014f, a.y, a.width + 0.028f, a.height + 0.014f}, Grey(0.62f));
-    if (sill) p.Fill({a.x - 0.04f, a.y - 0.035f, a.width + 0.08f, 0.035f}, Grey(1)), p.Fill({a.x - 0.04f, a.y - 0.06f, a.width + 0.08f, 0.025f}, Grey(0.7f));
+    if (sill)
+        p.Fill({a.x - 0.04f, a.y - 0.035f, a.width + 0.08f, 0.035f}, Grey(1)),
+            p.Fill({a.x - 0.04f, a.y - 0.06f, a.width + 0.08f, 0.025f}, Grey(0.7f));
     p.Fill(a, wood);
     const float pane = (a.width - frame) / float(panes);
     for (int i = 0; i < panes; ++i) {
         const Area glass{a.x + frame + pane * float(i), a.y + frame, pane - frame, a.height - 2 * frame};
-        p.Fill(glass, [&](float x, float y) {
-            const float up = (y - glass.y) / glass.height, across = (x - a.x) / a.width;
-            if (lit && std::fabs(across - 0.5f) > 0.5f - 0.16f * (1.1f - up * 0.4f)) return Colour{0.78f, 0.74f, 0.68f, 0.3f}; // curtains
-            const float shadow = up > 0.9f ? 0.5f : 1;
-            return Colour{(0.20f + 0.10f * up) * shadow, (0.25f + 0.12f * up) * shadow, (0.31f + 0.14f * up) * shadow, 0.9f};
-        }, lit ? 1.15f : 0);
+        p.Fill(
+            glass,
+            [&](float x, float y) {
+                const float up = (y - glass.y) / glass.height, across = (x - a.x) / a.width;
+                if (lit && std::fabs(across - 0.5f) > 0.5f - 0.16f * (1.1f - up * 0.4f))
+                    return Colour{0.78f, 0.74f, 0.68f, 0.3f}; // curtains
+                const float shadow = up > 0.9f ? 0.5f : 1;
+                return Colour{(0.20f + 0.10f * up) * shadow, (0.25f + 0.12f * up) * shadow,
+                              (0.31f + 0.14f * up) * shadow, 0.9f};
+            },
+            lit ? 1.15f : 0);
     }
     p.Fill({a.x, a.y + a.height * 0.66f, a.width, frame * 0.8f}, wood);
 }
@@ -100,7 +107,9 @@ void ShopFront(Painter& p, bool display, bool door)
     const auto inside = [&](float x, float y) {
         const float shelf = display ? Noise(std::floor(x * 13) + 0.5f, std::floor(y * 9) + 0.3f) : Noise(x * 5, y * 3);
         const bool goods = display && y < 0.42f && shelf > 0.42f;
-        if (goods) return Colour{0.35f + shelf * 0.5f, 0.3f + Noise(x * 31, 2.5f) * 0.5f, 0.3f + Noise(x * 17, 8.5f) * 0.4f, 0.5f};
+        if (goods)
+            return Colour{0.35f + shelf * 0.5f, 0.3f + Noise(x * 31, 2.5f) * 0.5f, 0.3f + Noise(x * 17, 8.5f) * 0.4f,
+                          0.5f};
         return Colour{0.27f + shelf * 0.12f, 0.30f + shelf * 0.1f, 0.34f + shelf * 0.1f, 0.85f};
     };
     const Colour light{1, 0.86f, 0.64f, 1};
@@ -119,23 +128,31 @@ void Door(Painter& p)
     p.Fill({0.28f, 0, 0.44f, 0.80f}, Grey(1));
     p.Fill({0.32f, 0, 0.36f, 0.76f}, Colour{0.28f, 0.2f, 0.15f, 0.3f});
     for (const float y : {0.08f, 0.34f}) p.Fill({0.37f, y, 0.26f, 0.2f}, Colour{0.36f, 0.26f, 0.19f, 0.3f});
-    p.Fill({0.35f, 0.62f, 0.3f, 0.11f}, [](float, float) { return Colour{0.3f, 0.34f, 0.38f, 0.9f}; }, 0.9f);
+    p.Fill(
+        {0.35f, 0.62f, 0.3f, 0.11f},
+        [](float, float) {
+            return Colour{0.3f, 0.34f, 0.38f, 0.9f};
+        },
+        0.9f);
     p.Fill({0.62f, 0.30f, 0.025f, 0.025f}, Colour{0.9f, 0.8f, 0.5f, 1});
 }
 
 void Gate(Painter& p)
 {
     Plaster(p, 1);
-    p.Fill({0.08f, 0, 0.84f, 0.76f}, [](float x, float) { return Grey(std::fmod(x * 14, 1.f) < 0.08f ? 0.3f : 0.46f, 0.15f); });
+    p.Fill({0.08f, 0, 0.84f, 0.76f},
+           [](float x, float) { return Grey(std::fmod(x * 14, 1.f) < 0.08f ? 0.3f : 0.46f, 0.15f); });
 }
 
 void GlassWall(Painter& p, bool lit, bool lobby) // of offices
 {
     p.Fill({0, 0, 1, 1}, Grey(0.42f, 0.4f));
     for (int i = 0; i < 2; ++i)
-        p.Fill({0.012f + 0.5f * float(i), lobby ? 0.02f : 0.2f, 0.476f, lobby ? 0.9f : 0.78f}, [&](float, float y) {
-            return Colour{0.22f + 0.12f * y, 0.30f + 0.14f * y, 0.38f + 0.16f * y, 1};
-        }, lit ? 1.f : 0, {0.95f, 0.95f, 0.85f, 1});
+        p.Fill({0.012f + 0.5f * float(i), lobby ? 0.02f : 0.2f, 0.476f, lobby ? 0.9f : 0.78f},
+               [&](float, float y) {
+                   return Colour{0.22f + 0.12f * y, 0.30f + 0.14f * y, 0.38f + 0.16f * y, 1};
+               },
+               lit ? 1.f : 0, {0.95f, 0.95f, 0.85f, 1});
 }
 
 void Ribbon(Painter& p, bool lit)
@@ -172,7 +189,8 @@ void PaintAll(Painter& p)
         pick(Tile::Sash), Window(p, {0.31f, 0.2f, 0.38f, 0.58f}, 2, lit);
         pick(Tile::Shutters), Window(p, {0.34f, 0.2f, 0.32f, 0.56f}, 2, lit);
         for (const float x : {0.15f, 0.675f}) // their colour is the wall's, only deeper
-            p.Fill({x, 0.2f, 0.175f, 0.56f}, [](float, float y) { return Grey(std::fmod(y * 26, 1.f) < 0.3f ? 0.4f : 0.58f); });
+            p.Fill({x, 0.2f, 0.175f, 0.56f},
+                   [](float, float y) { return Grey(std::fmod(y * 26, 1.f) < 0.3f ? 0.4f : 0.58f); });
         pick(Tile::Double), Window(p, {0.16f, 0.22f, 0.68f, 0.52f}, 3, lit);
         pick(Tile::BalconyDoor), Window(p, {0.27f, 0.02f, 0.46f, 0.75f}, 2, lit, false);
         pick(Tile::Arch), Window(p, {0.33f, 0.18f, 0.34f, 0.62f}, 2, lit);
@@ -206,7 +224,8 @@ Ref<Material> facades::Walls(Daytime time)
     if (!day || !night) {
         Painter p;
         PaintAll(p);
-        const Ref<Texture> picture = Texture::Create(width, height, p.picture), glow = Texture::Create(width, height, p.glow);
+        const Ref<Texture> picture = Texture::Create(width, height, p.picture),
+                           glow = Texture::Create(width, height, p.glow);
         picture->mipLevels = glow->mipLevels = true;
         day = Material::Create("Lit");
         day->Set("_BaseMap", picture);

@@ -9,11 +9,40 @@ class Material;
 // there and take their colour from the mesh. Windows mirror the sky; the lit ones glow at night.
 namespace facades {
 enum class Tile : uint8_t {
-    ShopWindow, ShopDisplay, ShopDoor, HouseDoor, Gate, Plinth, LowWindow, Lobby,           // ground floor
-    Sash, Shutters, Double, BalconyDoor, Arch, Ribbon, Small, Plain,                        // upper floors
-    SashLit, ShuttersLit, DoubleLit, BalconyDoorLit, ArchLit, RibbonLit, SmallLit, Tiles,   // the same, somebody at home
-    Brick, BrickLit, BrickPlain, BrickDouble, BrickDoubleLit, Curtain, CurtainLit, Slates,  // roofs: Tiles and Slates
+    ShopWindow,
+    ShopDisplay,
+    ShopDoor,
+    HouseDoor,
+    Gate,
+    Plinth,
+    LowWindow,
+    Lobby, // ground floor
+    Sash,
+    Shutters,
+    Double,
+    BalconyDoor,
+    Arch,
+    Ribbon,
+    Small,
+    Plain, // upper floors
+    SashLit,
+    ShuttersLit,
+    DoubleLit,
+    BalconyDoorLit,
+    ArchLit,
+    RibbonLit,
+    SmallLit,
+    Tiles, // the same, somebody at home
+    Brick,
+    BrickLit,
+    BrickPlain,
+    BrickDouble,
+    BrickDoubleLit,
+    Curtain,
+    CurtainLit,
+    Slates, // roofs: Tiles and Slates
 };
-Area PartOf(Tile);                // 0 to 1 of the picture
+inline bool IsBrick(Tile t) { return t >= Tile::Brick && t <= Tile::BrickDoubleLit; }
+Area PartOf(Tile); // 0 to 1 of the picture
 Ref<Material> Walls(Daytime);
 } // namespace facades

@@ -29,11 +29,16 @@ public:
         constexpr float step = 7; // m; lamps, trees and bins take turns
         int place = side > 0 ? 0 : 2;
         for (float way = from; way < to; way += step, ++place) {
-            if (place % 4 == 0) AddLamp(way);
-            else if (place % 2 == 0 && road.plan->lanesForward > 1) AddStreetTree(way);
-            else if (place % 9 == 1) AddBench(things, Foot(way, road.Outer() - 0.7f), ToRoad(way));
-            else if (place % 9 == 3 && road.plan->lanesForward > 1) AddFlowers(way);
-            else if (place % 9 == 5) AddProp(PropKind::Bin, Foot(way, road.Outer() - 0.6f), dice.Range(0.f, 360.f), parent, hidden);
+            if (place % 4 == 0)
+                AddLamp(way);
+            else if (place % 2 == 0 && road.plan->lanesForward > 1)
+                AddStreetTree(way);
+            else if (place % 9 == 1)
+                AddBench(things, Foot(way, road.Outer() - 0.7f), ToRoad(way));
+            else if (place % 9 == 3 && road.plan->lanesForward > 1)
+                AddFlowers(way);
+            else if (place % 9 == 5)
+                AddProp(PropKind::Bin, Foot(way, road.Outer() - 0.6f), dice.Range(0.f, 360.f), parent, hidden);
         }
         if (road.plan->parking > 0) ParkCars();
         if (road.plan->lanesForward > 1) AddStop((from + to) / 2 + 3.5f);
@@ -110,7 +115,8 @@ private:
     {
         const Vec3 foot = Foot(way, road.half + 1.3f);
         things.colour = {0.40f, 0.34f, 0.28f, 1};
-        things.Quad(foot + Vec3{-0.7f, 0.01f, -0.7f}, foot + Vec3{-0.7f, 0.01f, 0.7f}, foot + Vec3{0.7f, 0.01f, 0.7f}, foot + Vec3{0.7f, 0.01f, -0.7f});
+        things.Quad(foot + Vec3{-0.7f, 0.01f, -0.7f}, foot + Vec3{-0.7f, 0.01f, 0.7f}, foot + Vec3{0.7f, 0.01f, 0.7f},
+                    foot + Vec3{0.7f, 0.01f, -0.7f});
         const float height = dice.Range(6.5f, 8.5f);
         AddTree(things, TreeKind::Round, foot, height, dice);
         AddPost(foot, 0.35f, 3);
@@ -124,7 +130,8 @@ private:
             if (dice.Chance(0.42f)) continue;
             const StreetMap::Station s = road.On(way);
             const Vec3 foot = Foot(way, road.half - road.plan->parking / 2 + dice.Range(-0.08f, 0.12f));
-            const Quat turn = LookAlong(Vec3{-s.right.z, 0, s.right.x} * side) * Euler(0, dice.Range(-1.5f, 1.5f), 0); // traffic keeps right
+            const Quat turn = LookAlong(Vec3{-s.right.z, 0, s.right.x} * side) *
+                              Euler(0, dice.Range(-1.5f, 1.5f), 0); // traffic keeps right
             AddParkedCar(foot, turn, parent, *hidden, dice);
         }
     }
@@ -157,8 +164,10 @@ void DigUp(const Road& road, Ref<Node> parent, Ref<HiddenThings> hidden)
         const Ref<BoxCollider> box = node->Add<BoxCollider>();
         box->centre = {0, 0.5f, 0}, box->size = {2.8f, 1, 0.4f};
     }
-    for (int i = 0; i < 8; ++i) AddProp(PropKind::Cone, at(-10.5f + 3 * float(i), 0.2f), dice.Range(0.f, 360.f), parent, hidden);
-    for (int i = 0; i < 3; ++i) AddProp(PropKind::Barrel, at(6 + float(i) * 0.8f, lane + 0.3f * float(i % 2)), 0, parent, hidden);
+    for (int i = 0; i < 8; ++i)
+        AddProp(PropKind::Cone, at(-10.5f + 3 * float(i), 0.2f), dice.Range(0.f, 360.f), parent, hidden);
+    for (int i = 0; i < 3; ++i)
+        AddProp(PropKind::Barrel, at(6 + float(i) * 0.8f, lane + 0.3f * float(i % 2)), 0, parent, hidden);
     mesh.smoothSides = 9;
     mesh.colour = {0.46f, 0.37f, 0.29f, 1};
     const Vec2 heap[] = {{1.7f, 0}, {1.1f, 0.5f}, {0.4f, 0.85f}, {0, 0.9f}};
@@ -178,7 +187,8 @@ void AddRoadPosts(const Road& road, Ref<Node> parent, Ref<HiddenThings> hidden)
         if (way > road.plan->bridgeFrom - 8 && way < road.plan->bridgeTo + 8) continue;
         const StreetMap::Station s = road.On(way);
         for (const float side : {-1.f, 1.f})
-            AddRoadPost(mesh, s.at + s.right * (side * (road.half + 1)) - Vec3{0, 0.1f, 0}, LookAlong(Vec3{-s.right.z, 0, s.right.x}));
+            AddRoadPost(mesh, s.at + s.right * (side * (road.half + 1)) - Vec3{0, 0.1f, 0},
+                        LookAlong(Vec3{-s.right.z, 0, s.right.x}));
     }
     hidden->Add(AddMesh(parent, "Road posts", mesh), 400);
 }
@@ -223,11 +233,13 @@ void ScatterProps(const StreetMap& map, Ref<Node> parent, Ref<HiddenThings> hidd
         if (block.Open() || block.use != TownPlan::Use::Yard) continue;
         for (int row = 0; row < 5; ++row) // a wall of crates between the ramps
             for (int i = 0; i < 5 - row; ++i)
-                AddProp(PropKind::Crate, middle + Vec3{(float(i) - float(4 - row) / 2) * 0.84f, 0.81f * float(row), 0}, 0, parent, hidden);
+                AddProp(PropKind::Crate, middle + Vec3{(float(i) - float(4 - row) / 2) * 0.84f, 0.81f * float(row), 0},
+                        0, parent, hidden);
         for (int i = 0; i < 9; ++i) // a slalom
             AddProp(PropKind::Cone, middle + Vec3{18, 0, -32 + 8 * float(i)}, dice.Range(0.f, 360.f), parent, hidden);
         for (int i = 0; i < 8; ++i)
-            AddProp(PropKind::Barrel, middle + Vec3{-16 + dice.Range(-4.f, 4.f), 0, dice.Range(14.f, 26.f)}, 0, parent, hidden);
+            AddProp(PropKind::Barrel, middle + Vec3{-16 + dice.Range(-4.f, 4.f), 0, dice.Range(14.f, 26.f)}, 0, parent,
+                    hidden);
     }
 }
 } // namespace
@@ -237,8 +249,10 @@ void BuildFurniture(const StreetMap& map, Ref<Node> town, Daytime time, Ref<Hidd
     const Ref<Node> furniture = NewNode("Furniture", town);
     uint32_t seed = 900;
     for (const Road& road : map.roads) {
-        if (road.plan->pavement <= 0) AddRoadPosts(road, furniture, hidden);
-        else for (const float side : {-1.f, 1.f}) StreetSide(road, side, furniture, hidden, time, ++seed).Build();
+        if (road.plan->pavement <= 0)
+            AddRoadPosts(road, furniture, hidden);
+        else
+            for (const float side : {-1.f, 1.f}) StreetSide(road, side, furniture, hidden, time, ++seed).Build();
         if (road.plan->dugUp) DigUp(road, furniture, hidden);
     }
     AddSignposts(map, furniture, hidden);

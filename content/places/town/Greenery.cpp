@@ -10,24 +10,28 @@ namespace {
 std::vector<Vec3> Ball(bool fine) // an icosahedron, 20 faces or 80
 {
     constexpr float g = 1.618034f;
-    constexpr Vec3 corners[] = {{-1, g, 0}, {1, g, 0},  {-1, -g, 0}, {1, -g, 0}, {0, -1, g},  {0, 1, g},
+    constexpr Vec3 corners[] = {{-1, g, 0},  {1, g, 0},  {-1, -g, 0}, {1, -g, 0}, {0, -1, g},  {0, 1, g},
                                 {0, -1, -g}, {0, 1, -g}, {g, 0, -1},  {g, 0, 1},  {-g, 0, -1}, {-g, 0, 1}};
-    constexpr int faces[][3] = {{0, 11, 5}, {0, 5, 1},  {0, 1, 7},  {0, 7, 10}, {0, 10, 11}, {1, 5, 9}, {5, 11, 4},
+    constexpr int faces[][3] = {{0, 11, 5},  {0, 5, 1},  {0, 1, 7},  {0, 7, 10}, {0, 10, 11}, {1, 5, 9}, {5, 11, 4},
                                 {11, 10, 2}, {10, 7, 6}, {7, 1, 8},  {3, 9, 4},  {3, 4, 2},   {3, 2, 6}, {3, 6, 8},
-                                {3, 8, 9},  {4, 9, 5},  {2, 4, 11}, {6, 2, 10}, {8, 6, 7},   {9, 8, 1}};
+                                {3, 8, 9},   {4, 9, 5},  {2, 4, 11}, {6, 2, 10}, {8, 6, 7},   {9, 8, 1}};
     std::vector<Vec3> triangles;
     for (const auto& f : faces) {
         const Vec3 a = Normalized(corners[f[0]]), b = Normalized(corners[f[1]]), c = Normalized(corners[f[2]]);
         const Vec3 ab = Normalized(a + b), bc = Normalized(b + c), ca = Normalized(c + a);
-        if (fine) triangles.insert(triangles.end(), {a, ab, ca, ab, b, bc, ca, bc, c, ab, bc, ca});
-        else triangles.insert(triangles.end(), {a, b, c});
+        if (fine)
+            triangles.insert(triangles.end(), {a, ab, ca, ab, b, bc, ca, bc, c, ab, bc, ca});
+        else
+            triangles.insert(triangles.end(), {a, b, c});
     }
     return triangles;
 }
 
 Ref<Mesh> MakeLump(int seed)
 {
-    const auto bump = [&](Vec3 p) { return Noise(p.x * 2.3f + p.y * 1.1f + float(seed) * 3.13f, p.z * 2.3f - p.y * 1.3f + 0.37f) - 0.5f; };
+    const auto bump = [&](Vec3 p) {
+        return Noise(p.x * 2.3f + p.y * 1.1f + float(seed) * 3.13f, p.z * 2.3f - p.y * 1.3f + 0.37f) - 0.5f;
+    };
     std::vector<Vec3> core = Ball(false), skin = Ball(true);
     for (Vec3& p : core) p = p * (0.86f + bump(p) * 0.6f);
     for (Vec3& p : skin) p = p * (1.04f + bump(p) * 0.75f);
@@ -101,7 +105,8 @@ void AddTree(MeshBuilder& mesh, TreeKind kind, Vec3 foot, float height, Dice& di
     const float turn = dice.Range(0.f, 6.28f);
     for (int i = 0; i < 2; ++i) {
         const float angle = turn + float(i) * dice.Range(1.8f, 2.6f), part = dice.Range(0.55f, 0.72f);
-        const Vec3 aside{std::cos(angle) * wide * 0.62f, -crown * dice.Range(0.2f, 0.5f), std::sin(angle) * wide * 0.62f};
+        const Vec3 aside{std::cos(angle) * wide * 0.62f, -crown * dice.Range(0.2f, 0.5f),
+                         std::sin(angle) * wide * 0.62f};
         mesh.colour = green * dice.Range(0.88f, 1.04f);
         Leaves(mesh, foot + Vec3{0, height - crown, 0} + aside, Vec3{wide, crown, wide} * part, dice);
     }
@@ -116,5 +121,7 @@ void AddBush(MeshBuilder& mesh, Vec3 foot, float size, Dice& dice)
 void AddHedge(MeshBuilder& mesh, Vec3 from, Vec3 to, float height)
 {
     mesh.colour = {0.36f, 0.48f, 0.24f, 1};
-    mesh.At((from + to) * 0.5f, LookAlong(to - from)).Box({0.7f, height, Distance(from, to)}, {0, height / 2, 0}).At({});
+    mesh.At((from + to) * 0.5f, LookAlong(to - from))
+        .Box({0.7f, height, Distance(from, to)}, {0, height / 2, 0})
+        .At({});
 }

@@ -12,10 +12,11 @@
 #include "engine/render/Model.h"
 
 namespace {
-constexpr float cell = 8;                                      // m
+constexpr float cell = 8;                                          // m
 constexpr float west = 166, east = 598, south = -352, north = 352; // m, of the hilly part; whole cells
 constexpr float waterLevel = -0.6f;
-constexpr Vec3 gorge[] = {{206, -2, 84}, {232, -1.8f, 92}, {262, 0.5f, 96}, {296, 3, 98}, {340, 7, 110}, {400, 12, 120}};
+constexpr Vec3 gorge[] = {{206, -2, 84}, {232, -1.8f, 92}, {262, 0.5f, 96},
+                          {296, 3, 98},  {340, 7, 110},    {400, 12, 120}};
 
 class Terrain {
 public:
@@ -83,7 +84,8 @@ void BuildTerrain(const Terrain& terrain, Ref<Node> parent)
             std::vector<Vec3> corners;
             for (int c = c0; c < std::min(c0 + chunk, columns); ++c)
                 for (int r = r0; r < std::min(r0 + chunk, rows); ++r) {
-                    const uint32_t quad[] = {at(c, r), at(c, r + 1), at(c + 1, r + 1), at(c, r), at(c + 1, r + 1), at(c + 1, r)};
+                    const uint32_t quad[] = {at(c, r), at(c, r + 1),     at(c + 1, r + 1),
+                                             at(c, r), at(c + 1, r + 1), at(c + 1, r)};
                     for (uint32_t i : quad) corners.push_back(points[i]), solid->indices.push_back(i);
                 }
             MeshBuilder mesh;
@@ -152,7 +154,8 @@ void PlantTrees(const Terrain& terrain, const StreetMap::Road& road, Ref<Node> p
         for (int i = 0; i < 16; ++i) {
             const Vec3 at = terrain.At(middle.x + dice.Range(-32.f, 32.f), middle.z + dice.Range(-32.f, 32.f));
             float nearest = 1000;
-            for (const StreetMap::Station& s : road.line) nearest = std::min(nearest, Length(Vec2{s.at.x - at.x, s.at.z - at.z}));
+            for (const StreetMap::Station& s : road.line)
+                nearest = std::min(nearest, Length(Vec2{s.at.x - at.x, s.at.z - at.z}));
             if (nearest < 9 || at.y < 0.3f || at.x < west + 12) continue;
             AddTree(mesh, firs ? TreeKind::Fir : TreeKind::Round, at - Vec3{0, 0.2f, 0}, dice.Range(6.f, 13.f), dice);
         }
@@ -172,7 +175,8 @@ void PlantMeadows(Ref<Node> parent) // groups of trees all round the town, so th
         for (int i = 0; i < 9; ++i) {
             const float along = dice.Range(-45.f, 45.f), aside = dice.Range(-6.f, 6.f);
             AddTree(mesh, dice.Chance(0.25f) ? TreeKind::Tall : TreeKind::Round,
-                    middle + Vec3{std::cos(turn) * along - std::sin(turn) * aside, 0, std::sin(turn) * along + std::cos(turn) * aside},
+                    middle + Vec3{std::cos(turn) * along - std::sin(turn) * aside, 0,
+                                  std::sin(turn) * along + std::cos(turn) * aside},
                     dice.Range(8.f, 15.f), dice);
         }
         AddMesh(parent, "Trees", mesh);

@@ -5,34 +5,38 @@
 using facades::Tile;
 
 namespace {
-constexpr Colour plasters[] = {{0.95f, 0.90f, 0.78f, 1}, {0.93f, 0.83f, 0.65f, 1}, {0.91f, 0.74f, 0.62f, 1},
-                               {0.86f, 0.87f, 0.86f, 1}, {0.80f, 0.85f, 0.80f, 1}, {0.96f, 0.95f, 0.92f, 1},
-                               {0.78f, 0.82f, 0.88f, 1}, {0.92f, 0.80f, 0.72f, 1}, {0.88f, 0.68f, 0.54f, 1}};
-constexpr Colour bricks[] = {{0.74f, 0.46f, 0.38f, 1}, {0.80f, 0.58f, 0.46f, 1}, {0.66f, 0.42f, 0.36f, 1}, {0.84f, 0.74f, 0.62f, 1}};
-constexpr Colour tiles[] = {{0.74f, 0.40f, 0.30f, 1}, {0.66f, 0.38f, 0.31f, 1}, {0.80f, 0.48f, 0.34f, 1}};
-constexpr Colour slate{0.48f, 0.50f, 0.55f, 1};
-constexpr Colour awnings[] = {{0.72f, 0.20f, 0.18f, 1}, {0.16f, 0.40f, 0.34f, 1}, {0.20f, 0.32f, 0.56f, 1}, {0.86f, 0.66f, 0.24f, 1}, {0.90f, 0.88f, 0.82f, 1}};
+constexpr Colour awnings[] = {{0.72f, 0.20f, 0.18f, 1},
+                              {0.16f, 0.40f, 0.34f, 1},
+                              {0.20f, 0.32f, 0.56f, 1},
+                              {0.86f, 0.66f, 0.24f, 1},
+                              {0.90f, 0.88f, 0.82f, 1}};
 
 struct Shop {
     const char* name;
     Colour board, letters;
 };
 constexpr Colour cream{0.96f, 0.92f, 0.82f, 1}, gold{0.95f, 0.78f, 0.42f, 1};
-constexpr Shop shops[] = {{"BAKERY", {0.45f, 0.26f, 0.16f, 1}, cream},   {"BOOKS", {0.12f, 0.24f, 0.20f, 1}, gold},
-                          {"FLOWERS", {0.30f, 0.46f, 0.30f, 1}, cream},  {"PHARMACY", {0.90f, 0.92f, 0.90f, 1}, {0.10f, 0.48f, 0.26f, 1}},
-                          {"CAFE LUNA", {0.16f, 0.14f, 0.16f, 1}, gold}, {"BICYCLES", {0.86f, 0.64f, 0.18f, 1}, {0.12f, 0.12f, 0.14f, 1}},
-                          {"BARBER", {0.70f, 0.16f, 0.14f, 1}, cream},   {"RECORDS", {0.18f, 0.16f, 0.30f, 1}, {0.94f, 0.60f, 0.36f, 1}},
-                          {"TAILOR", {0.20f, 0.26f, 0.36f, 1}, cream},   {"PIZZERIA", {0.12f, 0.40f, 0.24f, 1}, cream},
-                          {"OPTICIAN", {0.92f, 0.92f, 0.94f, 1}, {0.16f, 0.30f, 0.52f, 1}}, {"GROCER", {0.36f, 0.50f, 0.20f, 1}, cream},
-                          {"TOYS", {0.20f, 0.44f, 0.66f, 1}, {0.98f, 0.88f, 0.40f, 1}},     {"HOTEL", {0.24f, 0.10f, 0.12f, 1}, gold}};
+constexpr Shop shops[] = {{"BAKERY", {0.45f, 0.26f, 0.16f, 1}, cream},
+                          {"BOOKS", {0.12f, 0.24f, 0.20f, 1}, gold},
+                          {"FLOWERS", {0.30f, 0.46f, 0.30f, 1}, cream},
+                          {"PHARMACY", {0.90f, 0.92f, 0.90f, 1}, {0.10f, 0.48f, 0.26f, 1}},
+                          {"CAFE LUNA", {0.16f, 0.14f, 0.16f, 1}, gold},
+                          {"BICYCLES", {0.86f, 0.64f, 0.18f, 1}, {0.12f, 0.12f, 0.14f, 1}},
+                          {"BARBER", {0.70f, 0.16f, 0.14f, 1}, cream},
+                          {"RECORDS", {0.18f, 0.16f, 0.30f, 1}, {0.94f, 0.60f, 0.36f, 1}},
+                          {"TAILOR", {0.20f, 0.26f, 0.36f, 1}, cream},
+                          {"PIZZERIA", {0.12f, 0.40f, 0.24f, 1}, cream},
+                          {"OPTICIAN", {0.92f, 0.92f, 0.94f, 1}, {0.16f, 0.30f, 0.52f, 1}},
+                          {"GROCER", {0.36f, 0.50f, 0.20f, 1}, cream},
+                          {"TOYS", {0.20f, 0.44f, 0.66f, 1}, {0.98f, 0.88f, 0.40f, 1}},
+                          {"HOTEL", {0.24f, 0.10f, 0.12f, 1}, gold}};
 
-bool IsBrick(Tile t) { return t >= Tile::Brick && t <= Tile::BrickDoubleLit; }
 Tile Lit(Tile t)
 {
     if (t >= Tile::Sash && t < Tile::Plain) return Tile(int(t) + 8);
     return t == Tile::Brick || t == Tile::BrickDouble || t == Tile::Curtain ? Tile(int(t) + 1) : t;
 }
-Tile Blank(Tile t) { return IsBrick(t) ? Tile::BrickPlain : Tile::Plain; }
+Tile Blank(Tile t) { return facades::IsBrick(t) ? Tile::BrickPlain : Tile::Plain; }
 
 // One house at work: places are given right along the front, up, and inwards.
 class Mason {
@@ -45,13 +49,19 @@ public:
         Wall({w, 0, 0}, house.inward, d, house.rightOpen);
         Wall({0, 0, d}, -house.inward, d, house.leftOpen);
         Wall({w, 0, d}, -house.along, w, house.backOpen);
-        if (house.roofKind == RoofKind::Flat) FlatRoof();
-        else if (house.roofKind == RoofKind::Gable) GableRoof();
-        else MansardRoof();
+        if (house.roofKind == RoofKind::Flat)
+            FlatRoof();
+        else if (house.roofKind == RoofKind::Gable)
+            GableRoof();
+        else
+            MansardRoof();
     }
 
 private:
-    Vec3 At(float right, float up, float in) const { return house.corner + house.along * right + house.inward * in + Vec3{0, up, 0}; }
+    Vec3 At(float right, float up, float in) const
+    {
+        return house.corner + house.along * right + house.inward * in + Vec3{0, up, 0};
+    }
     Vec3 At(Vec3 p) const { return At(p.x, p.y, p.z); }
     Tile Upper() { return dice.Chance(0.36f) ? Lit(house.window) : house.window; }
 
@@ -74,7 +84,8 @@ private:
             }
             Bay(foot, way, wide, house.groundHeight, house.shops ? Tile::ShopWindow : Tile::LowWindow);
             for (int f = 1; f < house.floors; ++f)
-                Bay(foot + Vec3{0, house.groundHeight + house.floorHeight * float(f - 1), 0}, way, wide, house.floorHeight, Upper());
+                Bay(foot + Vec3{0, house.groundHeight + house.floorHeight * float(f - 1), 0}, way, wide,
+                    house.floorHeight, Upper());
         }
     }
     void Front()
@@ -86,8 +97,10 @@ private:
         for (int b = 0; b < house.bays; ++b) {
             meshes.walls.colour = house.wall;
             Tile ground = b == door ? Tile::HouseDoor : Tile::LowWindow;
-            if (house.window == Tile::Curtain) ground = Tile::Lobby;
-            else if (house.shops) ground = b == door ? Tile::ShopDoor : dice.Chance(0.5f) ? Tile::ShopDisplay : Tile::ShopWindow;
+            if (house.window == Tile::Curtain)
+                ground = Tile::Lobby;
+            else if (house.shops)
+                ground = b == door ? Tile::ShopDoor : dice.Chance(0.5f) ? Tile::ShopDisplay : Tile::ShopWindow;
             Bay(At(wide * float(b), 0, 0), house.along, wide, house.groundHeight, ground);
             if (awnings && b != door) Awning(wide * float(b) + 0.1f, wide - 0.2f, awning);
             for (int f = 1; f < house.floors; ++f) {
@@ -95,7 +108,9 @@ private:
                 const bool balcony = house.balconies && b % 2 == 1;
                 meshes.walls.colour = house.wall;
                 Bay(At(wide * float(b), up, 0), house.along, wide, house.floorHeight,
-                    !balcony ? Upper() : dice.Chance(0.4f) ? Tile::BalconyDoorLit : Tile::BalconyDoor);
+                    !balcony            ? Upper()
+                    : dice.Chance(0.4f) ? Tile::BalconyDoorLit
+                                        : Tile::BalconyDoor);
                 if (balcony) Balcony(wide * float(b) + 0.25f, up, wide - 0.5f);
             }
         }
@@ -121,16 +136,22 @@ private:
         m.Quad(At(from.x, from.y, to.z), At(from.x, to.y, to.z), At(from.x, to.y, from.z), At(from.x, from.y, from.z));
         m.Quad(At(to.x, from.y, from.z), At(to.x, to.y, from.z), At(to.x, to.y, to.z), At(to.x, from.y, to.z));
         m.Quad(At(from.x, to.y, from.z), At(from.x, to.y, to.z), At(to.x, to.y, to.z), At(to.x, to.y, from.z));
-        if (below) m.Quad(At(from.x, from.y, to.z), At(from.x, from.y, from.z), At(to.x, from.y, from.z), At(to.x, from.y, to.z));
+        if (below)
+            m.Quad(At(from.x, from.y, to.z), At(from.x, from.y, from.z), At(to.x, from.y, from.z),
+                   At(to.x, from.y, to.z));
     }
-    void Ledge(float up, float high, float out) { Box({-0.02f, up, -out}, {house.width + 0.04f, high, out}, house.trim, false); }
+    void Ledge(float up, float high, float out)
+    {
+        Box({-0.02f, up, -out}, {house.width + 0.04f, high, out}, house.trim, false);
+    }
     void Awning(float from, float width, Colour colour)
     {
         const float low = 2.55f, high = 3.15f, out = 1.15f;
         MeshBuilder& m = meshes.plain;
         m.colour = colour;
         m.Quad(At(from, low, -out), At(from, high, 0), At(from + width, high, 0), At(from + width, low, -out));
-        m.Quad(At(from, low - 0.22f, -out), At(from, low, -out), At(from + width, low, -out), At(from + width, low - 0.22f, -out));
+        m.Quad(At(from, low - 0.22f, -out), At(from, low, -out), At(from + width, low, -out),
+               At(from + width, low - 0.22f, -out));
         m.colour = colour * Colour{0.7f, 0.7f, 0.7f, 1};
         m.Quad(At(from + width, low, -out), At(from + width, high, 0), At(from, high, 0), At(from, low, -out));
     }
@@ -161,7 +182,8 @@ private:
         Box({0, top, thick}, {thick, edge - 0.15f, d - 2 * thick}, house.wall, false);
         Box({w - thick, top, thick}, {thick, edge - 0.15f, d - 2 * thick}, house.wall, false);
         if (dice.Chance(0.6f)) // a lift or the air conditioning
-            Box({w * dice.Range(0.2f, 0.5f), top, d * 0.45f}, {w * 0.25f, dice.Range(1.2f, 2.6f), d * 0.3f}, {0.70f, 0.71f, 0.72f, 1}, false);
+            Box({w * dice.Range(0.2f, 0.5f), top, d * 0.45f}, {w * 0.25f, dice.Range(1.2f, 2.6f), d * 0.3f},
+                {0.70f, 0.71f, 0.72f, 1}, false);
     }
     void Slope(Vec3 lowLeft, Vec3 highLeft, Vec3 highRight, Vec3 lowRight, Tile tile)
     {
@@ -178,11 +200,14 @@ private:
     {
         const float top = house.WallHeight(), w = house.width, d = house.depth, ridge = top + d * 0.36f, over = 0.45f;
         const float drop = over * 0.72f;
-        Slope(At(-0.1f, top - drop, -over), At(-0.1f, ridge, d / 2), At(w + 0.1f, ridge, d / 2), At(w + 0.1f, top - drop, -over), RoofTile());
-        Slope(At(w + 0.1f, top - drop, d + over), At(w + 0.1f, ridge, d / 2), At(-0.1f, ridge, d / 2), At(-0.1f, top - drop, d + over), RoofTile());
+        Slope(At(-0.1f, top - drop, -over), At(-0.1f, ridge, d / 2), At(w + 0.1f, ridge, d / 2),
+              At(w + 0.1f, top - drop, -over), RoofTile());
+        Slope(At(w + 0.1f, top - drop, d + over), At(w + 0.1f, ridge, d / 2), At(-0.1f, ridge, d / 2),
+              At(-0.1f, top - drop, d + over), RoofTile());
         MeshBuilder& m = meshes.plain;
         m.colour = house.wall;
-        const Vec3 left[] = {At(0, top, d), At(0, ridge, d / 2), At(0, top, 0)}, right[] = {At(w, top, 0), At(w, ridge, d / 2), At(w, top, d)};
+        const Vec3 left[] = {At(0, top, d), At(0, ridge, d / 2), At(0, top, 0)},
+                   right[] = {At(w, top, 0), At(w, ridge, d / 2), At(w, top, d)};
         m.Triangles(left), m.Triangles(right);
         Box({-0.1f, top - drop - 0.14f, -over}, {w + 0.2f, 0.16f, 0.14f}, {0.9f, 0.9f, 0.88f, 1}); // gutter
         Chimney(w * dice.Range(0.15f, 0.85f), ridge - 0.6f, d * 0.5f);
@@ -204,11 +229,15 @@ private:
             const float from = wide * (float(b) + 0.5f) - 0.75f;
             Box({from, top + 0.3f, 0.1f}, {1.5f, 2.1f, 1}, {0.86f, 0.85f, 0.82f, 1}, false);
             meshes.walls.colour = {0.95f, 0.95f, 0.93f, 1};
-            Bay(At(from - 0.05f, top + 0.2f, 0.07f), house.along, 1.6f, 2.1f, dice.Chance(0.3f) ? Tile::BalconyDoorLit : Tile::BalconyDoor);
+            Bay(At(from - 0.05f, top + 0.2f, 0.07f), house.along, 1.6f, 2.1f,
+                dice.Chance(0.3f) ? Tile::BalconyDoorLit : Tile::BalconyDoor);
         }
         Chimney(0.6f, high - 0.4f, d * 0.5f);
     }
-    void Chimney(float right, float up, float in) { Box({right - 0.4f, up, in - 0.3f}, {0.8f, 1.6f, 0.6f}, {0.66f, 0.46f, 0.38f, 1}, false); }
+    void Chimney(float right, float up, float in)
+    {
+        Box({right - 0.4f, up, in - 0.3f}, {0.8f, 1.6f, 0.6f}, {0.66f, 0.46f, 0.38f, 1}, false);
+    }
 
     const House& house;
     Dice& dice;
@@ -216,91 +245,4 @@ private:
 };
 } // namespace
 
-House House::Townhouse(Dice& dice)
-{
-    constexpr Tile windows[] = {Tile::Sash, Tile::Shutters, Tile::Double, Tile::Arch, Tile::Brick, Tile::BrickDouble, Tile::Sash};
-    House h;
-    h.window = dice.Pick(windows);
-    h.wall = IsBrick(h.window) ? dice.Pick(bricks) : dice.Pick(plasters);
-    h.trim = dice.Chance(0.7f) ? Colour{0.92f, 0.90f, 0.85f, 1} : h.wall * Colour{0.85f, 0.85f, 0.85f, 1};
-    h.bays = dice.Range(3, 6);
-    h.floors = dice.Range(3, 6);
-    h.depth = dice.Range(11.f, 13.f);
-    h.floorHeight = dice.Range(2.95f, 3.3f);
-    const float kind = dice.Range(0.f, 1.f);
-    h.roofKind = kind < 0.4f ? RoofKind::Gable : kind < 0.68f ? RoofKind::Mansard : RoofKind::Flat;
-    h.roof = h.roofKind == RoofKind::Gable && dice.Chance(0.75f) ? dice.Pick(tiles) : slate;
-    h.shops = dice.Chance(0.55f);
-    h.balconies = !IsBrick(h.window) && dice.Chance(0.3f);
-    return h;
-}
-
-House House::Office(Dice& dice)
-{
-    House h;
-    const bool glass = dice.Chance(0.5f);
-    h.window = glass ? Tile::Curtain : Tile::Ribbon;
-    h.wall = glass ? Colour{0.86f, 0.92f, 0.96f, 1} : dice.Pick(plasters);
-    h.trim = {0.72f, 0.73f, 0.75f, 1};
-    h.bays = dice.Range(6, 9);
-    h.floors = dice.Range(6, 11);
-    h.depth = 16;
-    h.groundHeight = 4.4f;
-    h.floorHeight = 3.3f;
-    h.shops = !glass;
-    h.leftOpen = h.rightOpen = h.backOpen = true;
-    return h;
-}
-
-House House::Cottage(Dice& dice)
-{
-    House h = Townhouse(dice);
-    h.bays = dice.Range(3, 5);
-    h.floors = dice.Range(1, 3) + (dice.Chance(0.4f) ? 1 : 0);
-    h.depth = 9;
-    h.groundHeight = 3;
-    h.roofKind = RoofKind::Gable;
-    h.roof = dice.Chance(0.8f) ? dice.Pick(tiles) : slate;
-    h.shops = h.balconies = false;
-    h.leftOpen = h.rightOpen = true;
-    return h;
-}
-
 void BuildHouse(const House& house, Dice& dice, HouseMeshes& meshes) { Mason(house, dice, meshes).Build(); }
-
-void BuildChurch(Vec3 corner, Vec3 along, Vec3 inward, HouseMeshes& meshes)
-{
-    Dice dice(77);
-    House nave;
-    nave.along = along, nave.inward = inward;
-    nave.corner = corner + along * 7;
-    nave.width = 23, nave.depth = 13, nave.bays = 6, nave.floors = 2;
-    nave.groundHeight = 4.6f, nave.floorHeight = 4.6f;
-    nave.window = Tile::Arch;
-    nave.wall = {0.90f, 0.86f, 0.76f, 1}, nave.trim = {0.80f, 0.76f, 0.68f, 1}, nave.roof = slate;
-    nave.roofKind = RoofKind::Gable;
-    nave.leftOpen = nave.rightOpen = nave.backOpen = true;
-    BuildHouse(nave, dice, meshes);
-
-    House tower = nave;
-    tower.corner = corner + inward * 3;
-    tower.width = 7, tower.depth = 7, tower.bays = 2, tower.floors = 5;
-    tower.roofKind = RoofKind::Flat;
-    BuildHouse(tower, dice, meshes);
-    const float top = tower.WallHeight() + 0.5f;
-    const Vec3 middle = tower.corner + along * 3.5f + inward * 3.5f;
-    meshes.plain.colour = {0.36f, 0.52f, 0.46f, 1}; // old copper
-    meshes.plain.smoothSides = 4;
-    const Vec2 spire[] = {{4.6f, 0}, {2.6f, 3.4f}, {0, 14}};
-    meshes.plain.At(middle + Vec3{0, top, 0}, LookAlong(inward) * Euler(0, 45, 0)).Lathe(spire, 10).At({});
-    meshes.plain.smoothSides = 20;
-    for (const float turn : {0.f, 90.f, 180.f, 270.f}) { // a clock for each side
-        const Quat way = LookAlong(inward) * Euler(0, turn, 0) * Euler(-90, 0, 0);
-        const Vec3 face = middle + Vec3{0, top - 3.2f, 0} + way * Vec3{0, 3.56f, 0};
-        const Vec2 dial[] = {{1.5f, 0}, {1.45f, 0.06f}, {0, 0.06f}};
-        meshes.plain.colour = {0.95f, 0.94f, 0.90f, 1};
-        meshes.plain.At(face, way).Lathe(dial, 20);
-        meshes.plain.colour = {0.12f, 0.12f, 0.14f, 1};
-        meshes.plain.Box({0.1f, 0.02f, 1.1f}, {0, 0.08f, 0.5f}).Box({0.75f, 0.02f, 0.12f}, {0.32f, 0.08f, 0}).At({});
-    }
-}

@@ -27,12 +27,12 @@ struct House {
 
 struct ShopSign {
     const char* text;
-    Vec3 at, into;      // its middle; the way a reader looks
+    Vec3 at, into; // its middle; the way a reader looks
     Colour colour;
 };
 struct HouseMeshes {
-    MeshBuilder walls;  // pictures of facades
-    MeshBuilder plain;  // everything else, coloured by its corners
+    MeshBuilder walls; // pictures of facades
+    MeshBuilder plain; // everything else, coloured by its corners
     std::vector<ShopSign> signs;
 };
 void BuildHouse(const House&, Dice&, HouseMeshes&);

@@ -52,9 +52,12 @@ public:
 
     void Build()
     {
-        if (block.Open()) Cottages();
-        else if (block.use == Use::Offices) Closed(&House::Office, 0.5f);
-        else Closed(&House::Townhouse, 0);
+        if (block.Open())
+            Cottages();
+        else if (block.use == Use::Offices)
+            Closed(&House::Office, 0.5f);
+        else
+            Closed(&House::Townhouse, 0);
         ShowHouses(meshes, row->Parent(), time);
     }
 
@@ -72,7 +75,8 @@ private:
             if (float(house.bays) * bay + 9 > left) { // the last one takes what is left
                 house.bays = std::max(2, int(left / 3));
                 house.width = std::min(left, float(house.bays) * 3.5f);
-            } else house.width = float(house.bays) * bay;
+            } else
+                house.width = float(house.bays) * bay;
             house.rightOpen |= first;
             Place(house, at, 0);
             at += house.width + gap * 8;
@@ -97,19 +101,22 @@ private:
             AddHedge(meshes.plain, place(0, 0.6f), place(gate - 1, 0.6f), 1.1f);
             AddHedge(meshes.plain, place(gate + 1, 0.6f), place(width, 0.6f), 1.1f);
         }
-        AddTree(meshes.plain, dice.Chance(0.3f) ? TreeKind::Fir : TreeKind::Round, place(width + 1.5f, deep + dice.Range(3.f, 12.f)),
-                dice.Range(4.5f, 9.f), dice);
-        for (int i = 0; i < 3; ++i) AddBush(meshes.plain, place(dice.Range(0.f, width), deep - 0.9f), dice.Range(0.4f, 0.8f), dice);
+        AddTree(meshes.plain, dice.Chance(0.3f) ? TreeKind::Fir : TreeKind::Round,
+                place(width + 1.5f, deep + dice.Range(3.f, 12.f)), dice.Range(4.5f, 9.f), dice);
+        for (int i = 0; i < 3; ++i)
+            AddBush(meshes.plain, place(dice.Range(0.f, width), deep - 0.9f), dice.Range(0.4f, 0.8f), dice);
     }
     void Place(House& house, float at, float in)
     {
         house.along = -along, house.inward = inward; // seen from the street, right is against the way
-        house.corner = side.from + along * (at + house.width) + inward * in + Vec3{0, block.Open() ? -0.2f : kerbHeight, 0};
+        house.corner =
+            side.from + along * (at + house.width) + inward * in + Vec3{0, block.Open() ? -0.2f : kerbHeight, 0};
         BuildHouse(house, dice, meshes);
         const Ref<BoxCollider> box = row->Add<BoxCollider>(); // in the row's frame: x runs against the street's way
         const float height = house.WallHeight() + 2;
         box->size = {house.width, height + 1, house.depth};
-        box->centre = row->PointToLocal(house.corner - along * (house.width / 2) + inward * (house.depth / 2) + Vec3{0, height / 2 - 0.5f, 0});
+        box->centre = row->PointToLocal(house.corner - along * (house.width / 2) + inward * (house.depth / 2) +
+                                        Vec3{0, height / 2 - 0.5f, 0});
     }
 
     const StreetMap::Block& block;

@@ -11,11 +11,13 @@
 namespace {
 struct PropData {
     const char* name;
-    float mass;  // kg
-    Vec3 size;   // m, of its collider
+    float mass; // kg
+    Vec3 size;  // m, of its collider
 };
-constexpr PropData data[] = {
-    {"Cone", 2.5f, {0.38f, 0.72f, 0.38f}}, {"Crate", 12, {0.8f, 0.8f, 0.8f}}, {"Barrel", 18, {0.58f, 0.9f, 0.58f}}, {"Bin", 9, {0.58f, 1.05f, 0.7f}}};
+constexpr PropData data[] = {{"Cone", 2.5f, {0.38f, 0.72f, 0.38f}},
+                             {"Crate", 12, {0.8f, 0.8f, 0.8f}},
+                             {"Barrel", 18, {0.58f, 0.9f, 0.58f}},
+                             {"Bin", 9, {0.58f, 1.05f, 0.7f}}};
 
 Ref<Mesh> MakeMesh(PropKind kind)
 {
@@ -40,7 +42,8 @@ Ref<Mesh> MakeMesh(PropKind kind)
         for (const float x : {-0.36f, 0.36f})
             for (const float z : {-0.36f, 0.36f}) m.Box({0.08f, 0.8f, 0.08f}, {x, 0.4f, z});
         for (const float y : {0.04f, 0.76f})
-            for (const float x : {-0.36f, 0.36f}) m.Box({0.07f, 0.08f, 0.7f}, {x, y, 0}).Box({0.7f, 0.08f, 0.07f}, {0, y, x});
+            for (const float x : {-0.36f, 0.36f})
+                m.Box({0.07f, 0.08f, 0.7f}, {x, y, 0}).Box({0.7f, 0.08f, 0.07f}, {0, y, x});
     } else if (kind == PropKind::Barrel) {
         const Colour red{0.74f, 0.24f, 0.18f, 1}, white{0.92f, 0.92f, 0.90f, 1};
         lathe(red, {{0, 0}, {0.28f, 0}, {0.29f, 0.3f}});

@@ -37,7 +37,8 @@ void StreetMap::LayRoad(const TownPlan::Street& street)
     points.push_back(plan.junctions[street.to]);
     std::vector<Vec3> line;
     for (size_t i = 0; i + 1 < points.size(); ++i) {
-        const Vec3 a = points[i ? i - 1 : 0], b = points[i], c = points[i + 1], d = points[std::min(i + 2, points.size() - 1)];
+        const Vec3 a = points[i ? i - 1 : 0], b = points[i], c = points[i + 1],
+                   d = points[std::min(i + 2, points.size() - 1)];
         const int steps = street.bends.empty() ? 1 : std::max(1, int(Distance(b, c) / 4));
         for (int s = 0; s < steps; ++s) {
             Vec3 point = CatmullRom(a, b, c, d, float(s) / float(steps));
@@ -67,7 +68,8 @@ void StreetMap::MeasureMouths(Junction& j)
     for (size_t n = 0; n < count; ++n) {
         Junction::Arm &a = j.arms[n], &b = j.arms[(n + 1) % count];
         const Vec3 p = j.at + RightOfWay(a.way) * roads[a.road].half, q = j.at - RightOfWay(b.way) * roads[b.road].half;
-        const float along = Meet(p, a.way, q, b.way), alongOther = Meet(q, b.way, p, a.way), angle = Angle(a.way, b.way);
+        const float along = Meet(p, a.way, q, b.way), alongOther = Meet(q, b.way, p, a.way),
+                    angle = Angle(a.way, b.way);
         Corner corner;
         if (angle < 170) {
             corner.tip = p + a.way * along;
@@ -169,7 +171,8 @@ void StreetMap::FindBlocks()
             if (!roads[s.road].plan->bends.empty()) block.use = TownPlan::Use::Hill;
         for (const TownPlan::Block& planned : plan.blocks) {
             bool inside = !block.outskirts;
-            for (const Side& s : block.sides) inside &= Cross2(s.to - s.from, Vec3{planned.at.x, 0, planned.at.y} - s.from) < 0;
+            for (const Side& s : block.sides)
+                inside &= Cross2(s.to - s.from, Vec3{planned.at.x, 0, planned.at.y} - s.from) < 0;
             if (inside && block.use != TownPlan::Use::Hill) block.use = planned.use;
         }
         blocks.push_back(std::move(block));

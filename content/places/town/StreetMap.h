@@ -7,42 +7,42 @@
 // Seen from above x points right and z up, so clockwise turns right.
 class StreetMap {
 public:
-    struct Station {                  // a place on a street's centre line
-        Vec3 at, right;               // right is flat and of length 1
-        float way = 0;                // m from the street's first junction
+    struct Station {    // a place on a street's centre line
+        Vec3 at, right; // right is flat and of length 1
+        float way = 0;  // m from the street's first junction
     };
     struct Road {
         const TownPlan::Street* plan = nullptr;
-        std::vector<Station> line;    // from mouth to mouth: what lies between the junctions
-        float half = 0;               // m from the middle to the kerb
+        std::vector<Station> line; // from mouth to mouth: what lies between the junctions
+        float half = 0;            // m from the middle to the kerb
         float Outer() const { return half + plan->pavement; }
         float Length() const { return line.back().way - line.front().way; }
-        Station On(float way) const;  // between its stations; the ends outside
+        Station On(float way) const; // between its stations; the ends outside
     };
-    struct Corner {                   // of a junction, between one street and the next one clockwise
-        std::vector<Vec3> kerb;       // from the first street's mouth round to the next one's
+    struct Corner {                     // of a junction, between one street and the next one clockwise
+        std::vector<Vec3> kerb;         // from the first street's mouth round to the next one's
         Vec3 outerFrom, inner, outerTo; // far edge of the pavement
-        Vec3 tip;                     // where the kerbs would meet
-        float cut = 0;                // m from there to where the rounding begins; 0 = they run straight on
+        Vec3 tip;                       // where the kerbs would meet
+        float cut = 0;                  // m from there to where the rounding begins; 0 = they run straight on
     };
     struct Junction {
         struct Arm {
             int road;
-            bool leaves;              // the road begins here
-            Vec3 way;                 // away from the junction
-            float mouth = 0;          // m from the junction to where its kerbs run straight
+            bool leaves;     // the road begins here
+            Vec3 way;        // away from the junction
+            float mouth = 0; // m from the junction to where its kerbs run straight
         };
         Vec3 at;
-        std::vector<Arm> arms;        // clockwise
-        std::vector<Corner> corners;  // corner n lies between arm n and the next one
+        std::vector<Arm> arms;       // clockwise
+        std::vector<Corner> corners; // corner n lies between arm n and the next one
     };
-    struct Side {                     // of a block, along one street
+    struct Side { // of a block, along one street
         int road;
-        bool forward;                 // the block lies on the right of the road's own direction
-        Vec3 from, to;                // the block stands on the right of this line, the street on its left
+        bool forward;  // the block lies on the right of the road's own direction
+        Vec3 from, to; // the block stands on the right of this line, the street on its left
     };
     struct Block {
-        std::vector<Side> sides;      // clockwise; the outskirts run the other way round
+        std::vector<Side> sides; // clockwise; the outskirts run the other way round
         TownPlan::Use use = TownPlan::Use::Houses;
         bool outskirts = false;
         std::vector<std::pair<int, int>> corners; // junction and its corner; number n ends side n
@@ -51,11 +51,11 @@ public:
         std::vector<Vec3> Outline() const;
     };
     struct Lane {
-        std::vector<Vec3> points;     // in driving direction, 10 to 30 m apart
+        std::vector<Vec3> points; // in driving direction, 10 to 30 m apart
         int road;
         bool forward;
         int fromJunction, toJunction;
-        float speedLimit;             // km/h
+        float speedLimit; // km/h
     };
 
     explicit StreetMap(const TownPlan&);
@@ -65,7 +65,7 @@ public:
     std::vector<Junction> junctions;
     std::vector<Block> blocks;
 
-    std::vector<Lane> Lanes() const;  // traffic keeps right
+    std::vector<Lane> Lanes() const;                                       // traffic keeps right
     std::vector<Vec3> LaneLine(const Road&, bool forward, int lane) const; // lane 0 is next to the middle
     // The line that a driver follows from junction to junction, turns rounded. It closes when it ends where it began.
     static constexpr float wayStep = 2; // m between its points

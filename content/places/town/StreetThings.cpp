@@ -5,7 +5,8 @@
 #include <utility>
 
 namespace {
-constexpr Colour iron{0.26f, 0.28f, 0.30f, 1}, wood{0.58f, 0.40f, 0.26f, 1}, white{0.94f, 0.94f, 0.92f, 1}, glass{0.52f, 0.62f, 0.66f, 1};
+constexpr Colour iron{0.26f, 0.28f, 0.30f, 1}, wood{0.58f, 0.40f, 0.26f, 1}, white{0.94f, 0.94f, 0.92f, 1},
+    glass{0.52f, 0.62f, 0.66f, 1};
 
 struct Builder { // shapes at one place
     MeshBuilder& mesh;
@@ -38,7 +39,8 @@ void AddBusStop(MeshBuilder& mesh, Vec3 foot, Quat rotation)
 {
     Builder b(mesh, foot, rotation);
     b.Box(iron, {4.3f, 0.1f, 1.6f}, {0, 2.45f, 0});
-    for (const float side : {-2.f, 2.f}) b.Box(iron, {0.08f, 2.4f, 0.08f}, {side, 1.2f, -0.65f}), b.Box(iron, {0.08f, 2.4f, 0.08f}, {side, 1.2f, 0.6f});
+    for (const float side : {-2.f, 2.f})
+        b.Box(iron, {0.08f, 2.4f, 0.08f}, {side, 1.2f, -0.65f}), b.Box(iron, {0.08f, 2.4f, 0.08f}, {side, 1.2f, 0.6f});
     b.Box(glass, {4, 1.9f, 0.03f}, {0, 1.3f, -0.65f});
     b.Box({0.90f, 0.62f, 0.22f, 1}, {0.1f, 1.8f, 1.1f}, {2, 1.2f, -0.02f}); // a poster at its end
     b.Box(wood, {2.4f, 0.07f, 0.42f}, {-0.4f, 0.48f, -0.38f});
@@ -71,7 +73,8 @@ void AddCrossingSign(MeshBuilder& mesh, Vec3 foot, Quat rotation)
     const Vec3 triangle[] = {{-0.24f, 2.38f, -0.07f}, {0, 2.84f, -0.07f}, {0.24f, 2.38f, -0.07f}};
     mesh.Triangles(triangle);
     mesh.colour = {0.10f, 0.10f, 0.12f, 1};
-    mesh.Quad({-0.05f, 2.42f, -0.08f}, {-0.03f, 2.66f, -0.08f}, {0.05f, 2.66f, -0.08f}, {0.07f, 2.42f, -0.08f}); // who walks there
+    mesh.Quad({-0.05f, 2.42f, -0.08f}, {-0.03f, 2.66f, -0.08f}, {0.05f, 2.66f, -0.08f},
+              {0.07f, 2.42f, -0.08f}); // who walks there
 }
 
 void AddRoadPost(MeshBuilder& mesh, Vec3 foot, Quat rotation)
@@ -87,7 +90,9 @@ void AddBarrier(MeshBuilder& mesh, Vec3 foot, Quat rotation)
     Builder b(mesh, foot, rotation);
     for (const float side : {-1.2f, 1.2f}) b.Box(iron, {0.07f, 1.05f, 0.5f}, {side, 0.52f, 0});
     for (const float up : {0.55f, 0.92f})
-        for (int i = 0; i < 10; ++i) b.Box(i % 2 ? white : Colour{0.84f, 0.18f, 0.14f, 1}, {0.3f, 0.2f, 0.04f}, {-1.35f + 0.3f * float(i), up, -0.05f});
+        for (int i = 0; i < 10; ++i)
+            b.Box(i % 2 ? white : Colour{0.84f, 0.18f, 0.14f, 1}, {0.3f, 0.2f, 0.04f},
+                  {-1.35f + 0.3f * float(i), up, -0.05f});
 }
 
 Vec3 AddSignpost(MeshBuilder& mesh, Vec3 foot, Quat rotation, const std::vector<float>& arrows)

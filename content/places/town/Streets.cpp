@@ -22,8 +22,10 @@ public:
         : road(markedRoad), street(*markedRoad.plan), atStart(crossAtStart), atEnd(crossAtEnd)
     {
         const bool wide = street.lanesForward > 1;
-        if (wide) Line(-0.14f, 0.11f, false), Line(0.14f, 0.11f, false);
-        else Line(0, 0.13f, true);
+        if (wide)
+            Line(-0.14f, 0.11f, false), Line(0.14f, 0.11f, false);
+        else
+            Line(0, 0.13f, true);
         for (const float side : {-1.f, 1.f}) {
             if (wide) Line(side * street.laneWidth, 0.13f, true);
             if (street.parking > 0) Line(side * (road.half - street.parking), 0.1f, false);
@@ -35,7 +37,8 @@ public:
     std::vector<float> Columns() const
     {
         std::vector<float> columns{-road.half};
-        for (const PaintedLine& line : lines) columns.insert(columns.end(), {line.at - line.width / 2, line.at + line.width / 2});
+        for (const PaintedLine& line : lines)
+            columns.insert(columns.end(), {line.at - line.width / 2, line.at + line.width / 2});
         columns.push_back(road.half);
         return columns;
     }
@@ -44,8 +47,11 @@ public:
         const float from = road.line.front().way, to = road.line.back().way;
         std::vector<float> rows;
         for (const Station& s : road.line) rows.push_back(s.way);
-        if (atStart) rows.insert(rows.end(), {from + crossingFrom, from + crossingTo, from + stopLine, from + stopLine + stopWidth});
-        if (atEnd) rows.insert(rows.end(), {to - crossingFrom, to - crossingTo, to - stopLine, to - stopLine - stopWidth});
+        if (atStart)
+            rows.insert(rows.end(),
+                        {from + crossingFrom, from + crossingTo, from + stopLine, from + stopLine + stopWidth});
+        if (atEnd)
+            rows.insert(rows.end(), {to - crossingFrom, to - crossingTo, to - stopLine, to - stopLine - stopWidth});
         for (float way = from + 7; way < to - 9; way += dashPeriod) rows.insert(rows.end(), {way, way + dashLength});
         std::sort(rows.begin(), rows.end());
         rows.erase(std::unique(rows.begin(), rows.end(), [](float a, float b) { return b - a < 0.02f; }), rows.end());
@@ -62,13 +68,15 @@ public:
         const bool endNearer = to - way < way - from;
         const float d = FromEnd(way);
         if (d < stopLine + stopWidth) { // nothing but the stop line, on the side of those who arrive
-            const bool arriving = (endNearer ? offset > 0 : offset < 0) && std::fabs(offset) < road.half - street.parking;
+            const bool arriving =
+                (endNearer ? offset > 0 : offset < 0) && std::fabs(offset) < road.half - street.parking;
             return d > stopLine && arriving ? palette::paint : palette::asphalt;
         }
         for (const PaintedLine& line : lines) {
             if (std::fabs(offset - line.at) > line.width / 2) continue;
             const float phase = way - from - 7;
-            const bool on = !line.dashed || (phase > 0 && way < to - 9 + dashLength && std::fmod(phase, dashPeriod) < dashLength);
+            const bool on =
+                !line.dashed || (phase > 0 && way < to - 9 + dashLength && std::fmod(phase, dashPeriod) < dashLength);
             return on ? palette::paint : palette::asphalt;
         }
         return std::fabs(offset) > road.half - street.parking ? palette::parking : palette::asphalt;
@@ -98,7 +106,8 @@ Vec3 Beside(const Station& s, float offset, float height = 0) { return s.at + s.
 void Band(MeshBuilder& mesh, const Station& a, const Station& b, Vec2 left, Vec2 right, Colour colour)
 {
     mesh.colour = colour;
-    mesh.Quad(Beside(a, left.x, left.y), Beside(b, left.x, left.y), Beside(b, right.x, right.y), Beside(a, right.x, right.y));
+    mesh.Quad(Beside(a, left.x, left.y), Beside(b, left.x, left.y), Beside(b, right.x, right.y),
+              Beside(a, right.x, right.y));
 }
 
 void AddEdges(MeshBuilder& mesh, const Road& road, const Station& a, const Station& b)
@@ -136,26 +145,32 @@ void BuildPiece(MeshBuilder& mesh, const Road& road, const Markings& markings, s
     const std::vector<float> columns = markings.Columns();
     const bool straight = road.plan->bends.empty();
     for (size_t i = 0; i + 1 < rows.size(); ++i)
-        if (markings.IsCrossing((rows[i] + rows[i + 1]) / 2)) AddCrossing(mesh, road, road.On(rows[i]), road.On(rows[i + 1]));
+        if (markings.IsCrossing((rows[i] + rows[i + 1]) / 2))
+            AddCrossing(mesh, road, road.On(rows[i]), road.On(rows[i + 1]));
     for (size_t c = 0; c + 1 < columns.size(); ++c)
         for (size_t i = 0, end; i + 1 < rows.size(); i = end) {
             const auto look = [&](size_t row) {
                 const float way = (rows[row] + rows[row + 1]) / 2;
-                return markings.IsCrossing(way) ? Colour{0, 0, 0, 0} : markings.At((columns[c] + columns[c + 1]) / 2, way);
+                return markings.IsCrossing(way) ? Colour{0, 0, 0, 0}
+                                                : markings.At((columns[c] + columns[c + 1]) / 2, way);
             };
             const Colour colour = look(i);
             end = i + 1;
             while (straight && end + 1 < rows.size() && Same(look(end), colour)) ++end;
-            if (colour.a > 0) Band(mesh, road.On(rows[i]), road.On(rows[end]), {columns[c], 0}, {columns[c + 1], 0}, colour);
+            if (colour.a > 0)
+                Band(mesh, road.On(rows[i]), road.On(rows[end]), {columns[c], 0}, {columns[c + 1], 0}, colour);
         }
-    if (straight) AddEdges(mesh, road, road.On(rows.front()), road.On(rows.back()));
+    if (straight)
+        AddEdges(mesh, road, road.On(rows.front()), road.On(rows.back()));
     else
         for (size_t i = 0; i + 1 < rows.size(); ++i) AddEdges(mesh, road, road.On(rows[i]), road.On(rows[i + 1]));
 }
 
 void BuildRoad(const StreetMap& map, const Road& road, Ref<Node> parent)
 {
-    const auto crossed = [&](int junction) { return road.plan->pavement > 0 && map.junctions[junction].arms.size() > 2; };
+    const auto crossed = [&](int junction) {
+        return road.plan->pavement > 0 && map.junctions[junction].arms.size() > 2;
+    };
     const Markings markings(road, crossed(road.plan->from), crossed(road.plan->to));
     const std::vector<float> rows = markings.Rows();
     const float pieces = std::max(1.f, std::round(road.Length() / pieceLength));

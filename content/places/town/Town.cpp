@@ -32,7 +32,8 @@ Ref<Model> AddMesh(Ref<Node> parent, std::string name, MeshBuilder& builder, boo
 namespace {
 void HideBehindHouses(Ref<Node> town, HiddenThings& hidden)
 {
-    town->ChildNamed("Houses")->EachInTree<BoxCollider>(Which::All, [&](BoxCollider& box) { hidden.AddWall(box, 2.5f); });
+    town->ChildNamed("Houses")->EachInTree<BoxCollider>(Which::All,
+                                                        [&](BoxCollider& box) { hidden.AddWall(box, 2.5f); });
     town->ChildNamed("Houses")->EachInTree<Text3D>(Which::All, [&](Text3D& sign) { hidden.Add(&sign, 85); });
     for (const char* group : {"Houses", "Streets", "Blocks", "Country"})
         town->ChildNamed(group)->EachInTree<Model>(Which::All, [&](Model& model) { hidden.Add(&model); });

@@ -8,10 +8,10 @@ constexpr int At(int column, int row) { return row * columns + column; }
 std::vector<Vec3> Junctions()
 {
     constexpr float x[columns] = {-290, -185, -75, 35, 145}, z[rows] = {-285, -170, -60, 55, 170, 285};
-    constexpr float eastward[rows][columns] = {
-        {0, -6, -10, 4, 0}, {0, -3, -3, 0, 0}, {0, 0, 0, 0, 0}, {0, 5, 2, 0, 0}, {0, 9, -5, -6, 0}, {0, 6, -14, -12, 0}};
-    constexpr float northward[rows][columns] = {
-        {0, 0, 0, 0, 0}, {-12, -7, -2, 3, 6}, {4, 2, 0, 0, 0}, {16, 9, 0, 0, -6}, {0, 0, 2, 6, 10}, {0, 0, 0, 0, 0}};
+    constexpr float eastward[rows][columns] = {{0, -6, -10, 4, 0}, {0, -3, -3, 0, 0}, {0, 0, 0, 0, 0},
+                                               {0, 5, 2, 0, 0},    {0, 9, -5, -6, 0}, {0, 6, -14, -12, 0}};
+    constexpr float northward[rows][columns] = {{0, 0, 0, 0, 0},   {-12, -7, -2, 3, 6}, {4, 2, 0, 0, 0},
+                                                {16, 9, 0, 0, -6}, {0, 0, 2, 6, 10},    {0, 0, 0, 0, 0}};
     std::vector<Vec3> junctions;
     for (int r = 0; r < rows; ++r)
         for (int c = 0; c < columns; ++c) junctions.push_back({x[c] + eastward[r][c], 0, z[r] + northward[r][c]});
@@ -22,13 +22,16 @@ void AddGrid(TownPlan& plan)
 {
     constexpr int avenue = 2, mainStreet = 3; // the column and the row with the widest streets
     const char* const northNames[columns] = {"West Ring", "Mill Street", "Grand Avenue", "Station Street", "East Ring"};
-    const char* const eastNames[rows] = {"South Ring", "Garden Street", "Church Street", "Market Street", "Park Street",
-                                         "North Ring"};
+    const char* const eastNames[rows] = {"South Ring",    "Garden Street", "Church Street",
+                                         "Market Street", "Park Street",   "North Ring"};
     const auto add = [&](int from, int to, bool wide, bool ring, const char* name) {
         TownPlan::Street street{.from = from, .to = to, .name = name};
-        if (wide) street.lanesForward = street.lanesBackward = 2, street.pavement = 5;
-        else if (ring) street.laneWidth = 4, street.speedLimit = 60;
-        else street.parking = 2.2f;
+        if (wide)
+            street.lanesForward = street.lanesBackward = 2, street.pavement = 5;
+        else if (ring)
+            street.laneWidth = 4, street.speedLimit = 60;
+        else
+            street.parking = 2.2f;
         plan.streets.push_back(street);
     };
     for (int r = 0; r < rows; ++r)
@@ -49,15 +52,15 @@ TownPlan MakeDistrict()
     AddGrid(plan);
 
     TownPlan::Street hill{.from = At(4, 1), .to = At(4, 4), .laneWidth = 3.6f, .pavement = 0, .speedLimit = 70};
-    hill.bends = {{188, 0.3f, -164}, {236, 4, -150}, {276, 10, -112}, {282, 16, -58}, {256, 20, -14}, {262, 21, 34},
-                  {290, 18, 76},     {286, 12, 124}, {246, 5.5f, 158}, {200, 0.8f, 176}};
+    hill.bends = {{188, 0.3f, -164}, {236, 4, -150}, {276, 10, -112}, {282, 16, -58},   {256, 20, -14},
+                  {262, 21, 34},     {290, 18, 76},  {286, 12, 124},  {246, 5.5f, 158}, {200, 0.8f, 176}};
     hill.bridgeFrom = 346, hill.bridgeTo = 408;
     hill.name = "Hill Road";
     plan.streets.push_back(hill);
 
     using Use = TownPlan::Use;
-    plan.blocks = {{{-20, 0}, Use::Square},     {{-240, 170}, Use::Park},    {{90, 230}, Use::Yard},
-                   {{-20, 115}, Use::Offices},  {{90, 0}, Use::Offices},     {{-130, 115}, Use::Offices}};
+    plan.blocks = {{{-20, 0}, Use::Square},    {{-240, 170}, Use::Park}, {{90, 230}, Use::Yard},
+                   {{-20, 115}, Use::Offices}, {{90, 0}, Use::Offices},  {{-130, 115}, Use::Offices}};
     constexpr float left = -90, ahead = 0, right = 90;
     plan.signposts = {{At(2, 2), At(2, 3), {{left, "Park"}, {ahead, "North Ring"}, {right, "Hill Road"}}},
                       {At(3, 3), At(4, 3), {{left, "Hill Road"}, {left, "Jump Yard"}}},

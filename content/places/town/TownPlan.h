@@ -7,37 +7,37 @@
 // Geometry, traffic, police and missions all read it; a larger town is more of these rows.
 struct TownPlan {
     struct Street {
-        int from = 0, to = 0;            // junctions; "forward" runs that way
+        int from = 0, to = 0; // junctions; "forward" runs that way
         int lanesForward = 1, lanesBackward = 1;
-        float laneWidth = 3.4f;          // m
-        float parking = 0;               // m, strip on both sides for standing cars
-        float pavement = 3.6f;           // m; 0 = a country road
-        float speedLimit = 50;           // km/h
-        std::vector<Vec3> bends;         // points between the ends, for winding roads
+        float laneWidth = 3.4f;             // m
+        float parking = 0;                  // m, strip on both sides for standing cars
+        float pavement = 3.6f;              // m; 0 = a country road
+        float speedLimit = 50;              // km/h
+        std::vector<Vec3> bends;            // points between the ends, for winding roads
         float bridgeFrom = 0, bridgeTo = 0; // m along it
-        bool dugUp = false;              // road works on one lane
+        bool dugUp = false;                 // road works on one lane
         std::string name;
     };
     enum class Use { Houses, Offices, Square, Park, Yard, Hill }; // hill: whatever a winding road encloses
     struct Block {
-        Vec2 at;                         // a point inside
+        Vec2 at; // a point inside
         Use use = Use::Houses;
     };
 
-    struct Signpost {                    // over the street, read by those who drive from one junction to the other
+    struct Signpost { // over the street, read by those who drive from one junction to the other
         struct Line {
-            float turn;                  // degrees, of its arrow: 0 straight on, 90 right
+            float turn; // degrees, of its arrow: 0 straight on, 90 right
             const char* place;
         };
         int from = 0, to = 0;
         std::vector<Line> lines;
     };
 
-    std::vector<Vec3> junctions;         // m; y is the height of the road
+    std::vector<Vec3> junctions; // m; y is the height of the road
     std::vector<Street> streets;
-    std::vector<Block> blocks;           // all others hold houses
+    std::vector<Block> blocks; // all others hold houses
     std::vector<Signpost> signposts;
-    std::vector<int> round;              // junctions of a drive that shows the town; the player starts on its first street
+    std::vector<int> round; // junctions of a drive that shows the town; the player starts on its first street
 
-    static const TownPlan& District();   // 600 x 600 m
+    static const TownPlan& District(); // 600 x 600 m
 };

@@ -1,0 +1,52 @@
+#include "content/places/Surfaces.h"
+#include "content/places/town/BlockUses.h"
+#include "content/places/town/Greenery.h"
+#include "content/places/town/TownMesh.h"
+#include "engine/math/Numbers.h"
+#include "engine/render/Model.h"
+
+void BuildCourtyard(const BlockSite& site)
+{
+    for (int i = 0; i < 7; ++i)
+        AddTree(site.mesh, site.dice.Chance(0.3f) ? TreeKind::Tall : TreeKind::Round,
+                site.At(site.dice.Range(0.3f, 0.7f), site.dice.Range(0.3f, 0.7f)), site.dice.Range(7.f, 13.f),
+                site.dice);
+}
+
+void BuildPark(const BlockSite& site)
+{
+    MeshBuilder& mesh = site.mesh;
+    Dice& dice = site.dice;
+    mesh.colour = palette::gravel;
+    const Vec3 lift{0, 0.015f, 0};
+    Vec3 last = site.At(0.5f, 0);
+    const auto bend = [](float z) { return 0.5f + 0.2f * std::sin(z * 9); };
+    for (int i = 1; i <= 24; ++i) { // a path that winds through
+        const Vec3 next = site.At(bend(float(i) / 24), float(i) / 24), side{1.6f, 0, 0};
+        mesh.Quad(last - side + lift, next - side + lift, next + side + lift, last + side + lift);
+        last = next;
+    }
+    mesh.smoothSides = 28;
+    const Vec3 pond = site.At(0.3f, 0.62f);
+    MeshBuilder water;
+    water.smoothSides = 28;
+    const Vec2 surface[] = {{13, 0.02f}, {0, 0.02f}};
+    water.At(pond, {}, {0.8f, 1, 1.3f}).Lathe(surface);
+    AddMesh(site.node, "Pond", water)->materials = {surfaces::Water()};
+    mesh.At(pond, {}, {0.8f, 1, 1.3f});
+    mesh.colour = {0.60f, 0.57f, 0.52f, 1};
+    const Vec2 shore[] = {{13.9f, 0}, {13.4f, 0.25f}, {13, 0.02f}};
+    mesh.Lathe(shore, 60).At({});
+    for (int i = 0; i < 110; ++i) {
+        const float x = dice.Range(0.04f, 0.96f), z = dice.Range(0.02f, 0.98f);
+        const Vec3 at = site.At(x, z);
+        if (std::fabs(x - bend(z)) < 0.06f || Distance(at, pond) < 20) continue;
+        if (dice.Chance(0.3f)) {
+            AddBush(mesh, at, dice.Range(0.7f, 1.4f), dice);
+            continue;
+        }
+        const TreeKind kinds[] = {TreeKind::Round, TreeKind::Round, TreeKind::Tall, TreeKind::Fir};
+        AddTree(mesh, dice.Pick(kinds), at, dice.Range(7.f, 14.f), dice);
+        site.AddBox(at + Vec3{0, 1.5f, 0}, {0.5f, 3, 0.5f});
+    }
+}

@@ -1,0 +1,106 @@
+#include "content/places/town/BlockUses.h"
+#include "content/places/town/Greenery.h"
+#include "content/places/town/StreetThings.h"
+#include "engine/math/Rotation.h"
+
+namespace {
+void AddFountain(const BlockSite& site, Vec3 middle)
+{
+    MeshBuilder& mesh = site.mesh;
+    const auto turned = [&](Colour colour, std::initializer_list<Vec2> outline, float smoothAngle = 20) {
+        mesh.colour = colour;
+        mesh.Lathe(std::vector<Vec2>(outline), smoothAngle);
+    };
+    mesh.At(middle).smoothSides = 32;
+    turned({0.72f, 0.67f, 0.60f, 1}, {{24, 0}, {24, 0.015f}, {0, 0.015f}});
+    turned({0.60f, 0.56f, 0.52f, 1}, {{17, 0}, {17, 0.03f}, {0, 0.03f}});
+    turned({0.80f, 0.78f, 0.73f, 1}, {{7.2f, 0}, {7.2f, 0.75f}, {6.7f, 0.75f}, {6.7f, 0.45f}});
+    turned({0.36f, 0.56f, 0.64f, 1}, {{6.7f, 0.5f}, {0, 0.5f}});
+    mesh.smoothSides = 16;
+    turned({0.84f, 0.82f, 0.77f, 1},
+           {{1.1f, 0.3f},
+            {0.5f, 0.9f},
+            {0.4f, 2.2f},
+            {2.6f, 2.8f},
+            {2.7f, 3},
+            {0.35f, 2.9f},
+            {0.3f, 4.3f},
+            {1.3f, 4.7f},
+            {1.35f, 4.85f},
+            {0.2f, 4.8f},
+            {0.25f, 5.8f},
+            {0, 6.3f}},
+           50);
+    mesh.At({});
+    site.AddBox(middle + Vec3{0, 0.3f, 0}, {13.2f, 1.2f, 7});
+    site.AddBox(middle + Vec3{0, 0.3f, 0}, {7, 1.2f, 13.2f});
+    site.AddBox(middle + Vec3{0, 3, 0}, {1.4f, 6, 1.4f});
+}
+
+void AddFlowerBed(const BlockSite& site, Vec3 place, Vec3 out, Colour flowers)
+{
+    MeshBuilder& mesh = site.mesh;
+    mesh.colour = {0.80f, 0.78f, 0.73f, 1};
+    mesh.At(place, LookAlong(out)).Box({5, 0.45f, 1.8f}, {0, 0.22f, 0}).At({});
+    for (int i = 0; i < 4; ++i) {
+        const Vec3 at = place + Vec3{-out.z, 0, out.x} * (float(i) * 1.2f - 1.8f) + Vec3{0, 0.35f, 0};
+        AddBush(mesh, at, 0.7f, site.dice);
+        mesh.colour = flowers;
+        mesh.smoothSides = 5;
+        mesh.Sphere(0.26f, at + Vec3{0, 0.28f, 0});
+        mesh.smoothSides = 16;
+    }
+    site.AddBox(place + Vec3{0, 0.3f, 0}, {2.6f, 0.6f, 2.6f});
+}
+
+void AddCafeTable(MeshBuilder& mesh, Vec3 at, Colour cloth)
+{
+    constexpr Colour chair{0.44f, 0.34f, 0.26f, 1};
+    const Vec2 table[] = {{0.04f, 0}, {0.04f, 0.7f}, {0.5f, 0.72f}, {0, 0.75f}};
+    const Vec2 shade[] = {{1.5f, 2.15f}, {0, 2.75f}}, under[] = {{0, 2.7f}, {1.5f, 2.15f}};
+    mesh.smoothSides = 8;
+    mesh.colour = {0.90f, 0.90f, 0.88f, 1};
+    mesh.At(at).Lathe(table, 20).Cylinder(0.025f, 2.6f, {0, 1.3f, 0});
+    mesh.colour = cloth;
+    mesh.Lathe(shade, 10).Lathe(under, 10);
+    mesh.colour = chair;
+    for (const float side : {-0.85f, 0.85f}) {
+        mesh.Box({0.42f, 0.06f, 0.42f}, {side, 0.45f, 0});
+        mesh.Box({0.05f, 0.5f, 0.42f}, {side * 1.22f, 0.7f, 0});
+        mesh.Box({0.3f, 0.44f, 0.06f}, {side, 0.22f, 0});
+    }
+    mesh.At({}).smoothSides = 16;
+}
+} // namespace
+
+void BuildSquare(const BlockSite& site)
+{
+    constexpr Colour flowers[] = {
+        {0.86f, 0.30f, 0.34f, 1}, {0.94f, 0.76f, 0.30f, 1}, {0.72f, 0.46f, 0.76f, 1}, {0.95f, 0.93f, 0.88f, 1}};
+    constexpr Colour cloths[] = {{0.86f, 0.30f, 0.24f, 1}, {0.95f, 0.93f, 0.88f, 1}};
+    const Vec3 middle = site.At(0.5f, 0.5f);
+    const auto way = [](float degrees) {
+        return Vec3{std::cos(degrees * degreesToRadians), 0, std::sin(degrees * degreesToRadians)};
+    };
+    AddFountain(site, middle);
+    for (int i = 0; i < 8; ++i) {
+        const Vec3 bed = way(float(i) * 45), bench = way(float(i) * 45 + 22.5f);
+        AddFlowerBed(site, middle + bed * 20.5f, bed, flowers[i % 4]);
+        AddBench(site.mesh, middle + bench * 13, LookAlong(-bench)); // looks at the water
+    }
+    for (int i = 0; i < 12; ++i)
+        AddCafeTable(site.mesh, site.At(0.07f + 0.05f * float(i / 3), 0.84f + 0.05f * float(i % 3)),
+                     cloths[(i + i / 3) % 2]);
+    for (int i = 0; i < 24; ++i) { // a ring of trees, open towards the streets
+        const Vec3 out = way((float(i / 2 * 2) + (i % 2 ? 1.2f : 0.8f)) * 15);
+        if (i / 2 % 3 == 0 || out.x > 0.75f) continue; // there stands the church
+        const Vec3 at = middle + out * 31;
+        AddTree(site.mesh, TreeKind::Round, at, site.dice.Range(7.f, 8.5f), site.dice);
+        site.AddBox(at + Vec3{0, 1.5f, 0}, {0.4f, 3, 0.4f});
+        site.AddBox(at + Vec3{0, 5.3f, 0}, {4, 3.6f, 4});
+    }
+    for (const float z : {0.12f, 0.88f}) {
+        AddPosterColumn(site.mesh, site.At(0.62f, z));
+        site.AddBox(site.At(0.62f, z) + Vec3{0, 1.5f, 0}, {1.1f, 3, 1.1f});
+    }
+}
