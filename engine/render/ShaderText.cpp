@@ -179,9 +179,9 @@ vec3 Mirrored(vec3 way)
     vec2 flat_ = way.xz / (max(way.y, 0.) + .25);
     float cloud = texture(noiseMap, flat_ * .11).r;
     c = mix(c, clouds.rgb, smoothstep(1. - clouds.w, 1.3 - clouds.w, cloud) * .8 * clamp(way.y * 4., 0., 1.));
-    float roof = texture(noiseMap, normalize(way.xz + vec2(.0001)) * .6 + slide).g * .34 - .03;
+    float roof = texture(noiseMap, normalize(way.xz + vec2(.0001)) * .22 + slide).g * .22 + .02;
     vec3 walls = ambientGround.rgb * .55 + skyHorizon.rgb * .08;
-    c = mix(c, walls, smoothstep(0., .14, roof - way.y + .05));
+    c = mix(c, walls, smoothstep(0., .2, roof - way.y + .08));
     return mix(c, ground.rgb * (ambientSky.rgb + sun.rgb * .5) * .7, clamp(.3 - way.y * 9., 0., 1.));
 #else
     return mix(c, ground.rgb * ambientSky.rgb, clamp(.5 - way.y * 5., 0., 1.));
@@ -601,18 +601,19 @@ void main()
     }
     float metres = rayForward.w > .5 ? depth.y - depth.x : -2. * here * here / depth.w;
     float reach = clamp(.26 * screen.y / (length(rayUp.xyz) * here), 3., 60.); // pixels of half a metre
-    const vec2 ways[6] = vec2[](vec2(1, .1), vec2(.35, .8), vec2(-.45, .6), vec2(-.3, .15), vec2(.1, -.35), vec2(.5, -.42));
-    bool odd = ((at.x >> 1) + (at.y >> 1) & 1) > 0;
-    float hidden = 0., there = clamp((150. - here) / 80., 0., 1.); // far away the steps of depth look like corners
-    for (int i = there > 0. ? 0 : 6; i < 6; ++i) {
-        vec2 way = odd ? vec2(-ways[i].y, ways[i].x) : ways[i];
-        ivec2 off = ivec2(way * reach);
+    const vec2 ways[6] = vec2[](vec2(1, 0), vec2(.39, .22), vec2(.4, .69), vec2(0, .3), vec2(-.31, .54), vec2(-.78, .45));
+    // Four neighbours look in directions between; their mean, which is shown, has no ghosts of what stands near.
+    const vec2 turns[4] = vec2[](vec2(1, 0), vec2(.74, .1), vec2(1.1, .29), vec2(.6, .25));
+    vec2 turn = turns[(at.x >> 1 & 1) + (at.y & 2)] * reach;
+    float hidden = 0.;
+    for (int i = 0; i < 6; ++i) {
+        ivec2 off = ivec2(ways[i].x * turn + ways[i].y * vec2(-turn.y, turn.x));
         float one = texelFetch(depthMap, clamp(at + off, ivec2(0), last), 0).r - raw;
         float other = texelFetch(depthMap, clamp(at - off, ivec2(0), last), 0).r - raw;
         float corner = -(one + other) * metres, far = max(abs(one), abs(other)) * metres;
-        hidden += clamp((corner - far * .3) * 4. - .04, 0., 1.) * clamp(2. - far * 1.6, 0., 1.);
+        hidden += clamp((corner - far * .3) * 4. - .04, 0., 1.) * clamp(1.3 - far * 1.5, 0., 1.);
     }
-    outColour = vec4(vec3(1. - hidden / 6. * .7 * there), 1);
+    outColour = vec4(vec3(1. - hidden / 6. * .75 * clamp((110. - here) / 50., 0., 1.)), 1);
 }
 )";
 
