@@ -13,6 +13,7 @@ struct SkyLook;
 struct Buffers { // pictures of one size that a camera draws into before effects
     int width = 0, height = 0;
     uint32_t scene = 0, colour = 0, depth = 0;
+    uint32_t flat = 0; // the same picture without depth, for those who read the depth
     uint32_t depthCopy = 0, depthCopyTexture = 0;
     uint32_t glow[2] = {}, glowTexture[2] = {};
     uint32_t occlusion = 0, occlusionTexture = 0;

@@ -168,10 +168,10 @@ void Drawer::Close()
 
 void Drawer::Free(Buffers& b)
 {
-    const GLuint framebuffers[] = {b.scene, b.depthCopy, b.glow[0], b.glow[1], b.occlusion};
+    const GLuint framebuffers[] = {b.scene, b.flat, b.depthCopy, b.glow[0], b.glow[1], b.occlusion};
     const GLuint textures[] = {b.colour,         b.depth,          b.depthCopyTexture,
                                b.glowTexture[0], b.glowTexture[1], b.occlusionTexture};
-    gl.DeleteFramebuffers(5, framebuffers);
+    gl.DeleteFramebuffers(6, framebuffers);
     gl.DeleteTextures(6, textures);
 }
 
@@ -192,6 +192,7 @@ Buffers& Drawer::BuffersFor(int width, int height)
     b.colour = NewTexture(GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, width, height, GL_LINEAR);
     b.depth = NewDepth(width, height);
     b.scene = NewFramebuffer(b.colour, b.depth);
+    b.flat = NewFramebuffer(b.colour, 0);
     b.lastUsed = GpuStore::frame;
     buffers.push_back(b);
     usedTextures.fill(0);

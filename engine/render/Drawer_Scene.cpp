@@ -284,6 +284,7 @@ void Drawer::DrawSky()
 
 void Drawer::DrawDecals(const CameraView& eye)
 {
+    bool any = false;
     for (const Decal* decal : RenderList::decals) {
         const Material* material = decal->material.Pointer();
         if (!material || ShaderKind(material->shader) != ShaderKind::Decal || !(decal->fade > 0)) continue;
@@ -301,7 +302,8 @@ void Drawer::DrawDecals(const CameraView& eye)
                 Vec3{std::fabs(axes[a].x), std::fabs(axes[a].y), std::fabs(axes[a].z)} * (std::fabs(size[a]) / 2);
         if (eye.planes.Outside(Box::Around(middle, place.extents * 2))) continue;
 
-        NeedDepthCopy();
+        if (!any) gl.BindFramebuffer(GL_FRAMEBUFFER, now->flat);
+        any = true;
         Vec4 object[11];
         Vec4* const toWorld[] = {&object[3], &object[4], &object[7]};
         for (int a = 0; a < 3; ++a) {
@@ -316,7 +318,7 @@ void Drawer::DrawDecals(const CameraView& eye)
         object[8].x = material->blend == Blend::Additive;
         const Program& program = Shaders::Use(ShaderKind::Decal, LampVariant(count));
         UseTexture(0, GpuStore::Prepare(*picture));
-        UseTexture(2, now->depthCopyTexture);
+        UseTexture(2, now->depth);
         gl.Uniform4fv(program.object, 11, &object[0].x);
         SetLamps(program, chosen, count, LampPlaces(LampVariant(count)));
         SetBlend(material->blend);
@@ -333,4 +335,5 @@ void Drawer::DrawDecals(const CameraView& eye)
         gl.Disable(GL_BLEND);
         figures.calls++;
     }
+    if (any) gl.BindFramebuffer(GL_FRAMEBUFFER, now->scene);
 }

@@ -174,9 +174,9 @@ void Drawer::DrawFlares(const CameraView& eye)
         flareBatches.back().count += 6;
     }
     if (list.empty()) return;
-    NeedDepthCopy();
+    gl.BindFramebuffer(GL_FRAMEBUFFER, now->flat);
     Shaders::Use(ShaderKind::Flare);
-    UseTexture(2, now->depthCopyTexture);
+    UseTexture(2, now->depth);
     UseArray(flareArray);
     gl.BindBuffer(GL_ARRAY_BUFFER, flareBuffer);
     gl.Fill(GL_ARRAY_BUFFER, list);
@@ -188,6 +188,7 @@ void Drawer::DrawFlares(const CameraView& eye)
         gl.DrawArrays(GL_TRIANGLES, batch.first, batch.count);
         figures.calls++;
     }
+    gl.BindFramebuffer(GL_FRAMEBUFFER, now->scene);
     gl.Disable(GL_BLEND);
     gl.Enable(GL_DEPTH_TEST);
     gl.Enable(GL_CULL_FACE);
