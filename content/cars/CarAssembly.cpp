@@ -133,6 +133,6 @@ Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWhe
     air->wheelResistance = car.air.wheelResistance;
 
     AddAddons(root, car);
-    Module<VOKA_Audio>(root, "VOKA_Audio")->limiterSound.audioClips = SoundVariants("Limiter");
+    SetVehicleSounds(*Module<VOKA_Audio>(root, "VOKA_Audio"), car.engine.sound);
     return controller;
 }

@@ -13,7 +13,8 @@ struct CarData {
         float maximumSpeed = 220; // km/h; the final drives follow from it
         float inertia = 0.2f, friction = 0.2f;
         bool turbo = false;
-        FIELDS(void, torque, peakRPM, minRPM, maxRPM, maximumSpeed, inertia, friction, turbo)
+        std::string sound; // of its cylinders: "Six", "Eight"; none: four
+        FIELDS(void, torque, peakRPM, minRPM, maxRPM, maximumSpeed, inertia, friction, turbo, sound)
     };
     struct Gearbox {
         std::vector<float> ratios{4.35f, 2.5f, 1.66f, 1.23f, 1.0f, 0.85f};

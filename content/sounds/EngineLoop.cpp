@@ -2,21 +2,15 @@
 
 using namespace synthesis;
 
+// Unequal neighbours give the growl between the notes of the firing.
+const EngineMake EngineMake::Four{4, {1.26f, 0.90f, 0.76f, 1.08f}, 3.1, 0.42, 2, 4, 230};
+const EngineMake EngineMake::Six{6, {1.30f, 0.86f, 1.10f, 0.72f, 1.06f, 0.96f}, 2.5, 0.48, 6, 3, 250};
+// Its two banks fire unevenly: left right right left right left left right.
+const EngineMake EngineMake::Eight{8, {1.36f, 0.60f, 0.54f, 1.44f, 0.66f, 1.30f, 1.38f, 0.58f}, 3.3, 0.7, 8, 1, 180};
+
 namespace {
 
-constexpr int cylinders = 4;
-constexpr double loopLength = 2.2; // s, about
-
-// No two cylinders are alike: that is what makes an engine growl and not hum.
-constexpr float cylinderStrength[cylinders] = {1.00f, 0.83f, 1.10f, 0.91f};
-constexpr double manifoldLength[cylinders] = {0.33, 0.50, 0.44, 0.37}; // m
-constexpr double gasSpeed = 520;                                       // m/s, sound in hot exhaust gas
-
-struct Firing {
-    double start; // samples, when its exhaust valve opens
-    float strength;
-    float late; // an after-fire while coasting: burns in the pipe, 0 for none
-};
+constexpr double gasSpeed = 520; // m/s, sound in hot exhaust gas
 
 // A share of the way through a span, as a smooth hump.
 float Hump(double time, double length)
@@ -26,80 +20,103 @@ float Hump(double time, double length)
     return float(s * s);
 }
 
+float Blast(double time, double width) { return float(time / width * std::exp(1 - time / width)); }
+
+// What the cylinders do to the gas, before any pipe colours it.
+struct Breathing {
+    Samples exhaust, intake, ticks;
+    double stroke; // samples from one firing to the next
+
+    explicit Breathing(const EngineRecording& r);
+
+private:
+    template<class Shape> void Add(Samples& to, double start, double span, Shape shape) const;
+    void Fire(const EngineRecording& r, int firing, Noise& chance);
+};
+
+Breathing::Breathing(const EngineRecording& r)
+{
+    // Idling is listened to for long: its unrest must not come round too soon.
+    const double loopLength = r.rpm < 1500 ? 5.5 : 2.6; // s, about
+    const double cycle = 120.0 / r.rpm * rate;          // samples, two turns
+    const int cycles = std::max(int(std::lround(loopLength * rate / cycle)), 1);
+    const size_t length = size_t(std::lround(cycles * cycle));
+    stroke = double(length) / cycles / r.make.cylinders;
+    exhaust.resize(length);
+    intake.resize(length);
+    ticks.resize(length);
+    Noise chance(uint32_t(r.rpm) * 2 + r.underLoad + uint32_t(r.make.cylinders) * 100000);
+    for (int i = 0; i < cycles * r.make.cylinders; i++) Fire(r, i, chance);
+}
+
+template<class Shape> void Breathing::Add(Samples& to, double start, double span, Shape shape) const
+{
+    const long length = long(to.size());
+    for (long i = long(std::ceil(start)); i < long(start + span); i++)
+        to[size_t((i % length + length) % length)] += shape(double(i) - start);
+}
+
+// Every firing is a little different, most of all at idle.
+void Breathing::Fire(const EngineRecording& r, int firing, Noise& chance)
+{
+    const int cylinder = firing % r.make.cylinders;
+    const float unrest = 0.09f + 0.10f * float(std::exp(-r.rpm / 1500));
+    const float strength = r.make.strength[size_t(cylinder)] * (1 + unrest * chance.Next());
+    const double manifold = (0.33 + 0.045 * ((cylinder * 3) % 4)) / gasSpeed * rate;
+    const double start = (firing + 0.10 * double(unrest) * chance.Next()) * stroke + manifold;
+
+    // A burst when the valve opens, then what the piston pushes out
+    const double burst = 0.00034 * rate + stroke * 0.03;
+    const float burstStrength = (r.underLoad ? 1 : 0.45f) * strength;
+    Add(exhaust, start, burst * 10, [&](double t) { return burstStrength * Blast(t, burst); });
+    Add(exhaust, start + 0.25 * stroke, stroke, [&](double t) { return 0.3f * strength * Hump(t, stroke); });
+    if (!r.underLoad && r.rpm > 1500 && chance.Next() > 0.7f) { // an after-fire burns in the pipe
+        const double width = 0.0011 * rate;
+        const float late = 0.45f * chance.Between(0.3f, 1) * std::min(1.f, 1500 / r.rpm);
+        Add(exhaust, start + 0.6 * stroke, width * 8, [&](double t) { return late * Blast(t, width); });
+    }
+    Add(intake, start + 2.1 * stroke, 1.15 * stroke, [&](double t) { return -strength * Hump(t, 1.15 * stroke); });
+    for (const double valve : {0.15, 0.65}) // valve gear
+        Add(ticks, start + valve * stroke, 0.004 * rate, [](double t) { return float(std::exp(-t / (0.0009 * rate))); });
+}
+
 } // namespace
 
 Samples EngineLoop(const EngineRecording& r)
 {
-    const double cycle = 120.0 / r.rpm * rate; // samples, two turns
-    const int cycles = std::max(int(std::lround(loopLength * rate / cycle)), 1);
-    const size_t length = size_t(std::lround(cycles * cycle));
-    const double stroke = double(length) / cycles / cylinders;
+    const Breathing gas(r);
+    const size_t length = gas.exhaust.size();
     const double speed = std::min(r.rpm / 8000.0, 1.1);
-
-    // Every firing a little different, most of all at idle.
-    Noise chance(uint32_t(r.rpm) * 2 + r.underLoad);
-    const float unrest = r.underLoad ? 0.05f + 0.10f * float(std::exp(-r.rpm / 900)) : 0.16f;
-    std::vector<Firing> firings(size_t(cycles) * cylinders);
-    for (size_t i = 0; i < firings.size(); i++) {
-        const int cylinder = int(i % cylinders);
-        Firing& firing = firings[i];
-        firing.start =
-            (double(i) + 0.012 * chance.Next() * unrest / 0.1) * stroke + manifoldLength[cylinder] / gasSpeed * rate;
-        firing.strength = cylinderStrength[cylinder] * (1 + unrest * chance.Next());
-        const bool afterFire = !r.underLoad && r.rpm > 1500 && chance.Next() > 0.7f;
-        firing.late = afterFire ? chance.Between(0.3f, 1.f) * std::min(1.f, 1500 / r.rpm) : 0;
-    }
-
-    // What leaves the cylinders: a burst when the valve opens, then what the piston pushes out.
-    const double burst = 0.00022 * rate + stroke * 0.022;
-    const float burstStrength = r.underLoad ? 1 : 0.34f;
-    Samples exhaust(length), intake(length), ticks(length);
-    const auto add = [length](Samples& to, double start, double span, auto shape) {
-        for (long i = long(std::ceil(start)); i < long(start + span); i++) {
-            to[size_t((i % long(length) + long(length)) % long(length))] += shape(double(i) - start);
-        }
-    };
-    for (const Firing& firing : firings) {
-        add(exhaust, firing.start, burst * 10,
-            [&](double t) { return burstStrength * firing.strength * float(t / burst * std::exp(1 - t / burst)); });
-        add(exhaust, firing.start + 0.25 * stroke, stroke,
-            [&](double t) { return 0.22f * firing.strength * Hump(t, stroke); });
-        if (firing.late > 0) {
-            const double delay = 0.6 * stroke, width = 0.0011 * rate;
-            add(exhaust, firing.start + delay, width * 8,
-                [&](double t) { return 0.6f * firing.late * float(t / width * std::exp(1 - t / width)); });
-        }
-        add(intake, firing.start + 2.1 * stroke, 1.15 * stroke,
-            [&](double t) { return -firing.strength * Hump(t, 1.15 * stroke); });
-        for (const double valve : {0.15, 0.65}) { // valve gear
-            add(ticks, firing.start + valve * stroke, 0.004 * rate,
-                [&](double t) { return float(std::exp(-t / (0.0009 * rate))); });
-        }
-    }
-
     Samples hiss(length);
+    Noise chance(uint32_t(r.rpm) + 7);
     for (float& h : hiss) h = chance.Next();
 
-    Pipe pipe(2.9, gasSpeed, r.underLoad ? 0.2f : 0.35f), tail(0.55, 430, 0.3f);
-    Filter muffler = Filter::LowPass(r.underLoad ? 3200 + 2000 * speed : 750 + 450 * speed, 0.6);
-    Filter body = Filter::Peak(150, 0.9, 3), throat = Filter::Peak(300, 0.8, 5),
-           bark = r.underLoad ? Filter::Peak(1500, 0.8, 6) : Filter::Peak(700, 1, 2);
-    Filter open = Filter::HighPass(520, 0.5); // the open end sends out highs better than lows
-    Filter steady = Filter::HighPass(38), airbox = Filter::BandPass(230, 1.4), snorkel = Filter::BandPass(620, 1.1),
-           breath = Filter::BandPass(2200, 0.7), clatter = Filter::BandPass(3600, 0.9), top = Filter::LowPass(9500);
+    Pipe pipe(r.make.exhaustLength, gasSpeed, r.underLoad ? 0.22f : 0.35f), tail(r.make.tailLength, 430, 0.3f);
+    Chamber front(0.0031, 0.45f), middle(0.0053, 0.45f), rear(0.0089, 0.4f);
+    Filter muffler = Filter::LowPass(r.underLoad ? 2400 + 2200 * speed : 800 + 700 * speed, 0.6);
+    Filter body = Filter::Peak(150, 0.6, r.make.body), throat = Filter::Peak(330, 0.7, 3),
+           bark = r.underLoad ? Filter::Peak(1300, 0.6, r.make.edge) : Filter::Peak(700, 1, 1);
+    Filter open = Filter::HighPass(420, 0.5); // the open end sends out highs better than lows
+    Filter steady = Filter::HighPass(45), airbox = Filter::BandPass(r.make.box, 1.2),
+           snorkel = Filter::BandPass(2.6 * r.make.box, 1), breath = Filter::BandPass(1900, 0.5),
+           clatter = Filter::BandPass(3400, 0.8), top = Filter::LowPass(8500);
 
-    const float drive = r.underLoad ? 1.6f : 0.7f; // strong waves steepen on their way
-    const float intakeGain = r.underLoad ? 0.3f : 0.08f;
+    const float drive = r.underLoad ? 1.3f : 0.7f; // strong waves steepen on their way
+    const float intakeGain = r.underLoad ? 0.42f : 0.1f;
+    const float rush = (r.underLoad ? 0.5f : 0.3f) * float(0.3 + 0.5 * speed); // of the gas itself
     Samples loop = Loop(length, [&](size_t i) {
-        const float gas = pipe(exhaust[i] * (1 + 0.1f * hiss[i]));
-        const float steep = std::tanh(drive * gas) / drive;
-        const float pipeEnd = tail(muffler(steep));
-        float sound = bark(throat(body(0.38f * pipeEnd + open(pipeEnd))));
-        const float air = intake[i] * (1 + 0.25f * hiss[i]);
-        sound += intakeGain * (airbox(air) + 0.8f * snorkel(air) + 0.12f * breath(air * hiss[i]));
-        sound += (r.underLoad ? 0.05f : 0.025f) * clatter(ticks[i] * hiss[(i * 7) % length]);
+        const float flow = pipe(gas.exhaust[i]);
+        const float steep = std::tanh(drive * flow) / drive;
+        const float pipeEnd = tail(muffler(steep * (1 + rush * hiss[i])));
+        float sound = bark(throat(body(0.45f * pipeEnd + open(pipeEnd))));
+        sound = rear(middle(front(sound)));
+        const float air = gas.intake[i] * (1 + 0.3f * hiss[i]);
+        sound += intakeGain * (airbox(air) + 0.8f * snorkel(air) + 0.3f * breath(air * hiss[i]));
+        sound += (r.underLoad ? 0.05f : 0.025f) * clatter(gas.ticks[i] * hiss[(i * 7) % length]);
         return top(steady(sound));
     });
+    Level(loop, 0.3f, 100);
+    for (float& s : loop) s = std::tanh(1.15f * s); // as a microphone near an exhaust would
     Level(loop, r.level);
     return loop;
 }

@@ -43,7 +43,7 @@ Samples ReverseGear()
     Filter colour = Filter::BandPass(900, 0.8), box = Filter::Peak(700, 1, 4);
     Samples loop = Loop(
         length, [&](size_t i) { return box((1 + 0.25f * shaft[i]) * (0.5f * whine[i] + 0.12f * colour(noise[i]))); });
-    Level(loop, 0.14f);
+    Level(loop, 0.09f);
     return loop;
 }
 
@@ -57,7 +57,7 @@ Samples Wind()
         return low(n) * (1 + 0.35f * flutter[i]) + 0.7f * middle(n) * (1 + 0.3f * gust[i]) +
                0.25f * high(n) * (1 + 0.45f * gust[i]);
     });
-    Level(loop, 0.2f);
+    Level(loop, 0.26f);
     return loop;
 }
 
@@ -118,7 +118,7 @@ Samples Turbo()
     const Samples second = Tone(Wavering(length, 5475, 0.003f, 25, 51), {1}), noise = NoiseOf(length, 52);
     Filter air = Filter::BandPass(3600, 1.8), intake = Filter::BandPass(1100, 0.8);
     Samples loop = Loop(length, [&](size_t i) {
-        return 0.28f * whistle[i] + 0.07f * second[i] + 0.5f * air(noise[i]) + 0.35f * intake(noise[i]);
+        return 0.16f * whistle[i] + 0.03f * second[i] + 0.5f * air(noise[i]) + 0.35f * intake(noise[i]);
     });
     Level(loop, 0.15f);
     return loop;

@@ -7,8 +7,10 @@
 #include "engine/core/Assets.h"
 #include "engine/core/Jobs.h"
 #include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/effects/VOKA_Audio.h"
 
 #include <array>
+#include <mutex>
 
 using namespace vehicle_sounds;
 
@@ -19,40 +21,38 @@ struct Recipe {
     Samples (*make)();
 };
 
+// Level in hundredths
+template<const EngineMake& make, int rpm, bool underLoad, int level> Samples Engine()
+{
+    return EngineLoop({make, rpm, underLoad, level / 100.f});
+}
+
 constexpr Recipe recipes[] = {
     // The speeds are those that the engine's layers expect.
-    {"Sounds/Engine_Idle_On",
-     [] {
-         return EngineLoop({1008, true, 0.15f});
-     }},
-    {"Sounds/Engine_Idle_Off",
-     [] {
-         return EngineLoop({1008, false, 0.13f});
-     }},
-    {"Sounds/Engine_Low_On",
-     [] {
-         return EngineLoop({2000, true, 0.19f});
-     }},
-    {"Sounds/Engine_Low_Off",
-     [] {
-         return EngineLoop({2000, false, 0.14f});
-     }},
-    {"Sounds/Engine_Medium_On",
-     [] {
-         return EngineLoop({4000, true, 0.2f});
-     }},
-    {"Sounds/Engine_Medium_Off",
-     [] {
-         return EngineLoop({4000, false, 0.14f});
-     }},
-    {"Sounds/Engine_High_On",
-     [] {
-         return EngineLoop({8731, true, 0.2f});
-     }},
-    {"Sounds/Engine_High_Off",
-     [] {
-         return EngineLoop({8002, false, 0.14f});
-     }},
+    {"Sounds/Engine_Idle_On", Engine<EngineMake::Four, 1008, true, 20>},
+    {"Sounds/Engine_Idle_Off", Engine<EngineMake::Four, 1008, false, 14>},
+    {"Sounds/Engine_Low_On", Engine<EngineMake::Four, 2000, true, 25>},
+    {"Sounds/Engine_Low_Off", Engine<EngineMake::Four, 2000, false, 16>},
+    {"Sounds/Engine_Medium_On", Engine<EngineMake::Four, 4000, true, 29>},
+    {"Sounds/Engine_Medium_Off", Engine<EngineMake::Four, 4000, false, 17>},
+    {"Sounds/Engine_High_On", Engine<EngineMake::Four, 8731, true, 33>},
+    {"Sounds/Engine_High_Off", Engine<EngineMake::Four, 8002, false, 17>},
+    {"Sounds/Engine_Six_Idle_On", Engine<EngineMake::Six, 1008, true, 20>},
+    {"Sounds/Engine_Six_Idle_Off", Engine<EngineMake::Six, 1008, false, 14>},
+    {"Sounds/Engine_Six_Low_On", Engine<EngineMake::Six, 2000, true, 25>},
+    {"Sounds/Engine_Six_Low_Off", Engine<EngineMake::Six, 2000, false, 16>},
+    {"Sounds/Engine_Six_Medium_On", Engine<EngineMake::Six, 4000, true, 33>},
+    {"Sounds/Engine_Six_Medium_Off", Engine<EngineMake::Six, 4000, false, 17>},
+    {"Sounds/Engine_Six_High_On", Engine<EngineMake::Six, 8731, true, 35>},
+    {"Sounds/Engine_Six_High_Off", Engine<EngineMake::Six, 8002, false, 17>},
+    {"Sounds/Engine_Eight_Idle_On", Engine<EngineMake::Eight, 1008, true, 20>},
+    {"Sounds/Engine_Eight_Idle_Off", Engine<EngineMake::Eight, 1008, false, 14>},
+    {"Sounds/Engine_Eight_Low_On", Engine<EngineMake::Eight, 2000, true, 25>},
+    {"Sounds/Engine_Eight_Low_Off", Engine<EngineMake::Eight, 2000, false, 16>},
+    {"Sounds/Engine_Eight_Medium_On", Engine<EngineMake::Eight, 4000, true, 29>},
+    {"Sounds/Engine_Eight_Medium_Off", Engine<EngineMake::Eight, 4000, false, 17>},
+    {"Sounds/Engine_Eight_High_On", Engine<EngineMake::Eight, 8731, true, 33>},
+    {"Sounds/Engine_Eight_High_Off", Engine<EngineMake::Eight, 8002, false, 17>},
     {"Sounds/Engine_Start", Starter},
     {"Sounds/Limiter_1", [] { return Limiter(0); }},
     {"Sounds/Limiter_2", [] { return Limiter(1); }},
@@ -89,20 +89,33 @@ constexpr Recipe recipes[] = {
 };
 constexpr size_t count = std::size(recipes);
 
-std::array<Samples, count> prepared; // until their clips take them
+// Workers make all of them from the first one that is loaded on, while the game goes on starting.
+struct Prepared {
+    std::once_flag made;
+    Samples samples; // until its clip takes them
+};
+std::array<Prepared, count>& prepared = *new std::array<Prepared, count>; // workers may outlive everything else
+
+void Prepare(size_t index)
+{
+    std::call_once(prepared[index].made, [index] { prepared[index].samples = recipes[index].make(); });
+}
 
 Samples Take(size_t index)
 {
-    [[maybe_unused]] static const bool once = [] {
-        auto make = [](int i) { prepared[size_t(i)] = recipes[i].make(); };
-        Wait(StartParallelJob(make, int(count), 1));
-        return true;
-    }();
-    Samples samples = std::exchange(prepared[index], {});
+    Prepare(index); // or wait for the worker that does
+    Samples samples = std::exchange(prepared[index].samples, {});
     return samples.empty() ? recipes[index].make() : samples;
 }
 
-template<size_t index> void Fill(Clip& clip) { clip.SetSamples(Take(index)); }
+template<size_t index> void Fill(Clip& clip)
+{
+    [[maybe_unused]] static const bool started = [] {
+        for (size_t i = 0; i < count; i++) RunInBackground([i] { Prepare(i); });
+        return true;
+    }();
+    clip.SetSamplesLater([] { return Take(index); });
+}
 
 template<size_t... index> void OfferClips(std::index_sequence<index...>)
 {
@@ -156,4 +169,17 @@ void SetSounds(VOKA_Settings& s)
     s.crashClips = SoundVariants("Crash");
     s.blowoutClip = SoundVariants("BlowOff");
     s.exhaustFlameClips = SoundVariants("ExhaustBang");
+}
+
+void SetVehicleSounds(VOKA_Audio& audio, const std::string& engine)
+{
+    audio.limiterSound.audioClips = SoundVariants("Limiter");
+    audio.engineLoadSource = VOKA_Audio::EngineLoadSource::TorqueRatio; // so cuts of the fuel are heard
+    audio.windSound.maxVolume = 0.45f; // at 200 km/h as loud as a coasting engine
+    if (engine.empty()) return;
+    const std::string layers[] = {"Low", "Medium", "High", "Idle"};
+    for (size_t i = 0; i < std::size(layers) && i < audio.engineSounds.size(); i++) {
+        audio.engineSounds[i]->audioClipOn = SoundNamed("Engine_" + engine + "_" + layers[i] + "_On");
+        audio.engineSounds[i]->audioClipOff = SoundNamed("Engine_" + engine + "_" + layers[i] + "_Off");
+    }
 }

@@ -79,6 +79,24 @@ private:
     float dulled = 0;
 };
 
+// A box in which sound goes round: all of it comes out again, smeared over time.
+class Chamber {
+public:
+    Chamber(double time, float share) : line(size_t(time * rate)), share(share) {} // s, of one round
+    float operator()(float in)
+    {
+        const float late = line[at];
+        line[at] = in + share * late;
+        at = (at + 1) % line.size();
+        return late - share * (in + share * late);
+    }
+
+private:
+    Samples line;
+    size_t at = 0;
+    float share;
+};
+
 // A slow random curve from -1 to 1 that ends where it begins.
 Samples Drift(size_t length, double changesPerSecond, uint32_t seed);
 

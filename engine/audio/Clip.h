@@ -2,8 +2,10 @@
 #include "engine/core/Object.h"
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 // A recorded or synthesised sound, held in memory.
@@ -16,12 +18,18 @@ public:
 
     // Samples from -1 to 1; with two channels left and right take turns. Call it before a source plays the clip.
     void SetSamples(std::span<const float> samples, int channels = 1, int rate = defaultRate);
+    // One channel at the default rate that workers may still be making: whoever looks at it first calls this.
+    void SetSamplesLater(std::function<std::vector<float>()> take);
 
-    float Length() const { return float(SampleCount()) / float(rate); } // s
-    int SampleCount() const { return int(samples.size()) / channels; }  // of one channel
+    float Length() const { return float(SampleCount()) / float(rate); }   // s
+    int SampleCount() const { return int(Samples().size()) / channels; } // of one channel
     int Channels() const { return channels; }
     int Rate() const { return rate; }
-    std::span<const int16_t> Samples() const { return samples; }
+    std::span<const int16_t> Samples() const
+    {
+        if (later) const_cast<Clip*>(this)->SetSamples(std::exchange(later, nullptr)());
+        return samples;
+    }
 
     // What a device keeps of it; only Output.cpp looks inside.
     struct DeviceCopy {
@@ -31,6 +39,7 @@ public:
 
 private:
     std::vector<int16_t> samples;
+    mutable std::function<std::vector<float>()> later;
     int channels = 1;
     int rate = defaultRate;
 };
