@@ -628,5 +628,5 @@ void BodyCore::Release()
 void BodyCore::RebuildColliders()
 {
     for (ColliderCore* c : colliders)
-        if (c->fields) c->Remove(), World::Get().MarkDirty(*c);
+        if (c->watched >= 0) c->Remove(), World::Get().MarkDirty(*c);
 }

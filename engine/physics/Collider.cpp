@@ -54,9 +54,8 @@ CollisionMesh::~CollisionMesh() = default;
 void CollisionMesh::Changed()
 {
     shapes.reset();
-    for (ColliderCore* core : World::Get().colliders)
-        if (auto* user = dynamic_cast<MeshCollider*>(&core->owner); user && user->mesh.Pointer() == this)
-            World::Get().MarkDirty(*core);
+    for (const BuiltFields& f : World::Get().watched)
+        if (auto* user = dynamic_cast<MeshCollider*>(&f.core->owner); user && user->mesh.Pointer() == this) World::Get().MarkDirty(*f.core);
 }
 
 const std::shared_ptr<CollisionShapes>& CollisionMesh::Shapes()
@@ -143,21 +142,18 @@ ColliderCore::ColliderCore(Collider& c) : owner(c), visit(++visits)
 {
     World& world = World::Get();
     world.Use(*c.node).colliders.push_back(this);
-    const auto watch = [this](const auto& first, const auto& last, int floats) {
-        numbers = uint8_t(floats);
-        fields = reinterpret_cast<const char*>(&first);
-        fieldBytes = uint8_t(reinterpret_cast<const char*>(&last + 1) - fields);
-        static_assert(sizeof first <= sizeof built);
+    const auto watch = [&](auto& first, const auto& last, int floats) {
+        auto* fields = reinterpret_cast<char*>(&first);
+        watched = int(world.watched.size());
+        world.watched.push_back({this, &c, fields});
+        world.watched.back().bytes = uint8_t(reinterpret_cast<const char*>(&last + 1) - fields);
+        world.watched.back().numbers = uint8_t(floats);
+        world.MarkDirty(*this);
     };
     if (auto* box = dynamic_cast<BoxCollider*>(&c)) watch(box->centre, box->size, 6);
     else if (auto* sphere = dynamic_cast<SphereCollider*>(&c)) watch(sphere->centre, sphere->radius, 4);
     else if (auto* capsule = dynamic_cast<CapsuleCollider*>(&c)) watch(capsule->centre, capsule->direction, 5);
     else if (auto* mesh = dynamic_cast<MeshCollider*>(&c)) watch(mesh->mesh, mesh->convex, 0);
-    if (fields) {
-        listed = int(world.colliders.size());
-        world.colliders.push_back(this);
-        world.MarkDirty(*this);
-    }
     FindBody();
 }
 
@@ -166,10 +162,10 @@ ColliderCore::~ColliderCore()
     World& world = World::Get();
     Remove();
     if (body) Detach();
-    if (listed >= 0) {
-        world.colliders.back()->listed = listed;
-        world.colliders[listed] = world.colliders.back();
-        world.colliders.pop_back();
+    if (watched >= 0) {
+        world.watched.back().core->watched = watched;
+        world.watched[watched] = world.watched.back();
+        world.watched.pop_back();
     }
     if (dirtyAt >= 0) world.dirty[dirtyAt] = nullptr;
     world.Forget(*owner.node, nullptr, this);
@@ -198,7 +194,7 @@ void ColliderCore::FindBody()
         if (owner.IsWheel()) ++found->wheels, found->Wake();
         found->massDirty = true;
     }
-    if (fields) world.MarkDirty(*this);
+    if (watched >= 0) world.MarkDirty(*this);
 }
 
 btTransform PoseOn(const Node& node, const Node& top, btVector3& scale)
@@ -314,22 +310,21 @@ btCollisionShape* ColliderCore::MakeShape(const btVector3& s, bool solidOnBody)
 
 void ColliderCore::AcceptFields()
 {
-    const auto* written = reinterpret_cast<const float*>(fields);
-    const bool sound = std::all_of(written, written + numbers, [](float number) { return std::isfinite(number); });
+    BuiltFields& f = World::Get().watched[watched];
+    const auto* written = reinterpret_cast<const float*>(f.fields);
+    const bool sound = std::all_of(written, written + f.numbers, [](float number) { return std::isfinite(number); });
     if (!sound && wasBuilt) {
-        std::memcpy(const_cast<char*>(fields), built, fieldBytes); // of the owner, which is not const
+        std::memcpy(f.fields, f.built, f.bytes);
         if (!refused) Notice("Collider of \"" + owner.node->name + "\": refused a size or place that is not finite");
     }
     refused = !sound; // a stream of bad values is told once
     wasBuilt = wasBuilt || sound;
+    f.Take();
 }
 
 void ColliderCore::Build()
 {
     AcceptFields();
-    builtTrigger = owner.trigger;
-    builtExcluded = owner.excludedLayers;
-    std::memcpy(built, fields, fieldBytes);
     if (body) body->massDirty = true;
     if (isTrigger != owner.trigger) Remove(), inside.clear(), visit = ++visits;
     isTrigger = owner.trigger;

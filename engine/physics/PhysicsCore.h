@@ -29,6 +29,35 @@ struct CollisionShapes { // shared by all colliders of one mesh
 
 enum class ShapeKind : uint8_t { None, Box, Sphere, Capsule, Hull, Surface };
 
+struct ColliderCore;
+
+// The fields that shape a collider, as they were when it was built. All are compared in each step, so the records lie
+// side by side.
+struct BuiltFields {
+    ColliderCore* core;
+    const Collider* owner;
+    char* fields;                         // of the owner, as they are now
+    uint64_t built[4] = {};
+    LayerMask excluded = 0;
+    uint8_t bytes = 0, numbers = 0;       // the first ones are floats
+    bool trigger = false;
+
+    bool Changed() const
+    {
+        if (owner->trigger != trigger || owner->excludedLayers != excluded) return true;
+        if (bytes % 8) return std::memcmp(fields, built, bytes) != 0;
+        uint64_t now, differ = 0;
+        for (int i = 0; i < bytes / 8; ++i) std::memcpy(&now, fields + 8 * i, 8), differ |= now ^ built[i];
+        return differ;
+    }
+    void Take()
+    {
+        trigger = owner->trigger;
+        excluded = owner->excludedLayers;
+        std::memcpy(built, fields, bytes);
+    }
+};
+
 struct ColliderCore {
     explicit ColliderCore(Collider&);
     ~ColliderCore();
@@ -50,15 +79,8 @@ struct ColliderCore {
     Vec3 scale;                           // of the node, when built
     int touches = 0;                      // contacts of this static collider
 
-    // The fields that shape it, as they were when it was built.
-    const char* fields = nullptr;         // null: wheels
-    uint8_t fieldBytes = 0, numbers = 0;  // the first ones are floats
-    bool wasBuilt = false, refused = false;
-    bool builtTrigger = false;
-    LayerMask builtExcluded = 0;
-    char built[28] = {};
-    int listed = -1, dirtyAt = -1;        // places in the world's lists
-    bool FieldsChanged() const { return owner.trigger != builtTrigger || owner.excludedLayers != builtExcluded || std::memcmp(fields, built, fieldBytes) != 0; }
+    bool wasBuilt = false, refused = false; // a bad value, last time
+    int watched = -1, dirtyAt = -1;       // places in the world's lists; -1 for wheels
 
     struct Visitor { // triggers only: who is inside
         Ref<Collider> collider;
@@ -276,7 +298,7 @@ struct World {
 
     std::vector<BodyCore*> bodies;       // parents before children
     bool bodiesUnsorted = false;
-    std::vector<ColliderCore*> colliders; // all but wheels
+    std::vector<BuiltFields> watched;    // all colliders but wheels
     std::vector<ColliderCore*> dirty;    // to be built
     std::vector<ColliderCore*> triggers;
     std::unordered_map<const Node*, NodeUse> nodes;

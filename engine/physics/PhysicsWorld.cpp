@@ -43,6 +43,7 @@ World::World()
 {
     broadphase.getOverlappingPairCache()->setInternalGhostPairCallback(&ghosts);
     UseBodyPairs(dispatcher);
+    broadphase.m_fupdates = 0; // no share of the static world is sorted anew each time that something comes to rest
     gDeactivationTime = 0.5; // s below the sleeping speeds
 
     bullet.setGravity(ToBullet(usualGravity));
@@ -120,13 +121,14 @@ void World::TakeOver()
     }
     moved.clear();
 
-    for (ColliderCore* c : colliders)
-        if (c->FieldsChanged()) MarkDirty(*c);
+    for (const BuiltFields& f : watched)
+        if (f.Changed()) MarkDirty(*f.core);
     for (size_t i = 0; i < dirty.size(); ++i)
         if (ColliderCore* c = dirty[i]) {
             c->dirtyAt = -1;
             c->Build();
         }
+    if (dirty.size() > 100 && dirty.size() > watched.size() / 10) broadphase.optimize(); // a scene was loaded
     dirty.clear();
 
     if (bodiesUnsorted)
