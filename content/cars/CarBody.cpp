@@ -1,9 +1,11 @@
 #include "content/cars/CarBody.h"
+#include "content/cars/CarDamage.h"
 #include "content/cars/CarData.h"
 #include "content/cars/CarLamps.h"
 #include "content/cars/body/Fittings.h"
 #include "content/cars/body/WheelMesh.h"
 #include "engine/math/Rotation.h"
+#include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Model.h"
 
@@ -21,6 +23,7 @@ struct Looks {
         paint->Set("_BaseColor", car.paint);
         paint->Set("_RimColor", car.paintRim);
         paint->Set("_Metallic", car.paintMetal);
+        paint->twoSided = plain->twoSided = car.detachable; // one sees the back of an open bonnet
         plain->name = "Plain";
         plain->Set("_Smoothness", 0.55f);
         glass->name = "Window";
@@ -64,31 +67,15 @@ Ref<Node> AddInside(Ref<Node> parent, const char* name, Ref<Mesh> mesh, Ref<Mate
     return AddModel(parent, name, mesh, {material});
 }
 
-// Where a part that can come off hangs on the car: bonnet and boot at the screens, doors at their front edge.
-Vec3 HingeOf(int place, const Box& bounds)
-{
-    const Vec3 middle = bounds.Centre();
-    switch (place) {
-    case BodyMeshes::Bonnet:
-        return {0, bounds.max.y, bounds.min.z};
-    case BodyMeshes::Boot:
-        return {0, bounds.max.y, bounds.max.z};
-    case BodyMeshes::FrontBumper:
-    case BodyMeshes::RearBumper:
-        return {0, middle.y, middle.z};
-    default:
-        return {middle.x, middle.y, bounds.max.z};
-    }
-}
-
 // Its own object stands at the hinge, the mesh on a child, so that the part can swing and fall.
-Ref<Node> AddLoosePart(Ref<Node> body, int place, Ref<Mesh> mesh, const Looks& looks)
+Ref<Node> AddLoosePart(Ref<Node> body, BodyMeshes::Place place, Ref<Mesh> mesh, const Looks& looks)
 {
     const Vec3 hinge = HingeOf(place, mesh->bounds);
     const Ref<Node> part = NewNode(panelNames[place], body);
     part->SetLocalPosition(hinge);
     const Ref<Node> panel = AddModel(part, "Panel", mesh, {looks.paint, looks.plain});
     panel->SetLocalPosition(-hinge);
+    HangPart(*part, place, mesh->bounds);
     return panel;
 }
 
@@ -104,7 +91,7 @@ void AddPanels(Ref<Node> body, const CarData& car, const BodyShape& shape, const
         if (panels[i].VertexCount() == 0) continue;
         const Ref<Mesh> mesh = panels[i].Build(panelNames[i]);
         const bool loose = car.detachable && i > BodyMeshes::Wings;
-        const Ref<Node> panel = loose ? AddLoosePart(body, i, mesh, looks)
+        const Ref<Node> panel = loose ? AddLoosePart(body, BodyMeshes::Place(i), mesh, looks)
                                       : AddModel(body, panelNames[i], mesh, {looks.paint, looks.plain});
         if (meshes.windows[i].places.empty()) continue;
         const Ref<Mesh> window = meshes.windows[i].Build("Window");
@@ -124,8 +111,8 @@ void AddInsides(Ref<Node> body, const CarData& car, const BodyMeshes& meshes, co
 {
     MeshBuilder cabin;
     cabin.Add(*meshes.lining.Build(""));
-    cabin.Add(*meshes.underside.Build(""));
     AddCabin(cabin, car);
+    AddModel(body, "Underside", meshes.underside.Build("Underside"), {looks.cabin}); // bends with the panels
     AddInside(body, "Cabin", cabin.Build("Cabin"), looks.cabin);
     const Ref<Node> wheel = AddInside(body, "Steering wheel", BuildSteeringWheel(), looks.cabin);
     wheel->SetLocalPosition(SteeringWheelPlace(car));
@@ -146,7 +133,8 @@ CarWheels AddWheels(Node& root, const CarData& car, const Looks& looks)
     return wheels;
 }
 
-// Boxes a little within the panels; the lower one clears the road under full braking.
+// Boxes a little within the panels; the lower ones clear the road under full braking. Nose and tail get narrower in
+// steps: what they hit touches them where the body is.
 void AddColliders(Node& root, const CarData& car)
 {
     const BodyData& body = car.body;
@@ -156,20 +144,32 @@ void AddColliders(Node& root, const CarData& car)
         box->centre = {0, (bottom + top) / 2 - car.rootHeight, (back + front) / 2};
         box->size = {width, top - bottom, front - back};
     };
-    const float wide = 2 * body.plan[body.plan.size() / 2][1] - 0.05f;
-    add(0.30f, body.belt - 0.1f, body.tail.z + 0.03f, body.nose.z - 0.03f, wide);
-    add(body.belt - 0.1f, body.windscreen.topY, body.rearWindow.topZ - 0.2f, body.windscreen.topZ + 0.2f, wide * 0.76f);
+    const float wide = 2 * body.plan[body.plan.size() / 2][1] - 0.05f, top = body.belt - 0.1f;
+    const auto rounded = [&](float share, float width) { // that part of the bow and the corner stays free
+        const float tail = (body.tail.bow + body.tail.corner / 2) * share, nose = (body.nose.bow + body.nose.corner / 2) * share;
+        add(0.30f, top, body.tail.z + 0.03f + tail, body.nose.z - 0.03f - nose, width);
+    };
+    rounded(1, wide);
+    rounded(0.35f, wide * 0.76f);
+    rounded(0, wide * 0.4f);
+    add(top, body.windscreen.topY, body.rearWindow.topZ - 0.2f, body.windscreen.topZ + 0.2f, wide * 0.76f);
 }
 
 } // namespace
 
 CarWheels BuildCarBody(Node& root, const CarData& car)
 {
+    root.GetOrAdd<Body>(); // parts that can come off hang on it
     const Looks looks(car);
     const BodyShape shape(car);
     const BodyMeshes meshes(shape, BodyLines(shape), car);
     const Ref<Node> body = NewNode("Body", &root);
     AddPanels(body, car, shape, meshes, looks);
+    if (car.detachable) {
+        MeshBuilder structure;
+        AddStructure(structure, shape, car);
+        AddModel(body, "Structure", structure.Build("Structure"), {looks.cabin});
+    }
     AddInsides(body, car, meshes, looks);
     AddColliders(root, car);
     return AddWheels(root, car, looks);

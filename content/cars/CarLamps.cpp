@@ -49,6 +49,7 @@ Ref<VOKA_Light> AddLamp(Node& group, const Plan& plan, const char* side, Vec3 pl
     const Ref<VOKA_Light> lamp = node->Add<VOKA_Light>();
     lamp->lightType = plan.type;
     lamp->intensity = plan.intensity;
+    lamp->breakPoint = 65; // at 50 km/h the nearer ones go out
     if (part >= 0) {
         lamp->emissiveRenderer = glass;
         lamp->emissiveMaterialIndex = part;

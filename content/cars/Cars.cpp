@@ -1,6 +1,7 @@
 #include "content/cars/Cars.h"
 #include "content/cars/CarAssembly.h"
 #include "content/cars/CarBody.h"
+#include "content/cars/CarDamage.h"
 #include "content/cars/CarData.h"
 #include "content/cars/CarScene.h"
 #include "content/cars/PlainCar.h"
@@ -66,6 +67,7 @@ void BuildCar(Node& root)
     AssembleCar(root, car, BuildCarBody(root, car));
     AddShadow(root);
     AddGroundShade(root, car);
+    AddDamage(root);
     root.SetLayerInTree(LayerNamed("VOKA_Vehicle"));
     root.InTree<VOKA_TrailerAttacher>(Which::All)->node->layer = layerIgnoreRaycast;
 }

@@ -13,6 +13,9 @@ struct LampPlaces { // of the right side, about the car's origin
 };
 LampPlaces FindLamps(const BodyShape& shape, const CarData& car);
 
+// What shows where a panel has come off.
+void AddStructure(MeshBuilder& mesh, const BodyShape& shape, const CarData& car);
+
 // The inside as one mesh, without the steering wheel.
 void AddCabin(MeshBuilder& mesh, const CarData& car);
 Vec3 SteeringWheelPlace(const CarData& car);
