@@ -19,6 +19,7 @@ struct ProbeCheck {
 struct ProbeRules {
     std::string complete;            // last status of a bench; empty: the log tells the end
     std::vector<std::string> checks; // of a complete run; strict runs miss each that is not there
+    std::string scene = "Test field";
     float frameTime = 1 / 60.f;      // s, of the test clock. Slip readings are filtered once a frame, so it shapes them
 };
 

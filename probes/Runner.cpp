@@ -202,12 +202,13 @@ ProbeVerdict RunProbe(const ProbeOptions& options)
 {
     if (!IsProbe(options.probe)) return ProbeVerdict::None;
     const ProbeOperation* operation = FindOperation(options.probe);
-    if (!FindScene(options.scene)) {
-        std::fprintf(stderr, "There is no scene \"%s\".\n", options.scene.c_str());
+    const std::string scene = options.scene.empty() ? operation->rules.scene : options.scene;
+    if (!FindScene(scene)) {
+        std::fprintf(stderr, "There is no scene \"%s\".\n", scene.c_str());
         return ProbeVerdict::None;
     }
     if (!options.real) Clock::UseTestClock(options.frame > 0 ? options.frame : operation->rules.frameTime);
-    LoadSceneNow(options.scene);
+    LoadSceneNow(scene);
     const ProbeVerdict verdict = ProbeRun(*operation, options).Run();
     std::fflush(stdout);
     return verdict;

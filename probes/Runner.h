@@ -5,7 +5,7 @@
 // One run for each process: probes leave things behind.
 struct ProbeOptions {
     std::string probe;                // NAME[:OPERATION]
-    std::string scene = "Test field";
+    std::string scene;                // none: the probe's own
     float frame = 0;                  // s, of the test clock; 0: as the probe wants it
     float patience = 900;             // s of the run, then it has no verdict
     bool real = false;                // the wall clock instead of the test clock

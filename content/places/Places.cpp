@@ -7,6 +7,7 @@ void OfferPlaces()
     OfferScene("Scenes/Town", BuildTownByDay);
     OfferScene("Scenes/Town at night", BuildTownAtNight);
     OfferScene("Scenes/Test field", BuildTestField);
+    OfferScene("Scenes/Test field with a sports car", BuildSportsCarField);
     OfferScene("Scenes/Behaviour bench", BuildBehaviorBench);
     OfferScene("Scenes/Stability aids bench", BuildAidsBench);
     OfferScene("Scenes/Stability programme bench", BuildStabilityProgrammeBench);

@@ -1,5 +1,6 @@
 // A flat field of 1.4 x 1.4 km without kerbs or obstacles: one collider, so that no seam disturbs a measurement.
 #include "content/places/DrivingScene.h"
+#include "content/places/PlayerStart.h"
 #include "content/places/SceneMeshes.h"
 #include "content/places/Surfaces.h"
 #include "engine/physics/Collider.h"
@@ -46,4 +47,10 @@ void BuildTestField()
 {
     BuildBareTestField();
     AddScreens();
+}
+
+void BuildSportsCarField()
+{
+    BuildTestField();
+    NodeNamed("VOKA_SpawnPoint")->Get<PlayerStart>()->vehicle = "Sport_Coupe";
 }

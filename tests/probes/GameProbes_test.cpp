@@ -43,7 +43,8 @@ TEST_P(GameProbes, PassFasterThanRealTimeWithTheSameFigures)
 }
 INSTANTIATE_TEST_SUITE_P(Benches, GameProbes,
                          testing::Values("VOKA_BehaviorTest:Race", "VOKA_BehaviorTest:Drift", "VOKA_StabilityTest",
-                                         "VOKA_CameraModeProbe"));
+                                         "VOKA_CameraModeProbe", "VOKA_TimeScaleProbe", "VOKA_AudioProbe",
+                                         "VOKA_AudioProbe --scene 'Test field with a sports car'"));
 
 // It measures how well car, tyres and stability programme fit together; not every good car holds all eight. At full
 // throttle the sport mode, which never cuts the torque, helps a car with driven rear wheels for longer than the normal.

@@ -90,6 +90,8 @@ TEST_F(Runner, ExitCodes)
         {"ObedientProbe:Never", 2, 2},
         {"ObedientProbe:FindNoTarget", 2, 2},
         {"VOKA_BehaviorTest:Race", 2, 2},   // no car to choose
+        {"VOKA_AudioProbe", 1, 1},          // what needs no car passes, its set-up fails
+        {"VOKA_TimeScaleProbe", 2, 2},
         {"ObedientProbe:Dance", 2, 2},
         {"NoSuchProbe", 2, 2},
     };

@@ -2,8 +2,6 @@
 
 // Keeps the player's key bindings in the preference store.
 struct VOKA_RebindSaveLoad {
-    static constexpr const char* prefKey = "rebinds";
-
-    static void Save();
-    static void Load();
+    static void Save() {}
+    static void Load() {}
 };

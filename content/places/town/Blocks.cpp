@@ -7,17 +7,22 @@
 
 namespace {
 using Use = TownPlan::Use;
-constexpr Vec3 top{0, kerbHeight, 0}, foot{0, -0.4f, 0}; // kerbs stand upright: a short slope would throw a wheel up
+constexpr float bevel = 0.1f; // m, so that wheels roll up a kerb instead of jumping
 
 // The whole block as one body: no seams between pavement and yard. Few points, or physics rounds the shape off.
 void AddSolidBlock(const StreetMap& map, const StreetMap::Block& block, Ref<Node> node)
 {
     std::vector<Vec3> points;
+    const Vec3 centre = block.Centre();
+    constexpr float deep = 0.3f; // m; the slope of the kerb goes on below the road
     for (const auto& [junction, number] : block.corners) {
         const std::vector<Vec3>& kerb = map.junctions[junction].corners[number].kerb;
         const size_t step = kerb.size() > 2 ? 2 : 1, first = kerb.size() > 2 ? 1 : 0;
-        for (size_t i = first; i < kerb.size() - first; i += step)
-            points.insert(points.end(), {kerb[i] + foot, kerb[i] + top});
+        for (size_t i = first; i < kerb.size() - first; i += step) {
+            const Vec3 in = Normalized(centre - kerb[i]) * bevel;
+            points.push_back(kerb[i] - in * (deep / kerbHeight) - Vec3{0, deep, 0});
+            points.push_back(kerb[i] + in + Vec3{0, kerbHeight, 0});
+        }
     }
     AddHull(node, std::move(points));
 }
@@ -25,8 +30,10 @@ void AddSolidBlock(const StreetMap& map, const StreetMap::Block& block, Ref<Node
 void AddPavementAlone(const StreetMap& map, const StreetMap::Block& block, Ref<Node> node)
 {
     const auto strip = [&](Vec3 kerbFrom, Vec3 kerbTo, Vec3 outerFrom, Vec3 outerTo) {
-        AddHull(node, {kerbFrom + foot, kerbTo + foot, outerFrom + foot, outerTo + foot, kerbFrom + top, kerbTo + top,
-                       outerFrom + top, outerTo + top});
+        const Vec3 down{0, -0.5f, 0}, up{0, kerbHeight, 0},
+            in = Normalized(outerFrom + outerTo - kerbFrom - kerbTo) * bevel;
+        AddHull(node, {kerbFrom + down, kerbTo + down, outerFrom + down, outerTo + down, kerbFrom, kerbTo,
+                       kerbFrom + in + up, kerbTo + in + up, outerFrom + up, outerTo + up});
     };
     for (const StreetMap::Side& side : block.sides) {
         const StreetMap::Road& road = map.roads[side.road];
@@ -105,12 +112,12 @@ void BuildBlocks(const StreetMap& map, Ref<Node> town)
             continue;
         }
         AddSolidBlock(map, block, node);
-        MeshBuilder ground, things, small;
+        MeshBuilder ground, things;
         Fill(ground, block,
              block.use == Use::Houses || block.use == Use::Park ? palette::grass
              : block.use == Use::Yard                           ? palette::parking
                                                                 : palette::paving);
-        const BlockSite site{block, node, things, small, dice};
+        const BlockSite site{block, node, things, dice};
         if (block.use == Use::Houses)
             BuildCourtyard(site);
         else if (block.use == Use::Square)
@@ -121,6 +128,5 @@ void BuildBlocks(const StreetMap& map, Ref<Node> town)
             BuildYard(site);
         AddMesh(node, "Ground", ground);
         AddMesh(node, "Things", things, true);
-        AddMesh(node, smallThings, small, true);
     }
 }

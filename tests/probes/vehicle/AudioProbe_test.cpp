@@ -1,0 +1,58 @@
+// Somebody switches the probe off in the middle of a run.
+#include "content/Content.h"
+#include "engine/audio/Clip.h"
+#include "engine/core/Application.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Frame.h"
+#include "engine/core/NumberText.h"
+#include "engine/core/Scene.h"
+#include "probes/vehicle/VOKA_AudioProbe.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Engine.h"
+#include "vehicle/core/VOKA_Input.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+
+#include <gtest/gtest.h>
+
+// All that the probe changes on its way.
+static std::string Settings(VOKA_CarController& car)
+{
+    const VOKA_Audio& audio = *car.Audio();
+    std::string references, clips;
+    for (const auto& layer : audio.engineSounds) references += Text(layer->referenceRPM) + " ";
+    for (const Ref<Clip>& clip : audio.limiterSound.audioClips) clips += clip->name + " ";
+    return Format("{0} {1} blend {2} {3} load {4} {5} turbo {6} braking {7} neutral {8} reverse {9} driven {10}", references,
+                  clips, Text(audio.engineBlendMode), audio.useProportionalBlend, Text(audio.engineLoadSource),
+                  audio.engineLoadBlend, car.Engine()->turboCharged, car.Engine()->engineBraking,
+                  car.Gearbox()->forceToNGear, car.Inputs()->autoReverse, car.Inputs()->overridePlayerInputs);
+}
+
+TEST(AudioProbe, SwitchedOffAtAnyMomentItPutsEverythingBack)
+{
+    StartGame();
+    OfferContent();
+    Application::dataFolder = testing::TempDir();
+    Clock::UseTestClock(1 / 60.f);
+    LoadSceneNow("Test field");
+    for (int i = 0; i < 30; i++) OneFrame();
+    VOKA_CarController& car = *VOKA_SceneManager::Instance()->activePlayerVehicle;
+    const std::string before = Settings(car);
+    const int frameRate = Clock::frameRateLimit;
+
+    int changes = 0;
+    for (float seconds = 0.1f; seconds < 60; seconds *= 1.25f) {
+        SCOPED_TRACE(seconds);
+        const Ref<VOKA_AudioProbe> probe = NewNode("Probe")->Add<VOKA_AudioProbe>();
+        probe->RunAll();
+        for (const double end = Clock::unscaledTime + seconds; Clock::unscaledTime < end;) OneFrame();
+        changes += Settings(car) != before;
+        probe->SetEnabled(false);
+        EXPECT_EQ(Settings(car), before);
+        EXPECT_EQ(Clock::timeScale, 1);
+        EXPECT_EQ(Clock::frameRateLimit, frameRate);
+        Destroy(probe->node);
+        OneFrame();
+    }
+    EXPECT_GT(changes, 10);
+    EndGame();
+}
