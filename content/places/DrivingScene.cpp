@@ -3,7 +3,9 @@
 #include "content/places/LookAround.h"
 #include "content/places/PlayerStart.h"
 #include "content/places/SpeedReadout.h"
+#include "content/places/SteadyPicture.h"
 #include "engine/audio/Listener.h"
+#include "engine/core/Application.h"
 #include "engine/core/Frame.h"
 #include "engine/math/Noise.h"
 #include "engine/math/Rotation.h"
@@ -39,6 +41,7 @@ void AddCameraRig(Vec3 position, float yaw)
     camera->farPlane = 2500;
     camera->antiAliasing = AntiAliasing::Fxaa;
     lens->Add<PostEffects>();
+    if (!Application::offScreen) lens->Add<SteadyPicture>();
     lens->Add<Listener>();
     const Ref<VOKA_Camera> view = rig->Add<VOKA_Camera>();
     view->TPSMinimumFOV = 50, view->TPSMaximumFOV = 70; // more of the road than a lens of 40 shows
