@@ -7,7 +7,7 @@ namespace {
 
 constexpr float shortest = 1e-9f; // below it a direction means nothing
 constexpr float farAway = 1e12f;  // m²
-constexpr int blockSize = 8;
+constexpr int blockSize = 16;
 
 // Pulls the two ends of one constraint together or apart. `ends` is 1 when only the first end moves, else 2.
 struct Block {
