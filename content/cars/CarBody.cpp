@@ -3,6 +3,7 @@
 #include "content/cars/CarData.h"
 #include "content/cars/CarLamps.h"
 #include "content/cars/body/Fittings.h"
+#include "content/cars/body/Ties.h"
 #include "content/cars/body/WheelMesh.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
@@ -90,6 +91,7 @@ void AddPanels(Ref<Node> body, const CarData& car, const BodyShape& shape, const
     for (int i = 0; i < BodyMeshes::placeCount; ++i) {
         if (panels[i].VertexCount() == 0) continue;
         const Ref<Mesh> mesh = panels[i].Build(panelNames[i]);
+        TieFittings(*mesh);
         const bool loose = car.detachable && i > BodyMeshes::Wings;
         const Ref<Node> panel = loose ? AddLoosePart(body, BodyMeshes::Place(i), mesh, looks)
                                       : AddModel(body, panelNames[i], mesh, {looks.paint, looks.plain});

@@ -5,6 +5,7 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/damage/VOKA_DeformationSolver.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include "vehicle/effects/VOKA_Light.h"
 
@@ -90,7 +91,9 @@ void HangPart(Node& part, BodyMeshes::Place place, const Box& bounds)
 void AddDamage(Node& root)
 {
     const Ref<VOKA_Damage> damage = NewNode("VOKA_Damage", &root)->Add<VOKA_Damage>();
-    damage->mechanicalDamage = true;
+    damage->mechanicalDamage = damage->softBodyDeformation = true;
+    damage->deformationRadius = 1.1f; // a wall bends the whole front
+    NewNode("VOKA_DeformationSolver", damage->node)->Add<VOKA_DeformationSolver>()->impactEnergyScale = 2.5f;
 
     // Listed here, as not all meshes of the car are to be dented.
     damage->automaticInstallation = false;

@@ -82,6 +82,7 @@ void VOKA_Damage::CaptureMeshes()
         damagedMeshData[i] = originalMeshData[i];
         if (mesh->Normals().size() == mesh->Vertices().size())
             authoredNormals[i].assign(mesh->Normals().begin(), mesh->Normals().end());
+        normalBuffer.reserve(mesh->Vertices().size()); // a crash allocates nothing
     }
     seamNormalGroups.clear();
     if (recalculateNormals && preserveAuthoredNormals && weldSeamNormals) BuildAllSeamNormalGroups();

@@ -37,18 +37,18 @@ void AddGlyph(MeshBuilder& mesh, const Glyph& sign, float left, float dot)
 void AddNumberPlate(MeshBuilder& mesh, Vec3 middle, Quat facing, std::string_view text)
 {
     mesh.colour = {0.14f, 0.14f, 0.15f, 1};
-    mesh.At(middle - facing * Vec3{0, 0, 0.004f}, facing);
-    constexpr int pieces = 12; // small ones: the plate bends with the bumper
+    mesh.At(middle - facing * Vec3{0, 0, 0.008f}, facing);
+    constexpr int pieces = 12; // small ones, with room between the layers: the plate bends with the bumper
     for (int i = 0; i < pieces; ++i)
         mesh.Box({0.53f / pieces, 0.12f, 0.012f}, {0.53f * ((float(i) + 0.5f) / pieces - 0.5f), 0, 0});
     mesh.colour = {0.93f, 0.93f, 0.90f, 1};
-    mesh.At(middle + facing * Vec3{0, 0, 0.003f}, facing * Euler(90, 0, 0)).Plane({0.52f, 0.11f}, pieces, 1);
+    mesh.At(middle + facing * Vec3{0, 0, 0.004f}, facing * Euler(90, 0, 0)).Plane({0.52f, 0.11f}, pieces, 3);
     mesh.colour = {0.12f, 0.28f, 0.68f, 1};
-    mesh.At(middle + facing * Vec3{0, 0, 0.004f}, facing)
+    mesh.At(middle + facing * Vec3{0, 0, 0.007f}, facing)
         .Quad({0.26f, -0.055f, 0}, {0.26f, 0.055f, 0}, {0.215f, 0.055f, 0}, {0.215f, -0.055f, 0});
 
     mesh.colour = {0.12f, 0.12f, 0.14f, 1};
-    mesh.At(middle + facing * Vec3{0, 0, 0.006f}, facing);
+    mesh.At(middle + facing * Vec3{0, 0, 0.009f}, facing);
     constexpr float dot = 0.0105f, step = dot * 6;
     float left = 0.005f + step * float(text.size()) / 2 - 0.022f;
     for (char letter : text) {
