@@ -1,6 +1,7 @@
 #include "engine/audio/Output.h"
 
 #include "engine/audio/Clip.h"
+#include "engine/audio/PitchGlide.h"
 
 #define AL_ALEXT_PROTOTYPES
 #include <AL/al.h>
@@ -17,7 +18,7 @@
 namespace output {
 namespace {
 
-constexpr int playerCount = 128;   // voices, and as many that fade out or play out
+constexpr int playerCount = PitchGlide::most; // voices, and as many that fade out or play out
 constexpr float fadeTime = 0.01f;  // s, one mixing step: the library spreads a change of gain over it
 constexpr float cardDelay = 0.06f; // s, until a card has surely mixed what was last set
 constexpr int mixesPerSecond = 100;
@@ -50,6 +51,8 @@ struct Library {
     LPALFILTERI filteri = nullptr;
     LPALFILTERF filterf = nullptr;
 } library;
+
+PitchGlide pitches([](int player, float pitch) { alSourcef(library.players[player].source, AL_PITCH, pitch); });
 
 unsigned openings = 0; // so far: buffers of an earlier one are gone
 
@@ -141,7 +144,9 @@ void Tell(Player& player, const Sound& sound, bool everything)
 
     const float gain = player.fadesIn ? 0 : sound.gain;
     if (changed(gain, last.gain)) alSourcef(source, AL_GAIN, gain);
-    if (changed(sound.pitch, last.pitch)) alSourcef(source, AL_PITCH, sound.pitch);
+    const int index = int(&player - library.players.data());
+    if (everything) pitches.Jump(index, sound.pitch);
+    else if (sound.pitch != last.pitch) pitches.Aim(index, sound.pitch);
     if (changed(sound.loop, last.loop)) alSourcei(source, AL_LOOPING, sound.loop);
     if (changed(sound.highGain, last.highGain) || changed(sound.lowGain, last.lowGain)) {
         const bool plain = sound.highGain == 1 && sound.lowGain == 1;
@@ -172,6 +177,7 @@ void Render(float time, std::vector<float>& to)
     to.resize(end + 2 * size_t(samples));
     for (int left = samples; left > 0;) {
         const int step = std::min(left, library.rate / mixesPerSecond);
+        pitches.Step(float(step) / float(library.rate));
         library.render(library.device, to.data() + end, step);
         end += 2 * size_t(step);
         left -= step;
@@ -194,7 +200,9 @@ bool OpenCard()
 {
     KeepLibrariesQuiet();
     const ALCint attributes[] = {ALC_REFRESH, mixesPerSecond, ALC_MONO_SOURCES, playerCount, 0};
-    return Begin(alcOpenDevice(nullptr), attributes);
+    if (!Begin(alcOpenDevice(nullptr), attributes)) return false;
+    pitches.StartThread();
+    return true;
 }
 
 bool OpenMemory(int rate)
@@ -221,6 +229,7 @@ bool OpenMemory(int rate)
 
 void Close()
 {
+    pitches.StopThread();
     if (library.context) {
         for (Player& player : library.players) {
             if (player.source) Free(player), alDeleteSources(1, &player.source);
@@ -243,6 +252,7 @@ void BeginFrame()
 void EndFrame(float frameTime, std::vector<float>& rendered)
 {
     if (library.processUpdates) library.processUpdates();
+    pitches.SetFrameTime(frameTime);
     if (library.toMemory) Render(frameTime, rendered);
     for (Player& player : library.players) {
         if (player.state == State::Free || player.state == State::Playing) continue;

@@ -32,6 +32,29 @@ TEST_F(HearingTest, SoundComesFromItsSide)
     EXPECT_NEAR(Decibels(Strength(sound, 0, 1000) / Strength(sound, 1, 1000)), 0, 0.1f);
 }
 
+// An engine that revs up at 30 frames a second must not climb stairs.
+TEST_F(HearingTest, PitchGlidesFromFrameToFrame)
+{
+    Clock::UseTestClock(1 / 30.f);
+    const Ref<Source> source = Loop(1000, {0, 0, 1});
+    Run(2);
+    Audio::rendered.clear();
+    for (int frame = 0; frame < 12; frame++) {
+        source->SetPitch(source->Pitch() * 1.06f);
+        OneFrame();
+    }
+    const std::vector<float>& sound = Audio::rendered;
+    std::vector<double> crossings; // upwards, in samples
+    for (size_t i = 2; i < sound.size(); i += 2) {
+        const float before = sound[i - 2], now = sound[i];
+        if (before < 0 && now >= 0) crossings.push_back(double(i) / 2 - now / (now - before));
+    }
+    ASSERT_GT(crossings.size(), 500u);
+    EXPECT_GT((crossings[1] - crossings[0]) / (crossings.back() - crossings[crossings.size() - 2]), 1.7);
+    for (size_t i = 2; i < crossings.size(); i++)
+        ASSERT_LT((crossings[i - 1] - crossings[i - 2]) / (crossings[i] - crossings[i - 1]), 1.03) << i;
+}
+
 TEST_F(HearingTest, VolumeFallsWithDistanceUntilSilence)
 {
     const Ref<Source> source = Loop(1000, {0, 0, 10});

@@ -1,0 +1,34 @@
+#pragma once
+#include <array>
+#include <mutex>
+#include <thread>
+
+// Pitches are set once a frame. An engine that revs up would be heard to climb stairs, so they glide from one frame to
+// the next: on a card by a thread of their own, else in the steps in which sound is rendered.
+class PitchGlide {
+public:
+    static constexpr int most = 128; // players
+    using Apply = void (*)(int player, float pitch);
+
+    explicit PitchGlide(Apply apply) : apply(apply) {}
+    ~PitchGlide() { StopThread(); }
+
+    void Jump(int player, float pitch);
+    void Aim(int player, float pitch);  // to be reached within a frame
+    void SetFrameTime(float frameTime); // s
+    void Step(float time);
+    void StartThread();
+    void StopThread();
+
+private:
+    struct Pitch {
+        float now = 1, aim = 1;
+        float timeLeft = 0; // s
+    };
+
+    const Apply apply;
+    std::array<Pitch, most> pitches;
+    float frameTime = 0; // s
+    std::mutex guard;
+    std::jthread thread;
+};
