@@ -289,6 +289,7 @@ BodyCore::~BodyCore()
 {
     World& world = World::Get();
     if (inWorld) Leave();
+    if (carrier) std::erase(carrier->parts, this);
     std::erase(world.bodies, this);
     world.Forget(*owner.node, this, nullptr);
     while (!colliders.empty()) colliders.back()->FindBody(); // another body above, or the static world
@@ -328,11 +329,15 @@ void BodyCore::Leave()
     inWorld = false;
 }
 
+bool BodyCore::IsFitted() const { return owner.node->IsBelow(*carrier->owner.node); }
+
 btTransform BodyCore::NodeFrame() const
 {
     if (carrier) {
+        const Node& node = *owner.node;
         btVector3 scale;
-        return carrier->NodeFrame() * PoseOn(*owner.node, *carrier->owner.node, scale);
+        if (IsFitted()) return carrier->NodeFrame() * PoseOn(node, *carrier->owner.node, scale);
+        return btTransform(ToBullet(node.Rotation()).normalized(), ToBullet(node.Position()));
     }
     const btTransform& t = rigid.getWorldTransform();
     return btTransform(t.getBasis(), t.getOrigin() - t.getBasis() * centre);

@@ -264,6 +264,8 @@ void JointStage::Sync(SixAxisJoint& joint)
     Body* connected = joint.connectedBody.Pointer();
     const bool lost = !connected && joint.connectedBody.Key() != 0; // died: let go, the world does not take over
     if (!own || own == connected || lost) return Release(joint);
+    const auto isOff = [](const Body* body) { return body && !BodyCore::Of(*body); };
+    if (isOff(own) || isOff(connected)) return link.Uncouple(); // until it is on again; what was written waits
 
     Change change = AcceptSettings(joint);
     if (!std::exchange(link.awake, true)) change = Change::Rest;

@@ -161,6 +161,7 @@ struct BodyCore {
     btVector3 putBack;                    // in this step, to where it met something
 
     BodyCore* carrier = nullptr;          // this part is carried
+    bool IsFitted() const;                // false when a carried part was just taken off in the tree
     std::vector<BodyCore*> parts;         // carried by this body
 
     bool Free() const { return inWorld && !owner.kinematic; }

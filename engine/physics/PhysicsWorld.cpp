@@ -74,7 +74,7 @@ void World::Forget(Node& node, BodyCore* body, ColliderCore* collider)
 {
     const auto use = nodes.find(&node);
     if (use == nodes.end()) return;
-    if (body) use->second.body = nullptr;
+    if (body && use->second.body == body) use->second.body = nullptr; // its successor may be there already
     if (collider) std::erase(use->second.colliders, collider);
     if (use->second.body || !use->second.colliders.empty()) return;
     nodes.erase(use);
@@ -111,6 +111,7 @@ void World::TakeOver()
             const int depth = body->depth;
             body->FindAbove();
             bodiesUnsorted = bodiesUnsorted || depth != body->depth;
+            if (body->carrier && !body->IsFitted()) body->Release();
             if (body->carrier) body->PlaceObjects();
             else if (body->NodeWasWritten()) body->PlaceFromNode(use.outside);
         }

@@ -156,7 +156,8 @@ void WheelStage::Group()
 bool WheelStage::Regrouped()
 {
     return std::any_of(allWheels.begin(), allWheels.end(), [](PhysicsWheel* wheel) {
-        return wheel->IsActiveAndEnabled() && PhysicsWorld::BodyOf(*wheel) != wheel->groupedUnder.Pointer();
+        const Body* body = wheel->groupedUnder.Pointer();
+        return wheel->IsActiveAndEnabled() ? PhysicsWorld::BodyOf(*wheel) != body : body && !wheel->node->IsBelow(*body->node);
     });
 }
 

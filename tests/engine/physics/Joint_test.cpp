@@ -293,6 +293,50 @@ TEST_F(Joints, LetGoWhenAnEndIsGone)
     EXPECT_LT(cars[2].Speed(), 0.01f);
 }
 
+TEST_F(Joints, PartsComeAndGoInAnyOrder)
+{
+    struct Case {
+        const char* what;
+        void (*act)(TestCar&, TestDoor&);
+    };
+    for (const Case& c : {
+             Case{"a fitted door is taken off in the tree", [](TestCar&, TestDoor& d) { d.node->SetParent({}); }},
+             Case{"a fitted door is destroyed", [](TestCar&, TestDoor& d) { DestroyNow(d.node); }},
+             Case{"its body alone is destroyed", [](TestCar&, TestDoor& d) { DestroyNow(d.body); }},
+             Case{"the car's body is replaced in one go",
+                  [](TestCar& car, TestDoor&) {
+                      Destroy(car.body);
+                      car.body = car.root->Add<Body>();
+                  }},
+             Case{"the car is off while its door gets a new hinge",
+                  [](TestCar& car, TestDoor& d) {
+                      d.node->SetParent({});
+                      car.root->SetActive(false);
+                      d.hinge->anchor = {0, 0.1f, 0};
+                  }},
+             Case{"a switched-off wheel goes to another car",
+                  [](TestCar& car, TestDoor&) {
+                      car.wheels[0]->SetEnabled(false);
+                      car.wheels[0]->node->SetParent(TestCar::Build({10, 1, 0}).root);
+                  }},
+         }) {
+        SCOPED_TRACE(c.what);
+        StartPhysicsTest();
+        AddRoad();
+        TestCar car = TestCar::Build();
+        TestDoor door = TestDoor::Build(car);
+        door.Set(JointMotion::Locked, JointMotion::Locked);
+        RunSteps(5);
+        c.act(car, door);
+        car.body->SetVelocity({0, 0, 3});
+        RunSteps(50);
+        car.root->SetActive(true);
+        RunSteps(5);
+        EXPECT_GT(car.body->Position().y, 0.3f);
+        EXPECT_TRUE(!door.node || door.node->Position().y > 0);
+    }
+}
+
 TEST_F(Joints, RefuseWhatIsNotFiniteAndAxesWithoutLength)
 {
     TestCar car = TestCar::Build({0, 100, 0});
