@@ -94,7 +94,7 @@ Samples EngineLoop(const EngineRecording& r)
     Pipe pipe(r.make.exhaustLength, gasSpeed, r.underLoad ? 0.22f : 0.35f), tail(r.make.tailLength, 430, 0.3f);
     Chamber front(0.0031, 0.45f), middle(0.0053, 0.45f), rear(0.0089, 0.4f);
     Filter muffler = Filter::LowPass(r.underLoad ? 2400 + 2200 * speed : 800 + 700 * speed, 0.6);
-    Filter body = Filter::Peak(150, 0.6, r.make.body), throat = Filter::Peak(330, 0.7, 3),
+    Filter body = Filter::Peak(150, 0.6, r.make.body), throat = Filter::Peak(230 + 380 * speed, 0.7, 4),
            bark = r.underLoad ? Filter::Peak(1300, 0.6, r.make.edge) : Filter::Peak(700, 1, 1);
     Filter open = Filter::HighPass(420, 0.5); // the open end sends out highs better than lows
     Filter steady = Filter::HighPass(45), airbox = Filter::BandPass(r.make.box, 1.2),
@@ -116,7 +116,7 @@ Samples EngineLoop(const EngineRecording& r)
         return top(steady(sound));
     });
     Level(loop, 0.3f, 100);
-    for (float& s : loop) s = std::tanh(1.15f * s); // as a microphone near an exhaust would
+    for (float& s : loop) s = std::tanh(1.4f * s); // as a microphone near an exhaust would
     Level(loop, r.level);
     return loop;
 }

@@ -112,11 +112,11 @@ Samples Crash(int variant)
     Ring(sound, 0.001, chance.Between(58, 78), 0.07, 1.5f);
     Ring(sound, 0.001, chance.Between(120, 170), 0.05, 0.9f);
     Burst(sound, 0.001, 0.001, 0.03, 1.5f, Filter::LowPass(1900), 110 + uint32_t(variant));
-    Burst(sound, 0.01, 0.02, 0.11, 0.8f, Filter::BandPass(1250, 0.5), 120 + uint32_t(variant));
-    for (int hit = 0; hit < 46; hit++) {
-        const double at = 0.32 * std::pow(chance.Between(0, 1), 2.2);
+    Burst(sound, 0.01, 0.03, 0.15, 1.1f, Filter::BandPass(950, 0.5), 120 + uint32_t(variant));
+    for (int hit = 0; hit < 80; hit++) {
+        const double at = 0.5 * std::pow(chance.Between(0, 1), 1.8);
         const double frequency = 190 * std::pow(16, chance.Between(0, 1));
-        Ring(sound, at, frequency, 12 / frequency + 0.012, chance.Between(0.05f, 0.3f) * float(std::exp(-at * 4)));
+        Ring(sound, at, frequency, 12 / frequency + 0.012, chance.Between(0.05f, 0.4f) * float(std::exp(-at * 3.2)));
     }
     if (variant % 2 == 1) {
         for (int shard = 0; shard < 60; shard++) {
@@ -125,7 +125,7 @@ Samples Crash(int variant)
                  chance.Between(0.02f, 0.11f) * float(std::exp(-at * 3)));
         }
     }
-    for (float& s : sound) s = std::tanh(1.3f * s);
+    for (float& s : sound) s = std::tanh(1.5f * s);
     Fade(sound, 0.0005, 0.25);
     Level(sound, 0.2f, 0.92f);
     return sound;
