@@ -242,16 +242,18 @@ private:
         mesh.Triangle(first, first + (left ? 1 : 2), first + (left ? 2 : 1));
     }
 
-    // The lower edge turns in, and a floor closes the body.
+    // The lower edge turns in, and a floor closes the body: in pieces, so that it can bend.
     void AddSkirt(uint32_t a, uint32_t b)
     {
+        constexpr int pieces = 3;
         for (bool left : {false, true}) {
-            const auto floor = [&](uint32_t i) {
-                Vec3 p = Place(i, 0, left);
-                return Vec3{0, p.y + 0.03f, Clamp(p.z, -1.9f, 1.9f)};
+            const auto floor = [&](uint32_t i, int piece) {
+                const Vec3 edge = Place(i, 0, left), middle{0, edge.y + 0.03f, Clamp(edge.z, -1.9f, 1.9f)};
+                return Lerp(edge, middle, float(piece) / pieces);
             };
-            AddQuad(meshes.underside, Place(a, 0, left), Place(b, 0, left), floor(b), floor(a),
-                    {0.08f, 0.08f, 0.08f, 1}, left, 0);
+            for (int i = 0; i < pieces; ++i)
+                AddQuad(meshes.underside, floor(a, i), floor(b, i), floor(b, i + 1), floor(a, i + 1),
+                        {0.08f, 0.08f, 0.08f, 1}, left, 0);
         }
     }
 
