@@ -118,6 +118,7 @@ public:
     void Started() override;
     void PhysicsStep() override;
     void Frame() override;
+    void Destroyed() override; // with it go the wheels that it lost
     void SetDefaults() override;
 
     FIELDS(VOKA_Component, wheelModel, alignWheels, width, camber, caster, offset, grip, drawSkid,

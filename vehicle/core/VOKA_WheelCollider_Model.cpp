@@ -150,6 +150,12 @@ int VOKA_WheelCollider::PruneDetachedDebris()
     return static_cast<int>(detachedDebris.size());
 }
 
+void VOKA_WheelCollider::Destroyed()
+{
+    VOKA_Component::Destroyed();
+    for (const Ref<Node>& debris : detachedDebris) Destroy(debris);
+}
+
 void VOKA_WheelCollider::OnRepair()
 {
     if (!WheelCollider() || WheelCollider()->IsEnabled()) return;

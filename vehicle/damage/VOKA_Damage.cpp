@@ -122,6 +122,8 @@ void VOKA_Damage::Destroyed()
     for (const Ref<Mesh>& mesh : instancedMeshes)
         if (mesh) Destroy(mesh);
     instancedMeshes.clear();
+    for (const Ref<VOKA_DetachablePart>& part : parts) // what has come off stands outside of the vehicle's tree
+        if (part && part->broken) Destroy(part->node);
 }
 
 // ---- each frame ----

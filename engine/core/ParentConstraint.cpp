@@ -1,0 +1,29 @@
+#include "engine/core/ParentConstraint.h"
+#include "engine/core/Frame.h"
+#include "engine/core/Node.h"
+
+static std::vector<ParentConstraint*> constraints; // created and not yet destroyed
+
+void ParentConstraint::Created()
+{
+    AtPhase(Phase::Constraints, PoseAll); // once only
+    constraints.push_back(this);
+}
+
+void ParentConstraint::Destroyed() { std::erase(constraints, this); }
+
+void ParentConstraint::PoseAll()
+{
+    for (ParentConstraint* constraint : constraints)
+        if (constraint->active && constraint->source && constraint->IsActiveAndEnabled()) constraint->Pose();
+}
+
+void ParentConstraint::Pose()
+{
+    const Vec3 wanted = source->PointToWorld(offset);
+    Vec3 place = node->Position();
+    if (movesX) place.x = wanted.x;
+    if (movesY) place.y = wanted.y;
+    if (movesZ) place.z = wanted.z;
+    node->SetPose(place, turns ? source->Rotation() : node->Rotation());
+}

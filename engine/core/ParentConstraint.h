@@ -1,0 +1,25 @@
+#pragma once
+// Poses its node by another one, late in each frame, as if it were that one's child. A body keeps its velocity.
+#include "engine/core/Component.h"
+#include "engine/core/Fields.h"
+#include "engine/math/Vec.h"
+
+class ParentConstraint : public Component {
+public:
+    static constexpr bool onePerNode = true;
+
+    Ref<Node> source;
+    Vec3 offset;                                    // m, in the source's frame
+    bool movesX = true, movesY = true, movesZ = true; // world axes along which it is held; the others stay free
+    bool turns = true;                              // takes the source's rotation
+    bool active = true;
+
+    void Created() override;
+    void Destroyed() override;
+
+    FIELDS(Component, source, offset, movesX, movesY, movesZ, turns, active)
+
+private:
+    static void PoseAll();
+    void Pose();
+};
