@@ -51,7 +51,7 @@ void Drawer::Draw(Camera& camera, uint32_t framebuffer, int width, int height, A
     gl.Disable(GL_BLEND);
     gl.Disable(GL_SCISSOR_TEST);
     gl.DepthMask(GL_TRUE);
-    gl.ClearColor(camera.background.r, camera.background.g, camera.background.b, 0);
+    gl.ClearColor(camera.background.r, camera.background.g, camera.background.b, 0.5f);
     gl.Clear(camera.drawSky ? GL_DEPTH_BUFFER_BIT : GL_DEPTH_BUFFER_BIT | GL_COLOR_BUFFER_BIT);
     gl.Enable(GL_DEPTH_TEST);
     gl.DepthFunc(GL_LEQUAL);
@@ -60,8 +60,6 @@ void Drawer::Draw(Camera& camera, uint32_t framebuffer, int width, int height, A
     StageDone(Render::stageSolid);
     if (camera.drawSky) DrawSky();
     StageDone(Render::stageSky);
-    if (Render::settings.ambientOcclusion && !camera.target && !camera.orthographic) DarkenCorners();
-    StageDone(Render::stageCorners);
     DrawDecals(eye);
     StageDone(Render::stageDecals);
     DrawSeeThrough();

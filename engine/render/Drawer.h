@@ -68,7 +68,7 @@ private:
     void DrawShadowMap(const CameraView&);
     void DrawSolid();
     void DrawSky();
-    void DarkenCorners();
+    void FindCorners();
     void DrawDecals(const CameraView&);
     void Paint(const CameraView&, const SkyLook&, uint32_t layers);
     void DrawSeeThrough();

@@ -214,8 +214,7 @@ void Drawer::NeedDepthCopy()
     gl.BindFramebuffer(GL_FRAMEBUFFER, now->scene);
 }
 
-// Corners get less light from all around. Smoke and beams, which come later, are left out.
-void Drawer::DarkenCorners()
+void Drawer::FindCorners() // they get less light from all around
 {
     const int w = std::max(now->width / 2, 1), h = std::max(now->height / 2, 1);
     if (!now->occlusion) {
@@ -223,26 +222,11 @@ void Drawer::DarkenCorners()
         now->occlusion = NewFramebuffer(now->occlusionTexture, 0);
         usedTextures.fill(0);
     }
-    gl.Disable(GL_DEPTH_TEST);
-    gl.Disable(GL_CULL_FACE);
-    gl.DepthMask(GL_FALSE);
     gl.BindFramebuffer(GL_FRAMEBUFFER, now->occlusion);
     gl.Viewport(0, 0, w, h);
     Shaders::Use(ShaderKind::Corners);
     UseTexture(2, now->depth);
     DrawWhole();
-
-    gl.BindFramebuffer(GL_FRAMEBUFFER, now->scene);
-    gl.Viewport(0, 0, now->width, now->height);
-    gl.Enable(GL_BLEND);
-    gl.BlendFuncSeparate(GL_ZERO, GL_SRC_COLOR, GL_ZERO, GL_ONE);
-    Shaders::Use(ShaderKind::DarkCorners);
-    UseTexture(0, now->occlusionTexture);
-    DrawWhole();
-    gl.Disable(GL_BLEND);
-    gl.DepthMask(GL_TRUE);
-    gl.Enable(GL_CULL_FACE);
-    gl.Enable(GL_DEPTH_TEST);
 }
 
 void Drawer::Finish(const Camera& camera, uint32_t framebuffer, Area tile)
@@ -286,12 +270,16 @@ void Drawer::Finish(const Camera& camera, uint32_t framebuffer, Area tile)
         }
     }
 
-    const int variant = (smooth ? variantTextured : 0) | (graded ? variantGloss : 0);
+    const bool corners = Render::settings.ambientOcclusion && !camera.target && !camera.orthographic;
+    if (corners) FindCorners();
+
+    const int variant = (smooth ? variantTextured : 0) | (graded ? variantGloss : 0) | (corners ? variantShadows : 0);
     gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     gl.Viewport(0, 0, width, height);
     const Program& program = Shaders::Use(ShaderKind::Finish, variant);
     UseTexture(0, now->colour);
     if (glows) UseTexture(4, now->glowTexture[0]);
+    if (corners) UseTexture(3, now->occlusionTexture);
     object[0] = {1 / float(width), 1 / float(height), 0, 0};
     if (graded) {
         object[0].z = glows ? effects->glow : 0;

@@ -322,6 +322,7 @@ void Drawer::DrawDecals(const CameraView& eye)
         gl.Uniform4fv(program.object, 11, &object[0].x);
         SetLamps(program, chosen, count, LampPlaces(LampVariant(count)));
         SetBlend(material->blend);
+        if (material->blend == Blend::Alpha) gl.BlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE);
         // The far sides are drawn, whatever stands before them: so it works from inside the box as well.
         gl.DepthMask(GL_FALSE);
         gl.Disable(GL_DEPTH_TEST);

@@ -72,7 +72,7 @@ extern int largestTile; // pixels; larger pictures are drawn in pieces
 // The last picture of a target, or of the screen: RGBA, rows from the bottom up; empty without graphics.
 std::vector<uint8_t> Read(Ref<RenderTarget> target = {});
 
-enum Stage { stageShadowMap, stageSolid, stageSky, stageCorners, stageDecals, stageSeeThrough, stageEffects, stageCount };
+enum Stage { stageShadowMap, stageSolid, stageSky, stageDecals, stageSeeThrough, stageEffects, stageCount };
 // Waits for the driver after each stage. Counted is the processor time of all cores, which is what software drivers take.
 extern bool measureStages;
 struct FrameFigures { // of the last frame

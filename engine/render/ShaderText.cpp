@@ -1,7 +1,8 @@
 #include "engine/render/ShaderText.h"
 
 // Light is added up in linear numbers: colours are squared on the way in, and the root is taken on the way out. The
-// alpha channel of solid things holds how much brighter than white they are; the glow around lamps is made from it.
+// alpha channel of solid things holds a half, and in the upper half how much brighter than white they are: the glow
+// around lamps is made from it. See-through things lower it: corners behind smoke are not darkened.
 const char* const viewText = R"(
 layout(std140) uniform View {
     mat4 viewProjection;
@@ -30,7 +31,7 @@ vec4 Shown(vec3 c) // a solid colour with its glow
 {
     c *= haze.y;
     float glow = clamp(max(c.r, max(c.g, c.b)) - 1.15, 0., 1.);
-    return vec4(Tone(c + glow * .06), glow);
+    return vec4(Tone(c + glow * .06), .5 + .5 * glow);
 }
 
 vec3 FogColour(vec3 way) // brighter towards the sun
@@ -279,7 +280,7 @@ void main()
 #endif
     float glow = clamp(max(c.r, max(c.g, c.b)) - 1., 0., 1.);
     c.rgb = mix(c.rgb, Tone(vFog.rgb * haze.y), vFog.a);
-    outColour = object[10].x > .5 ? vec4(c.rgb * c.a, c.a) : vec4(c.rgb, glow);
+    outColour = object[10].x > .5 ? vec4(c.rgb * c.a, c.a) : vec4(c.rgb, .5 + .5 * glow);
 }
 )";
 
@@ -302,7 +303,7 @@ void main()
         a *= clamp((there - here) * object[8].z, 0., 1.);
     }
     a *= 1. - vFog.a;
-    outColour = vec4(sqrt(vColour.rgb) * a, a * .3);
+    outColour = vec4(sqrt(vColour.rgb) * a, a * .15);
 }
 )";
 
@@ -456,7 +457,7 @@ void main()
     vec4 c = texture(baseMap, vUv) * vColour;
     if (object[0].x > .5) {
         c.a *= 1. - vFog.a;
-        outColour = vec4(c.rgb * c.a, c.a * .5);
+        outColour = vec4(c.rgb * c.a, c.a * .25);
     } else outColour = vec4(mix(c.rgb, vFog.rgb, vFog.a) * c.a, c.a);
 }
 )";
@@ -541,7 +542,7 @@ in vec4 vColour;
 out vec4 outColour;
 void main()
 {
-    outColour = vec4(vColour.rgb, 0);
+    outColour = vec4(vColour.rgb, .5);
 }
 )";
 
@@ -564,7 +565,7 @@ void main()
     vec3 sum = vec3(0);
     for (int i = 0; i < 4; ++i) {
         vec4 c = texture(baseMap, vUv + object[0].xy * vec2(float(i & 1) * 2. - 1., float(i >> 1) * 2. - 1.));
-        sum += c.rgb * c.a;
+        sum += c.rgb * max(c.a * 2. - 1.02, 0.);
     }
     outColour = vec4(sum * .25, 1);
 }
@@ -617,21 +618,10 @@ void main()
 }
 )";
 
-const char* const darkCornersFragment = R"(
-in vec2 vUv;
-uniform sampler2D baseMap;
-out vec4 outColour;
-void main()
-{
-    vec2 halves = screen.xy * .5; // between four of its pixels: their pattern evens out
-    outColour = texture(baseMap, floor(vUv * halves + .5) / halves);
-}
-)";
-
-// Edges (TEXTURED), glow and colours (GLOSS).
+// Edges (TEXTURED), dark corners (SHADOWS), glow and colours (GLOSS).
 const char* const finishFragment = R"(
 in vec2 vUv;
-uniform sampler2D baseMap, emissionMap;
+uniform sampler2D baseMap, emissionMap, noiseMap;
 // object 0: one pixel, glow, vignette; 1: tint, contrast; 2: saturation
 out vec4 outColour;
 void main()
@@ -639,7 +629,8 @@ void main()
 #if TEXTURED
     const vec3 luma = vec3(.3, .59, .11);
     ivec2 at = ivec2(gl_FragCoord.xy), last = ivec2(screen.xy) - 1;
-    vec3 c = texelFetch(baseMap, at, 0).rgb;
+    vec4 here = texelFetch(baseMap, at, 0);
+    vec3 c = here.rgb;
     float m = dot(c, luma);
     float left = dot(texelFetch(baseMap, ivec2(max(at.x - 1, 0), at.y), 0).rgb, luma);
     float right = dot(texelFetch(baseMap, ivec2(min(at.x + 1, last.x), at.y), 0).rgb, luma);
@@ -656,7 +647,12 @@ void main()
         c = w < least || w > most ? near : wide;
     }
 #else
-    vec3 c = texture(baseMap, vUv).rgb;
+    vec4 here = texture(baseMap, vUv);
+    vec3 c = here.rgb;
+#endif
+#if SHADOWS
+    vec2 halves = screen.xy * .5; // between four of its pixels: their pattern evens out
+    c *= 1. - (1. - texture(noiseMap, floor(vUv * halves + .5) / halves).r) * min(here.a * 2., 1.);
 #endif
 #if GLOSS
     c += texture(emissionMap, vUv).rgb * object[0].z;
@@ -706,8 +702,6 @@ ShaderText TextOf(ShaderKind kind)
         return {wholeVertex, glowBlurFragment};
     case ShaderKind::Corners:
         return {wholeVertex, cornersFragment};
-    case ShaderKind::DarkCorners:
-        return {wholeVertex, darkCornersFragment};
     default:
         return {wholeVertex, finishFragment};
     }

@@ -71,7 +71,7 @@ static void StreetStages(benchmark::State& state)
         for (size_t i = 0; i < best.size(); ++i) best[i] = std::min(best[i], Render::Figures().stageSeconds[i]);
     }
     Render::measureStages = false;
-    const char* const names[] = {"1_shadow_map", "2_solid", "3_sky", "4_corners", "5_decals", "6_see_through", "7_effects"};
+    const char* const names[] = {"1_shadow_map", "2_solid", "3_sky", "4_decals", "5_see_through", "6_effects"};
     for (size_t i = 0; i < best.size(); ++i) state.counters[names[i]] = best[i] * 1000;
     state.SetLabel(state.range(0) ? "night" : "day");
     Render::Stop();
