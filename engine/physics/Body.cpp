@@ -3,8 +3,10 @@
 #include "engine/physics/PhysicsCore.h"
 
 namespace {
-enum Setter { position, rotation, placing, moving, velocity, angularVelocity, force, mass, linearDamping, angularDamping,
-              maxAngularVelocity, centreOfMass, inertia };
+enum Setter {
+    position, rotation, placing, moving, velocity, angularVelocity, force, mass, linearDamping, angularDamping,
+    maxAngularVelocity, centreOfMass, inertia
+};
 constexpr const char* setterNames[] = {"SetPosition", "SetRotation", "Place", "MoveTo", "SetVelocity",
                                        "SetAngularVelocity", "AddForce", "SetMass", "SetLinearDamping",
                                        "SetAngularDamping", "SetMaxAngularVelocity", "SetCentreOfMass", "SetInertia"};
@@ -22,7 +24,8 @@ bool Body::Accepts(int setter, bool good)
 {
     const uint32_t bit = 1u << setter;
     if (!good && !(refused & bit))
-        Notice("Body \"" + node->name + "\"." + setterNames[setter] + ": refused a value that is not finite or out of range");
+        Notice("Body \"" + node->name + "\"." + setterNames[setter] +
+               ": refused a value that is not finite or out of range");
     refused = good ? refused & ~bit : refused | bit;
     return good;
 }
@@ -445,7 +448,8 @@ void BodyCore::UpdateMass()
         btVector3 size;
         const btTransform place = PoseOn(*c->owner.node, *owner.node, size);
         for (int i = 0; i < 8; ++i) {
-            const Vec3 corner{i & 1 ? box.max.x : box.min.x, i & 2 ? box.max.y : box.min.y, i & 4 ? box.max.z : box.min.z};
+            const Vec3 corner{i & 1 ? box.max.x : box.min.x, i & 2 ? box.max.y : box.min.y,
+                              i & 4 ? box.max.z : box.min.z};
             around.Include(FromBullet(place * (ToBullet(corner) * size)));
         }
     }
@@ -503,7 +507,8 @@ void BodyCore::KinematicChanged()
 
 void BodyCore::UpdateGravity()
 {
-    rigid.setFlags(owner.gravity ? rigid.getFlags() & ~BT_DISABLE_WORLD_GRAVITY : rigid.getFlags() | BT_DISABLE_WORLD_GRAVITY);
+    rigid.setFlags(owner.gravity ? rigid.getFlags() & ~BT_DISABLE_WORLD_GRAVITY
+                                 : rigid.getFlags() | BT_DISABLE_WORLD_GRAVITY);
     rigid.setGravity(owner.gravity ? World::Get().bullet.getGravity() : btVector3(0, 0, 0));
 }
 
@@ -589,7 +594,9 @@ void BodyCore::ReadBack()
     }
     const btTransform frame = NodeFrame();
     const BodyPose reached{FromBullet(frame.getOrigin()), FromBullet(frame.getRotation())};
-    if (!IsFinite(reached.position) || !IsFinite(reached.rotation) || !Finite(rigid.getLinearVelocity()) || !Finite(turning)) {
+    if (!IsFinite(reached.position) || !IsFinite(reached.rotation) || !Finite(rigid.getLinearVelocity()) ||
+        !Finite(turning))
+    {
         Notice("Body \"" + owner.node->name + "\" was thrown out of all numbers and stands still now");
         SetVelocities(btVector3(0, 0, 0), btVector3(0, 0, 0));
         PutRigid();
@@ -597,7 +604,8 @@ void BodyCore::ReadBack()
     }
     const bool turned = Dot(reached.rotation, pose.rotation) < 0; // the same rotation, but people compare components
     pose.position = reached.position;
-    pose.rotation = turned ? Quat{-reached.rotation.x, -reached.rotation.y, -reached.rotation.z, -reached.rotation.w} : reached.rotation;
+    pose.rotation = turned ? Quat{-reached.rotation.x, -reached.rotation.y, -reached.rotation.z, -reached.rotation.w}
+                           : reached.rotation;
     velocity = FromBullet(rigid.getLinearVelocity());
     spin = FromBullet(turning);
 }

@@ -44,8 +44,8 @@ struct Placed { // a collider where it is now
     }
 };
 
-// New corners take over the impulses of those that were there before. What nobody claims is shared by the newcomers: the
-// solver goes on from where it was, and a heap lies still.
+// New corners take over the impulses of those that were there before. What nobody claims is shared by the newcomers:
+// the solver goes on from where it was, and a heap lies still.
 void Renew(btPersistentManifold& m, const ContactArea& area, int indexA, int indexB)
 {
     btManifoldPoint before[MANIFOLD_CACHE_SIZE];
@@ -101,11 +101,12 @@ public:
         while (parts.size() > 0) Drop(parts.size() - 1);
     }
 
-    void processCollision(const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b, const btDispatcherInfo& info,
-                          btManifoldResult* result) override
+    void processCollision(const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b,
+                          const btDispatcherInfo& info, btManifoldResult* result) override
     {
         const Side sideA(*a->getCollisionObject()), sideB(*b->getCollisionObject());
-        if (const int now = sideA.Revision() * 65536 + sideB.Revision(); now != revision) { // the numbers mean other colliders
+        if (const int now = sideA.Revision() * 65536 + sideB.Revision(); now != revision)
+        { // the numbers mean other colliders
             while (parts.size() > 0) Drop(parts.size() - 1);
             revision = now;
         }
@@ -114,7 +115,8 @@ public:
             const Placed first(sideA, i);
             for (int k = 0; k < sideB.Count(); ++k) {
                 const Placed second(sideB, k);
-                if (!first.Near(second) || !PhysicsWorld::MayTouch(first.collider.owner, second.collider.owner)) continue;
+                if (!first.Near(second) || !PhysicsWorld::MayTouch(first.collider.owner, second.collider.owner))
+                    continue;
                 Touch(first, second, sideA, sideB, info.m_timeStep);
             }
         }
@@ -122,7 +124,11 @@ public:
             if (!parts[i].near) Drop(i);
     }
 
-    btScalar calculateTimeOfImpact(btCollisionObject*, btCollisionObject*, const btDispatcherInfo&, btManifoldResult*) override { return 1; }
+    btScalar calculateTimeOfImpact(btCollisionObject*, btCollisionObject*, const btDispatcherInfo&,
+                                   btManifoldResult*) override
+    {
+        return 1;
+    }
 
     void getAllContactManifolds(btManifoldArray& list) override
     {
@@ -165,7 +171,8 @@ private:
         else if (IsRound(a.collider) || IsRound(b.collider))
             meet = RoundMeets(a.collider, a.place, b.collider, b.place, reach, area);
         else if (kindA == ShapeKind::Surface || kindB == ShapeKind::Surface)
-            meet = HullMeetsSurface(a.collider, a.place, b.collider, b.place, (wholeA.Velocity() - wholeB.Velocity()) * step, reach, area);
+            meet = HullMeetsSurface(a.collider, a.place, b.collider, b.place,
+                                    (wholeA.Velocity() - wholeB.Velocity()) * step, reach, area);
         else {
             hulls = true;
             meet = HullsMeet(a.collider, a.place, b.collider, b.place, reach, area);
@@ -176,7 +183,8 @@ private:
         part.near = true;
         part.axis = area.axis;
         if (meet) Renew(*part.manifold, area, a.index, b.index);
-        else if (hulls) part.manifold->refreshContactPoints(wholeA.object.getWorldTransform(), wholeB.object.getWorldTransform());
+        else if (hulls)
+            part.manifold->refreshContactPoints(wholeA.object.getWorldTransform(), wholeB.object.getWorldTransform());
         else part.manifold->clearManifold();
     }
 
@@ -188,10 +196,12 @@ private:
 };
 
 struct MakeBodyPair : btCollisionAlgorithmCreateFunc {
-    btCollisionAlgorithm* CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper*,
+    btCollisionAlgorithm* CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info,
+                                                   const btCollisionObjectWrapper*,
                                                    const btCollisionObjectWrapper*) override
     {
-        static_assert(sizeof(BodyPair) <= sizeof(btCompoundCompoundCollisionAlgorithm)); // the dispatcher's blocks are as large
+        static_assert(sizeof(BodyPair) <=
+                      sizeof(btCompoundCompoundCollisionAlgorithm)); // the dispatcher's blocks are as large
         return new (info.m_dispatcher1->allocateCollisionAlgorithm(sizeof(BodyPair))) BodyPair(info);
     }
 };

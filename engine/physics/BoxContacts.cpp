@@ -10,7 +10,8 @@ constexpr btScalar edgeHandicap = 1.1; // sides give steadier contacts than edge
 struct OrientedBox {
     btVector3 centre, half, axes[3];
     OrientedBox(const btTransform& t, const btVector3& h)
-        : centre(t.getOrigin()), half(h), axes{t.getBasis().getColumn(0), t.getBasis().getColumn(1), t.getBasis().getColumn(2)}
+        : centre(t.getOrigin()),
+          half(h), axes{t.getBasis().getColumn(0), t.getBasis().getColumn(1), t.getBasis().getColumn(2)}
     {
     }
 };
@@ -35,7 +36,8 @@ void Cut(Outline& outline, int axis, btScalar side, btScalar limit)
         const btVector3 &from = outline.points[i], &to = outline.points[(i + 1) % outline.count];
         const btScalar here = side * from[axis] - limit, there = side * to[axis] - limit;
         if (here <= 0) cut.points[cut.count++] = from;
-        if ((here < 0 && there > 0) || (here > 0 && there < 0)) cut.points[cut.count++] = from + (to - from) * (here / (here - there));
+        if ((here < 0 && there > 0) || (here > 0 && there < 0))
+            cut.points[cut.count++] = from + (to - from) * (here / (here - there));
     }
     outline = cut;
 }
@@ -49,13 +51,18 @@ void SidesMeet(const OrientedBox& box, const OrientedBox& other, int side, const
     for (int i = 0; i < 3; ++i)
         if (const btScalar along = btFabs(other.axes[i].dot(outward)); along > most) most = along, facing = i;
     const int u = (side + 1) % 3, v = (side + 2) % 3, p = (facing + 1) % 3, q = (facing + 2) % 3;
-    const btVector3 centre = other.centre + other.axes[facing] * (other.axes[facing].dot(outward) > 0 ? -other.half[facing] : other.half[facing]);
+    const btVector3 centre =
+        other.centre +
+        other.axes[facing] * (other.axes[facing].dot(outward) > 0 ? -other.half[facing] : other.half[facing]);
     const btVector3 edgeP = other.axes[p] * other.half[p], edgeQ = other.axes[q] * other.half[q];
 
     Outline outline;
-    for (const btVector3& corner : {centre + edgeP + edgeQ, centre - edgeP + edgeQ, centre - edgeP - edgeQ, centre + edgeP - edgeQ}) {
+    for (const btVector3& corner :
+         {centre + edgeP + edgeQ, centre - edgeP + edgeQ, centre - edgeP - edgeQ, centre + edgeP - edgeQ})
+    {
         const btVector3 from = corner - box.centre;
-        outline.points[outline.count++].setValue(from.dot(box.axes[u]), from.dot(box.axes[v]), from.dot(outward) - box.half[side]);
+        outline.points[outline.count++].setValue(from.dot(box.axes[u]), from.dot(box.axes[v]),
+                                                 from.dot(outward) - box.half[side]);
     }
     for (btScalar end : {1., -1.}) {
         Cut(outline, 0, end, box.half[u]);
@@ -64,7 +71,8 @@ void SidesMeet(const OrientedBox& box, const OrientedBox& other, int side, const
     for (int i = 0; i < outline.count; ++i) {
         const btVector3& point = outline.points[i];
         if (point.z() > reach) continue;
-        const btVector3 onBox = box.centre + box.axes[u] * point.x() + box.axes[v] * point.y() + outward * box.half[side];
+        const btVector3 onBox =
+            box.centre + box.axes[u] * point.x() + box.axes[v] * point.y() + outward * box.half[side];
         area.Add(boxIsB ? onBox : onBox + outward * point.z(), point.z());
     }
 }
@@ -77,7 +85,8 @@ btVector3 MiddleOfEdge(const OrientedBox& box, int edge, const btVector3& toward
     return middle;
 }
 
-void EdgesMeet(const OrientedBox& a, const OrientedBox& b, int edgeA, int edgeB, const Separation& met, ContactArea& area)
+void EdgesMeet(const OrientedBox& a, const OrientedBox& b, int edgeA, int edgeB, const Separation& met,
+               ContactArea& area)
 {
     const btVector3 onA = MiddleOfEdge(a, edgeA, -met.direction), onB = MiddleOfEdge(b, edgeB, met.direction);
     const btVector3 &alongA = a.axes[edgeA], &alongB = b.axes[edgeB], between = onB - onA;
@@ -110,8 +119,8 @@ void ContactArea::KeepFour()
     }
 }
 
-bool BoxesMeet(const btTransform& placeA, const btVector3& halfA, const btTransform& placeB, const btVector3& halfB, btScalar reach,
-               int known, ContactArea& area)
+bool BoxesMeet(const btTransform& placeA, const btVector3& halfA, const btTransform& placeB, const btVector3& halfB,
+               btScalar reach, int known, ContactArea& area)
 {
     const OrientedBox a(placeA, halfA), b(placeB, halfB);
     const btVector3 between = a.centre - b.centre;
@@ -149,11 +158,13 @@ bool BoxesMeet(const btTransform& placeA, const btVector3& halfA, const btTransf
             const btScalar sine = btSqrt(sine2);
             // between . (a_i x b_k), from what is known already
             const btScalar along = alongA[i2] * cosines[i1][k] - alongA[i1] * cosines[i2][k];
-            const btScalar reaches = halfA[i1] * sizes[i2][k] + halfA[i2] * sizes[i1][k] + halfB[k1] * sizes[i][k2] + halfB[k2] * sizes[i][k1];
+            const btScalar reaches = halfA[i1] * sizes[i2][k] + halfA[i2] * sizes[i1][k] + halfB[k1] * sizes[i][k2] +
+                                     halfB[k2] * sizes[i][k1];
             const btScalar distance = (btFabs(along) - reaches) / sine;
             if (distance > reach) return false;
             const btScalar rank = (distance < 0 ? distance * edgeHandicap : distance) - 2 * clearly;
-            if (rank + clearly > best.rank) consider(6 + i * 3 + k, distance, rank, a.axes[i].cross(b.axes[k]) / sine, along);
+            if (rank + clearly > best.rank)
+                consider(6 + i * 3 + k, distance, rank, a.axes[i].cross(b.axes[k]) / sine, along);
         }
 
     area.normal = best.direction;
@@ -172,8 +183,8 @@ namespace {
 struct ClippedCorners : btDiscreteCollisionDetectorInterface::Result {
     ContactArea& area;
     btVector3 low, high; // where the two can meet: Bullet's clipping leaves stray points far outside
-    ClippedCorners(ContactArea& a, const ColliderCore& first, const btTransform& placeA, const ColliderCore& second, const btTransform& placeB,
-                   btScalar reach)
+    ClippedCorners(ContactArea& a, const ColliderCore& first, const btTransform& placeA, const ColliderCore& second,
+                   const btTransform& placeB, btScalar reach)
         : area(a)
     {
         btVector3 otherLow, otherHigh;
@@ -193,24 +204,29 @@ struct ClippedCorners : btDiscreteCollisionDetectorInterface::Result {
     }
 };
 
-const btConvexPolyhedron& HullOf(const ColliderCore& c) { return *static_cast<btPolyhedralConvexShape*>(c.shape)->getConvexPolyhedron(); }
+const btConvexPolyhedron& HullOf(const ColliderCore& c)
+{
+    return *static_cast<btPolyhedralConvexShape*>(c.shape)->getConvexPolyhedron();
+}
 } // namespace
 
-void ClipHulls(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB, btScalar reach,
-               ContactArea& area)
+void ClipHulls(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB,
+               btScalar reach, ContactArea& area)
 {
     static btVertexArray face, clipped; // keep their memory
     ClippedCorners corners(area, a, placeA, b, placeB, reach);
     area.count = 0;
-    btPolyhedralContactClipping::clipHullAgainstHull(area.normal, HullOf(a), HullOf(b), placeA, placeB, -BT_LARGE_FLOAT, reach, face, clipped, corners);
+    btPolyhedralContactClipping::clipHullAgainstHull(area.normal, HullOf(a), HullOf(b), placeA, placeB, -BT_LARGE_FLOAT,
+                                                     reach, face, clipped, corners);
     area.KeepFour();
 }
 
-bool HullsMeet(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB, btScalar reach,
-               ContactArea& area)
+bool HullsMeet(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB,
+               btScalar reach, ContactArea& area)
 {
     ClippedCorners nowhere(area, a, placeA, b, placeB, reach);
-    if (!btPolyhedralContactClipping::findSeparatingAxis(HullOf(a), HullOf(b), placeA, placeB, area.normal, nowhere)) return false;
+    if (!btPolyhedralContactClipping::findSeparatingAxis(HullOf(a), HullOf(b), placeA, placeB, area.normal, nowhere))
+        return false;
     ClipHulls(a, placeA, b, placeB, reach, area);
     return area.count > 0;
 }

@@ -20,12 +20,12 @@ struct ContactArea {
 };
 
 // Two boxes closer than `reach`; half: half their edges. `axis` is that of the step before, or -1.
-bool BoxesMeet(const btTransform& a, const btVector3& halfA, const btTransform& b, const btVector3& halfB, btScalar reach,
-               int axis, ContactArea&);
+bool BoxesMeet(const btTransform& a, const btVector3& halfA, const btTransform& b, const btVector3& halfB,
+               btScalar reach, int axis, ContactArea&);
 
 // Any two flat-sided shapes, boxes among them, that overlap. Slower.
-bool HullsMeet(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB, btScalar reach,
-               ContactArea&);
+bool HullsMeet(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB,
+               btScalar reach, ContactArea&);
 // The corners alone, for a normal that is known.
-void ClipHulls(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB, btScalar reach,
-               ContactArea&);
+void ClipHulls(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB,
+               btScalar reach, ContactArea&);

@@ -55,7 +55,8 @@ void CollisionMesh::Changed()
 {
     shapes.reset();
     for (const BuiltFields& f : World::Get().watched)
-        if (auto* user = dynamic_cast<MeshCollider*>(&f.core->owner); user && user->mesh.Pointer() == this) World::Get().MarkDirty(*f.core);
+        if (auto* user = dynamic_cast<MeshCollider*>(&f.core->owner); user && user->mesh.Pointer() == this)
+            World::Get().MarkDirty(*f.core);
 }
 
 const std::shared_ptr<CollisionShapes>& CollisionMesh::Shapes()
@@ -69,7 +70,8 @@ const std::shared_ptr<CollisionShapes>& CollisionMesh::Shapes()
         shapes->bounds.Include(v);
     }
     if (!sound) {
-        if (!vertices.empty()) Notice("CollisionMesh \"" + name + "\" has broken vertices or indices: nothing touches it");
+        if (!vertices.empty())
+            Notice("CollisionMesh \"" + name + "\" has broken vertices or indices: nothing touches it");
         return shapes;
     }
     btIndexedMesh part;
@@ -102,7 +104,8 @@ static const std::vector<btVector3>& HullPointsOf(CollisionShapes& shapes, const
         all.recalcLocalAabb();
         all.setMargin(0);
         btShapeHull few(&all);
-        if (vertices.size() > 42 && few.buildHull(0)) shapes.hull.assign(few.getVertexPointer(), few.getVertexPointer() + few.numVertices());
+        if (vertices.size() > 42 && few.buildHull(0))
+            shapes.hull.assign(few.getVertexPointer(), few.getVertexPointer() + few.numVertices());
         else for (Vec3 v : vertices) shapes.hull.push_back(ToBullet(v));
     }
     return shapes.hull;
@@ -266,7 +269,9 @@ btCollisionShape* ColliderCore::MakeShape(const btVector3& s, bool solidOnBody)
         if (solidOnBody) {
             auto* hull = new btConvexHullShape;
             for (int i = 0; i < 8; ++i)
-                hull->addPoint(btVector3(i & 1 ? half.x() : -half.x(), i & 2 ? half.y() : -half.y(), i & 4 ? half.z() : -half.z()), false);
+                hull->addPoint(
+                    btVector3(i & 1 ? half.x() : -half.x(), i & 2 ? half.y() : -half.y(), i & 4 ? half.z() : -half.z()),
+                    false);
             hull->recalcLocalAabb();
             shape = hull;
         } else shape = new btBoxShape(half);
@@ -283,11 +288,13 @@ btCollisionShape* ColliderCore::MakeShape(const btVector3& s, bool solidOnBody)
     } else if (auto* capsule = dynamic_cast<CapsuleCollider*>(&owner)) {
         const int axis = std::clamp(capsule->direction, 0, 2);
         const btScalar radius = std::fabs(capsule->radius) * std::max(size[(axis + 1) % 3], size[(axis + 2) % 3]);
-        half = btVector3(std::max(radius, thinnest), std::max(std::fabs(capsule->height) * size[axis] / 2 - radius, 0.), 0);
+        half = btVector3(std::max(radius, thinnest), std::max(std::fabs(capsule->height) * size[axis] / 2 - radius, 0.),
+                         0);
         centre.setOrigin(ToBullet(capsule->centre) * s);
         if (!Finite(half) || !Finite(centre.getOrigin())) return nullptr;
         // The shape's own axis is y; the turn is part of its place.
-        if (axis != 1) centre.setRotation(btQuaternion(axis == 0 ? btVector3(0, 0, 1) : btVector3(1, 0, 0), SIMD_HALF_PI));
+        if (axis != 1)
+            centre.setRotation(btQuaternion(axis == 0 ? btVector3(0, 0, 1) : btVector3(1, 0, 0), SIMD_HALF_PI));
         kind = ShapeKind::Capsule;
         made = new btCapsuleShape(half.x(), 2 * half.y());
     } else if (auto* user = dynamic_cast<MeshCollider*>(&owner)) {
@@ -343,7 +350,9 @@ void ColliderCore::Build()
     local = place * centre;
 
     if (object && object->getBroadphaseHandle()->m_collisionFilterGroup == Group()) { // a new size: the object stays
-        if (!isTrigger) World::Get().bullet.getPairCache()->cleanProxyFromPairs(object->getBroadphaseHandle(), &World::Get().dispatcher);
+        if (!isTrigger)
+            World::Get().bullet.getPairCache()->cleanProxyFromPairs(object->getBroadphaseHandle(),
+                                                                    &World::Get().dispatcher);
         object->setCollisionShape(made);
         shape = made;
         delete before;

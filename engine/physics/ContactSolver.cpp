@@ -41,8 +41,8 @@ void ContactSolver::convertContacts(btPersistentManifold** manifolds, int count,
     }
 }
 
-btScalar ContactSolver::solveSingleIteration(int iteration, btCollisionObject**, int, btPersistentManifold**, int, btTypedConstraint**, int,
-                                             const btContactSolverInfo& info, btIDebugDraw*)
+btScalar ContactSolver::solveSingleIteration(int iteration, btCollisionObject**, int, btPersistentManifold**, int,
+                                             btTypedConstraint**, int, const btContactSolverInfo& info, btIDebugDraw*)
 {
     btScalar most = 0;
     const auto note = [&most](btScalar change) { most = btMax(most, change * change); };
@@ -72,7 +72,8 @@ btScalar ContactSolver::solveSingleIteration(int iteration, btCollisionObject**,
     for (int i = 0; i < m_tmpSolverContactRollingFrictionConstraintPool.size(); ++i) { // balls come to rest
         btSolverConstraint& rolling = m_tmpSolverContactRollingFrictionConstraintPool[i];
         const int contact = rolling.m_frictionIndex;
-        const btScalar holds = rolling.m_friction * btMin(m_tmpSolverContactConstraintPool[contact].m_appliedImpulse, grip[contact]);
+        const btScalar holds =
+            rolling.m_friction * btMin(m_tmpSolverContactConstraintPool[contact].m_appliedImpulse, grip[contact]);
         note(Solve(rolling, -holds, holds));
     }
     return most;

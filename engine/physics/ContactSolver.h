@@ -1,6 +1,6 @@
 #pragma once
-// Bullet's solver with its own passes over the contacts: friction goes on from the last step, the order turns round with
-// each pass, so that no corner is always served last, and what is wedged between two others does not explode.
+// Bullet's solver with its own passes over the contacts: friction goes on from the last step, the order turns round
+// with each pass, so that no corner is always served last, and what is wedged between two others does not explode.
 // Internal to this folder.
 #include <BulletDynamics/ConstraintSolver/btSequentialImpulseConstraintSolver.h>
 
@@ -11,9 +11,9 @@ public:
 
 private:
     void convertContacts(btPersistentManifold** manifolds, int count, const btContactSolverInfo&) override;
-    btScalar solveSingleIteration(int iteration, btCollisionObject** bodies, int bodyCount, btPersistentManifold** manifolds,
-                                  int manifoldCount, btTypedConstraint** joints, int jointCount, const btContactSolverInfo&,
-                                  btIDebugDraw*) override;
+    btScalar solveSingleIteration(int iteration, btCollisionObject** bodies, int bodyCount,
+                                  btPersistentManifold** manifolds, int manifoldCount, btTypedConstraint** joints,
+                                  int jointCount, const btContactSolverInfo&, btIDebugDraw*) override;
     void Push(btSolverConstraint&, btScalar impulse);
     btScalar Solve(btSolverConstraint&, btScalar least, btScalar most);
 

@@ -21,7 +21,8 @@ BodyCore* BodyBehind(const btCollisionObject& o)
 
 ColliderCore* ColliderBehind(const btCollisionObject& o, int child)
 {
-    if (BodyCore* body = BodyBehind(o)) return child >= 0 && child < int(body->solids.size()) ? body->solids[child] : nullptr;
+    if (BodyCore* body = BodyBehind(o))
+        return child >= 0 && child < int(body->solids.size()) ? body->solids[child] : nullptr;
     return o.getUserIndex() == tagCollider ? static_cast<ColliderCore*>(o.getUserPointer()) : nullptr;
 }
 
@@ -69,15 +70,22 @@ btScalar Deepest(const btPersistentManifold& m)
 }
 
 // Compared so that not-a-number counts as unset.
-float FrictionOf(const Collider& c) { return c.material && c.material->friction >= 0 ? std::min(c.material->friction, 10.f) : 0.6f; }
-float BounceOf(const Collider& c) { return c.material && c.material->bounce >= 0 ? std::min(c.material->bounce, 1.f) : 0.f; }
+float FrictionOf(const Collider& c)
+{
+    return c.material && c.material->friction >= 0 ? std::min(c.material->friction, 10.f) : 0.6f;
+}
+float BounceOf(const Collider& c)
+{
+    return c.material && c.material->bounce >= 0 ? std::min(c.material->bounce, 1.f) : 0.f;
+}
 
 btScalar RadiusOf(const ColliderCore& c) { return IsRound(c) ? c.half.x() : 0; }
 
 // Along the sliding, if there is any, and across. The last step's friction is carried over to the new directions.
 void SetFrictionDirections(const btPersistentManifold& m, btManifoldPoint& point)
 {
-    const btVector3 last = point.m_lateralFrictionDir1 * point.m_appliedImpulseLateral1 + point.m_lateralFrictionDir2 * point.m_appliedImpulseLateral2;
+    const btVector3 last = point.m_lateralFrictionDir1 * point.m_appliedImpulseLateral1 +
+                           point.m_lateralFrictionDir2 * point.m_appliedImpulseLateral2;
     const btVector3& normal = point.m_normalWorldOnB;
     btVector3 sliding = Closing(m, point.getPositionWorldOnB());
     sliding -= normal * normal.dot(sliding);
@@ -90,7 +98,8 @@ void SetFrictionDirections(const btPersistentManifold& m, btManifoldPoint& point
     point.m_appliedImpulseLateral2 = last.dot(point.m_lateralFrictionDir2);
 }
 
-void PreparePoints(btPersistentManifold& m, const ColliderCore& first, const ColliderCore& second) // Bullet knows only one material for each object
+void PreparePoints(btPersistentManifold& m, const ColliderCore& first,
+                   const ColliderCore& second) // Bullet knows only one material for each object
 {
     const float friction = (FrictionOf(first.owner) + FrictionOf(second.owner)) / 2;
     const btScalar rolling = rollingResistance * (RadiusOf(first) + RadiusOf(second)); // N·m for each N
@@ -149,7 +158,8 @@ void World::BeforeSolver(const btContactSolverInfo& info)
         if (!a.isActive() && !b.isActive()) continue;
         // Bullet forgets pairs that may not touch any more, but their old points would go on pushing.
         const Pair pair(m);
-        if (!pair || !dispatcher.needsCollision(&a, &b) || !PhysicsWorld::MayTouch(pair.first->owner, pair.second->owner)) {
+        if (!pair || !dispatcher.needsCollision(&a, &b) ||
+            !PhysicsWorld::MayTouch(pair.first->owner, pair.second->owner)) {
             m.clearManifold();
             continue;
         }
@@ -176,7 +186,8 @@ void World::BeforeSolver(const btContactSolverInfo& info)
         btRigidBody& rigid = body->rigid;
         const btVector3 torque = rigid.getTotalTorque(), force = rigid.getTotalForce();
         if (torque.isZero() || !rigid.isActive()) continue;
-        rigid.setAngularVelocity(rigid.getAngularVelocity() + rigid.getInvInertiaTensorWorld() * torque * info.m_timeStep);
+        rigid.setAngularVelocity(rigid.getAngularVelocity() +
+                                 rigid.getInvInertiaTensorWorld() * torque * info.m_timeStep);
         rigid.clearForces();
         rigid.applyCentralForce(force);
     }
@@ -196,7 +207,8 @@ void World::MakeFirstTouches(const btContactSolverInfo& info)
     }
     for (FirstTouch& t : firstTouches) // of several parts of a car, those that met first take the hit
         for (const FirstTouch& other : firstTouches)
-            if (t.found && other.found && KeyOf(*other.manifold) == KeyOf(*t.manifold) && other.meeting.back > t.meeting.back + together)
+            if (t.found && other.found && KeyOf(*other.manifold) == KeyOf(*t.manifold) &&
+                other.meeting.back > t.meeting.back + together)
                 t.late = true;
 
     for (BodyCore* body : bodies) body->putBack.setZero();
@@ -209,8 +221,8 @@ void World::MakeFirstTouches(const btContactSolverInfo& info)
             m.clearManifold();
             for (int p = 0; p < t.meeting.count; ++p) {
                 const btVector3& at = t.meeting.points[p];
-                btManifoldPoint point(m.getBody0()->getWorldTransform().invXform(at), m.getBody1()->getWorldTransform().invXform(at),
-                                      t.meeting.normal, 0);
+                btManifoldPoint point(m.getBody0()->getWorldTransform().invXform(at),
+                                      m.getBody1()->getWorldTransform().invXform(at), t.meeting.normal, 0);
                 point.m_positionWorldOnA = point.m_positionWorldOnB = at;
                 point.m_index0 = children[0];
                 point.m_index1 = children[1];
@@ -303,9 +315,11 @@ void World::AddToTouch(btPersistentManifold& m, ColliderCore& first, ColliderCor
         touch.body[1] = BodyBehind(*m.getBody1());
         touch.fixed[0] = touch.body[0] ? nullptr : &first;
         touch.fixed[1] = touch.body[1] ? nullptr : &second;
-        for (int side = 0; side < 2; ++side) ++(touch.body[side] ? touch.body[side]->touches : touch.fixed[side]->touches);
+        for (int side = 0; side < 2; ++side)
+            ++(touch.body[side] ? touch.body[side]->touches : touch.fixed[side]->touches);
     }
-    const bool swapped = (touch.body[0] ? static_cast<const void*>(touch.body[0]) : touch.fixed[0]) != m.getBody0()->getUserPointer();
+    const bool swapped =
+        (touch.body[0] ? static_cast<const void*>(touch.body[0]) : touch.fixed[0]) != m.getBody0()->getUserPointer();
     ColliderCore* colliders[2] = {swapped ? &second : &first, swapped ? &first : &second};
     if (touch.lastStep != step) {
         touch.lastStep = touch.lastNear = step;
@@ -371,7 +385,8 @@ void World::EndTouches()
     for (auto place = touches.begin(); place != touches.end();) {
         Touch& touch = place->second;
         const auto sleeps = [](const BodyCore* b) { return !b || !b->inWorld || !b->rigid.isActive(); };
-        if (touch.lastNear != step && sleeps(touch.body[0]) && sleeps(touch.body[1])) ++touch.lastNear; // time stands still
+        if (touch.lastNear != step && sleeps(touch.body[0]) && sleeps(touch.body[1]))
+            ++touch.lastNear; // time stands still
         if (step - touch.lastNear < quietSteps) {
             ++place;
             continue;

@@ -31,7 +31,10 @@ struct IgnoredPairs {
         bool operator==(const Pair&) const = default;
     };
     struct Hash {
-        size_t operator()(const Pair& p) const { return (p.a * 0x9E3779B97F4A7C15ull ^ p.b * 0xC2B2AE3D27D4EB4Full) >> 8; }
+        size_t operator()(const Pair& p) const
+        {
+            return (p.a * 0x9E3779B97F4A7C15ull ^ p.b * 0xC2B2AE3D27D4EB4Full) >> 8;
+        }
     };
     std::unordered_set<Pair, Hash> pairs;
     size_t pruneAt = 4096;
@@ -47,7 +50,8 @@ struct IgnoredPairs {
         if (on ? !pairs.insert(Of(a.Key(), b.Key())).second : !pairs.erase(Of(a.Key(), b.Key()))) return;
         a.ignoredPairs += on ? 1 : -1;
         b.ignoredPairs += on ? 1 : -1;
-        if (!on || World::Get().Touching(a, b)) Wake(a), Wake(b); // they may push each other again, or no longer hold each other
+        if (!on || World::Get().Touching(a, b))
+            Wake(a), Wake(b);         // they may push each other again, or no longer hold each other
         if (pairs.size() > pruneAt) { // drop those whose colliders are gone
             std::erase_if(pairs, [](const Pair& p) { return !Alive(p.a) || !Alive(p.b); });
             pruneAt = std::max<size_t>(4096, pairs.size() * 2);

@@ -71,7 +71,7 @@ struct ColliderCore {
 
     ShapeKind kind = ShapeKind::None;
     btCollisionShape* shape = nullptr;
-    btVector3 half{0, 0, 0};              // Box: half the edges. Sphere, Capsule: x = radius, y = half the straight part
+    btVector3 half{0, 0, 0}; // Box: half the edges. Sphere, Capsule: x = radius, y = half the straight part
     btTransform centre;                   // of the shape on its own node
     btTransform local;                    // of the shape on its body's node, or in the world
     btCollisionObject* object = nullptr;  // its own one; null while the shape belongs to its body's

@@ -133,7 +133,8 @@ void World::TakeOver()
     dirty.clear();
 
     if (bodiesUnsorted)
-        std::stable_sort(bodies.begin(), bodies.end(), [](const BodyCore* a, const BodyCore* b) { return a->depth < b->depth; });
+        std::stable_sort(bodies.begin(), bodies.end(),
+                         [](const BodyCore* a, const BodyCore* b) { return a->depth < b->depth; });
     bodiesUnsorted = false;
     for (BodyCore* body : bodies) body->UpdateMass();
 }
@@ -170,8 +171,10 @@ void World::Step(float dt)
     for (BodyCore* body : bodies)
         if (body->Free() && body->rigid.isActive()) {
             const Body& owner = body->owner;
-            body->rigid.setLinearVelocity(body->rigid.getLinearVelocity() * std::max(0.f, 1 - owner.LinearDamping() * dt));
-            body->rigid.setAngularVelocity(body->rigid.getAngularVelocity() * std::max(0.f, 1 - owner.AngularDamping() * dt));
+            body->rigid.setLinearVelocity(body->rigid.getLinearVelocity() *
+                                          std::max(0.f, 1 - owner.LinearDamping() * dt));
+            body->rigid.setAngularVelocity(body->rigid.getAngularVelocity() *
+                                           std::max(0.f, 1 - owner.AngularDamping() * dt));
         }
     if (wheelStage) wheelStage(dt);
     bullet.stepSimulation(dt, 0);
@@ -242,7 +245,9 @@ void World::StopAtSurface(BodyCore& body, float dt)
     constexpr btScalar dips = 0.01; // m: deep enough to touch
     btRigidBody& rigid = body.rigid;
     const btVector3 way = rigid.getLinearVelocity() * dt;
-    if (body.wheels > 0 || body.solids.empty() || way.length2() <= body.slimness * body.slimness || !body.owner.DetectCollisions()) return;
+    if (body.wheels > 0 || body.solids.empty() || way.length2() <= body.slimness * body.slimness ||
+        !body.owner.DetectCollisions())
+        return;
     const btVector3 centre = rigid.getWorldTransform().getOrigin();
     ColliderRay ray;
     ray.from = centre - way;
@@ -251,14 +256,16 @@ void World::StopAtSurface(BodyCore& body, float dt)
     ray.accept = [](const Collider& other, void* context) {
         const Body* owner = PhysicsWorld::BodyOf(other);
         const auto& solids = static_cast<BodyCore*>(context)->solids;
-        return (!owner || owner->Kinematic()) &&
-               std::any_of(solids.begin(), solids.end(), [&](const ColliderCore* c) { return PhysicsWorld::MayTouch(c->owner, other); });
+        return (!owner || owner->Kinematic()) && std::any_of(solids.begin(), solids.end(), [&](const ColliderCore* c) {
+                   return PhysicsWorld::MayTouch(c->owner, other);
+               });
     };
     if (!PhysicsWorld::Cast(ray)) return;
     btScalar reach = 0; // of the body toward the surface
     for (int i = 0; i < int(body.solids.size()); ++i) {
         const btTransform place = rigid.getWorldTransform() * body.shape.getChildTransform(i);
-        const btVector3 lowest = place * static_cast<btConvexShape*>(body.solids[i]->shape)->localGetSupportingVertex(-ray.normal * place.getBasis());
+        const btVector3 lowest = place * static_cast<btConvexShape*>(body.solids[i]->shape)
+                                             ->localGetSupportingVertex(-ray.normal * place.getBasis());
         reach = btMax(reach, ray.normal.dot(centre - lowest));
     }
     rigid.getWorldTransform().setOrigin(ray.point + ray.normal * btMax(reach - dips, btScalar(0)));
@@ -271,8 +278,9 @@ void World::ReadBack(float dt)
             if (body->carrier) body->nodeStep = body->carrier->nodeStep;
             continue;
         }
-        const bool still = body->Free() ? !body->rigid.isActive() && Identical(body->velocity, Vec3{}) && Identical(body->spin, Vec3{})
-                                        : !body->moving;
+        const bool still =
+            body->Free() ? !body->rigid.isActive() && Identical(body->velocity, Vec3{}) && Identical(body->spin, Vec3{})
+                         : !body->moving;
         const BodyPose before = body->pose;
         if (!still && body->Free()) StopAtSurface(*body, dt);
         if (!still || body->owner.Kinematic()) body->ReadBack();
@@ -284,7 +292,8 @@ void World::ReadBack(float dt)
         }
         // Its parent does not drag it: the own pose stands.
         const bool dragged = body->above && body->above->nodeStep == step;
-        if (!dragged && Identical(before.position, body->pose.position) && Identical(before.rotation, body->pose.rotation))
+        if (!dragged && Identical(before.position, body->pose.position) &&
+            Identical(before.rotation, body->pose.rotation))
             continue;
         body->owner.node->SetPose(body->pose.position, body->pose.rotation);
         body->NoteShown();

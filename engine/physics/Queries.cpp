@@ -129,7 +129,8 @@ int SphereAll(Vec3 from, float radius, Vec3 direction, float length, std::span<R
     Sorted sorted{hits};
     WalkAlong(start, end, radius, [&](ColliderCore& c) {
         ShapeHit hit;
-        if (filter.Allows(c) && SphereHits(c, radius, start, end, hit)) sorted.Add(Result(hit, (end - start).length(), c));
+        if (filter.Allows(c) && SphereHits(c, radius, start, end, hit))
+            sorted.Add(Result(hit, (end - start).length(), c));
     });
     return int(sorted.count);
 }
@@ -141,7 +142,8 @@ int InSphere(Vec3 centre, float radius, std::span<Ref<Collider>> found, LayerMas
     const Filter filter{layers, triggers};
     size_t count = 0;
     WalkNear(middle, radius, [&](ColliderCore& c) {
-        if (count < found.size() && filter.Allows(c) && DistanceTo(c, middle, radius + 1) <= radius) found[count++] = &c.owner;
+        if (count < found.size() && filter.Allows(c) && DistanceTo(c, middle, radius + 1) <= radius)
+            found[count++] = &c.owner;
     });
     return int(count);
 }

@@ -60,8 +60,8 @@ struct NearTriangles : btTriangleCallback { // of one ball; all in the surface's
     }
 };
 
-void BallOnSurface(const btVector3& centre, btScalar radius, const ColliderCore& surface, const btTransform& place, btScalar reach,
-                   ContactArea& area)
+void BallOnSurface(const btVector3& centre, btScalar radius, const ColliderCore& surface, const btTransform& place,
+                   btScalar reach, ContactArea& area)
 {
     const auto& shape = *static_cast<btScaledBvhTriangleMeshShape*>(surface.shape);
     const btVector3 &scale = shape.getLocalScaling(), around(radius + reach, radius + reach, radius + reach);
@@ -74,8 +74,8 @@ void BallOnSurface(const btVector3& centre, btScalar radius, const ColliderCore&
     near.Keep(area, place);
 }
 
-void BallOnShape(const btVector3& centre, btScalar radius, const ColliderCore& other, const btTransform& place, btScalar reach,
-                 ContactArea& area)
+void BallOnShape(const btVector3& centre, btScalar radius, const ColliderCore& other, const btTransform& place,
+                 btScalar reach, ContactArea& area)
 {
     const SurfacePoint at = NearestSurface(other, place.invXform(centre));
     if (at.distance > radius + reach) return;
@@ -84,15 +84,16 @@ void BallOnShape(const btVector3& centre, btScalar radius, const ColliderCore& o
 }
 } // namespace
 
-bool RoundMeets(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB, btScalar reach,
-                ContactArea& area)
+bool RoundMeets(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB,
+                btScalar reach, ContactArea& area)
 {
     const bool roundIsA = IsRound(a);
     const Balls balls(roundIsA ? a : b, roundIsA ? placeA : placeB);
     const ColliderCore& other = roundIsA ? b : a;
     area.count = 0;
     for (int i = 0; i < balls.count; ++i)
-        (other.kind == ShapeKind::Surface ? BallOnSurface : BallOnShape)(balls.centres[i], balls.radius, other, roundIsA ? placeB : placeA, reach, area);
+        (other.kind == ShapeKind::Surface ? BallOnSurface : BallOnShape)(balls.centres[i], balls.radius, other,
+                                                                         roundIsA ? placeB : placeA, reach, area);
     for (int kept = 0; kept < 4 && kept < area.count; ++kept) // the deepest four
         for (int i = kept + 1; i < area.count; ++i)
             if (area.corners[i].distance < area.corners[kept].distance) std::swap(area.corners[i], area.corners[kept]);
@@ -118,6 +119,7 @@ bool FindRoundMeeting(const ColliderCore& a, const ColliderCore& b, const btVect
     meeting.back = way.length() * (1 - first.fraction);
     meeting.count = 0;
     for (int i = 0; i < balls.count && meeting.count < 4; ++i)
-        if ((hits[i].fraction - first.fraction) * way.length() < nearlyFlat && hits[i].fraction < 1) meeting.points[meeting.count++] = hits[i].point;
+        if ((hits[i].fraction - first.fraction) * way.length() < nearlyFlat && hits[i].fraction < 1)
+            meeting.points[meeting.count++] = hits[i].point;
     return meeting.normal.dot(way) < 0;
 }

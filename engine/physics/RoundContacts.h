@@ -5,8 +5,8 @@
 inline bool IsRound(const ColliderCore& c) { return c.kind == ShapeKind::Sphere || c.kind == ShapeKind::Capsule; }
 
 // One of the two at least is round. Seams between triangles do not throw what rolls over them.
-bool RoundMeets(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB, btScalar reach,
-                ContactArea&);
+bool RoundMeets(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB,
+                btScalar reach, ContactArea&);
 
 // Where they met on the way that `a` came to its place, seen from b. False when they were together before.
 bool FindRoundMeeting(const ColliderCore& a, const ColliderCore& b, const btVector3& way, Meeting&);

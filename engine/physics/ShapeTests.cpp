@@ -56,8 +56,8 @@ bool RayBox(const btVector3& half, const btVector3& from, const btVector3& way, 
 }
 
 // A sphere of this radius round `centre`; the start lies outside.
-bool RaySphere(const btVector3& centre, btScalar radius, const btVector3& from, const btVector3& way, btScalar& fraction,
-               btVector3& normal)
+bool RaySphere(const btVector3& centre, btScalar radius, const btVector3& from, const btVector3& way,
+               btScalar& fraction, btVector3& normal)
 {
     const btVector3 offset = from - centre;
     const btScalar a = way.length2(), b = offset.dot(way), c = offset.length2() - radius * radius;
@@ -87,11 +87,13 @@ bool RayCapsule(btScalar radius, btScalar straight, const btVector3& from, const
             hit = true;
         }
     }
-    for (btScalar end : {-straight, straight}) hit |= RaySphere(btVector3(0, end, 0), radius, from, way, fraction, normal);
+    for (btScalar end : {-straight, straight})
+        hit |= RaySphere(btVector3(0, end, 0), radius, from, way, fraction, normal);
     return hit;
 }
 
-bool RayHull(const btConvexPolyhedron& hull, const btVector3& from, const btVector3& way, btScalar& fraction, btVector3& normal)
+bool RayHull(const btConvexPolyhedron& hull, const btVector3& from, const btVector3& way, btScalar& fraction,
+             btVector3& normal)
 {
     btScalar enter = -1, leave = fraction;
     for (int i = 0; i < hull.m_faces.size(); ++i) {
@@ -150,7 +152,8 @@ Nearest FromPoint(const ColliderCore& c, const btVector3& p)
             const btFace& face = hull.m_faces[i];
             if (btVector3(face.m_plane[0], face.m_plane[1], face.m_plane[2]).dot(p) + face.m_plane[3] <= 0) continue;
             for (int k = 2; k < face.m_indices.size(); ++k) {
-                const btVector3 triangle[3] = {hull.m_vertices[face.m_indices[0]], hull.m_vertices[face.m_indices[k - 1]],
+                const btVector3 triangle[3] = {hull.m_vertices[face.m_indices[0]],
+                                               hull.m_vertices[face.m_indices[k - 1]],
                                                hull.m_vertices[face.m_indices[k]]};
                 const btVector3 point = OnTriangle(triangle, p);
                 if ((p - point).length2() < least) least = (p - point).length2(), nearest = {btSqrt(least), point};
@@ -210,7 +213,10 @@ struct SweptSurface : btTriangleCallback {
 struct NearSurface : btTriangleCallback {
     btVector3 from;
     btScalar least;
-    void processTriangle(btVector3* t, int, int) override { least = btMin(least, (OnTriangle(t, from) - from).length()); }
+    void processTriangle(btVector3* t, int, int) override
+    {
+        least = btMin(least, (OnTriangle(t, from) - from).length());
+    }
 };
 
 bool ConvexTouch(const btConvexShape& a, const btTransform& ta, const btConvexShape& b, const btTransform& tb)
@@ -259,7 +265,8 @@ SurfacePoint NearestSurface(const ColliderCore& c, const btVector3& p)
             side(normal, normal.dot(p) + plane[3]);
         }
     } else {
-        const btVector3 core(0, c.kind == ShapeKind::Capsule ? btClamped(p.y(), -c.half.y(), c.half.y()) : 0, 0), away = p - core;
+        const btVector3 core(0, c.kind == ShapeKind::Capsule ? btClamped(p.y(), -c.half.y(), c.half.y()) : 0, 0),
+            away = p - core;
         side(away.fuzzyZero() ? btVector3(1, 0, 0) : away.normalized(), away.length() - c.half.x());
     }
     return shallowest;
@@ -277,7 +284,8 @@ bool RayHits(const ColliderCore& c, const btVector3& from, const btVector3& to, 
     case ShapeKind::Sphere: found = RaySphere(btVector3(0, 0, 0), c.half.x(), start, way, fraction, normal); break;
     case ShapeKind::Capsule: found = RayCapsule(c.half.x(), c.half.y(), start, way, fraction, normal); break;
     case ShapeKind::Hull:
-        found = RayHull(*static_cast<btPolyhedralConvexShape*>(c.shape)->getConvexPolyhedron(), start, way, fraction, normal);
+        found = RayHull(*static_cast<btPolyhedralConvexShape*>(c.shape)->getConvexPolyhedron(), start, way, fraction,
+                        normal);
         break;
     case ShapeKind::Surface: {
         auto& scaled = *static_cast<btScaledBvhTriangleMeshShape*>(c.shape);
@@ -325,7 +333,8 @@ bool SphereHits(const ColliderCore& c, btScalar radius, const btVector3& from, c
         Nearest at = FromPoint(c, start);
         if (at.distance <= 0) return false;
         if (at.distance <= radius) fraction = 0;
-        else if (!March([&c](const btVector3& p) { return FromPoint(c, p); }, radius, start, way, fraction, at)) return false;
+        else if (!March([&c](const btVector3& p) { return FromPoint(c, p); }, radius, start, way, fraction, at))
+            return false;
         touched = at.point;
     }
     hit.fraction = fraction;
@@ -377,7 +386,8 @@ void LowestFirst(Meeting& meeting)
         return false;
     };
     for (int i = 1; i < meeting.count; ++i)
-        for (int k = i; k > 0 && before(meeting.points[k], meeting.points[k - 1]); --k) std::swap(meeting.points[k], meeting.points[k - 1]);
+        for (int k = i; k > 0 && before(meeting.points[k], meeting.points[k - 1]); --k)
+            std::swap(meeting.points[k], meeting.points[k - 1]);
 }
 } // namespace
 
@@ -404,7 +414,8 @@ bool FindMeeting(const ColliderCore& a, const ColliderCore& b, const btVector3& 
     constexpr btScalar nearlyFlat = 0.06; // m: a car 1.5 degrees askew hits with its whole front
     constexpr btScalar overlap = 0.004;   // m, more than the margins: then the sides tell their exact direction
     ContactArea area;
-    if (HullsMeet(a, back(together - overlap / way.length()), b, other, 0, area) && area.normal.dot(way) < 0) meeting.normal = area.normal;
+    if (HullsMeet(a, back(together - overlap / way.length()), b, other, 0, area) && area.normal.dot(way) < 0)
+        meeting.normal = area.normal;
     area.normal = meeting.normal;
     ClipHulls(a, then, b, other, nearlyFlat, area);
     for (int i = 0; i < area.count; ++i) meeting.points[meeting.count++] = area.corners[i].onB;

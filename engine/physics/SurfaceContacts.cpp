@@ -15,7 +15,8 @@ struct Polygon {
             const btVector3 &from = points[i], &to = points[i + 1 < count ? i + 1 : 0];
             const btScalar here = outward.dot(from) - limit, there = outward.dot(to) - limit;
             if (here <= 0) kept.points[kept.count++] = from;
-            if ((here < 0 && there > 0) || (here > 0 && there < 0)) kept.points[kept.count++] = from + (to - from) * (here / (here - there));
+            if ((here < 0 && there > 0) || (here > 0 && there < 0))
+                kept.points[kept.count++] = from + (to - from) * (here / (here - there));
         }
         *this = kept;
     }
@@ -34,7 +35,8 @@ struct Polygon {
 };
 
 // Each triangle pushes along its own normal alone, with the corners of the area that it shares with the hull's nearest
-// side. Edges are no obstacles of their own, so seams are not felt, and a ridge carries with the ends of both its slopes.
+// side. Edges are no obstacles of their own, so seams are not felt, and a ridge carries with the ends of both its
+// slopes.
 struct HullOverTriangles : btTriangleCallback { // all in the surface's own frame
     struct Spot {
         btVector3 point, normal;
@@ -64,7 +66,8 @@ struct HullOverTriangles : btTriangleCallback { // all in the surface's own fram
         btScalar most = -2;
         for (int i = 0; i < hull.m_faces.size(); ++i) {
             const btScalar* plane = hull.m_faces[i].m_plane;
-            if (const btScalar along = down.dot(btVector3(plane[0], plane[1], plane[2])); along > most) most = along, best = i;
+            if (const btScalar along = down.dot(btVector3(plane[0], plane[1], plane[2])); along > most)
+                most = along, best = i;
         }
         return hull.m_faces[best];
     }
@@ -77,7 +80,8 @@ struct HullOverTriangles : btTriangleCallback { // all in the surface's own fram
         normal /= mirrored ? -size : size;
         const btScalar plane = normal.dot(t[0]);
         if (normal.dot(centre) <= plane) return; // from behind: open
-        const btScalar approach = btMax(-way.dot(normal), btScalar(0)), near = btMax(reach, btMin(approach, nearlyFlat));
+        const btScalar approach = btMax(-way.dot(normal), btScalar(0)),
+                       near = btMax(reach, btMin(approach, nearlyFlat));
         const btFace& side = SideToward(normal);
         Polygon area;
         btScalar lowest = BT_LARGE_FLOAT;
@@ -121,9 +125,13 @@ void KeepFour(HullOverTriangles& found, const btTransform& place, ContactArea& a
             if (s.sound != found.anySound) continue;
             btScalar value = -s.distance * (k == 0 ? 1 : btMin(gapCosts, s.distance > 0 ? gapCosts : btScalar(0)));
             if (k == 1) value += (s.point - kept[0]).length();
-            if (k == 2) value += (s.point - kept[0]).cross(kept[1] - kept[0]).length() / btMax((kept[1] - kept[0]).length(), btScalar(0.01));
+            if (k == 2)
+                value += (s.point - kept[0]).cross(kept[1] - kept[0]).length() /
+                         btMax((kept[1] - kept[0]).length(), btScalar(0.01));
             if (k == 3) { // on the other side of the first two
-                const btVector3 along = kept[1] - kept[0], across = (kept[2] - kept[0]) - along * ((kept[2] - kept[0]).dot(along) / along.length2());
+                const btVector3 along = kept[1] - kept[0],
+                                across =
+                                    (kept[2] - kept[0]) - along * ((kept[2] - kept[0]).dot(along) / along.length2());
                 value += -(s.point - kept[0]).dot(across) / btMax(across.length(), btScalar(0.01));
             }
             if (value > most) most = value, best = i;
@@ -136,12 +144,13 @@ void KeepFour(HullOverTriangles& found, const btTransform& place, ContactArea& a
 }
 } // namespace
 
-bool HullMeetsSurface(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB,
-                      const btVector3& way, btScalar reach, ContactArea& area)
+bool HullMeetsSurface(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b,
+                      const btTransform& placeB, const btVector3& way, btScalar reach, ContactArea& area)
 {
     const bool surfaceIsA = a.kind == ShapeKind::Surface;
     const ColliderCore &surface = surfaceIsA ? a : b, &hull = surfaceIsA ? b : a;
-    const btTransform &ground = surfaceIsA ? placeA : placeB, onGround = ground.inverse() * (surfaceIsA ? placeB : placeA);
+    const btTransform &ground = surfaceIsA ? placeA : placeB,
+                      onGround = ground.inverse() * (surfaceIsA ? placeB : placeA);
     const auto& shape = *static_cast<btScaledBvhTriangleMeshShape*>(surface.shape);
     const btVector3& scale = shape.getLocalScaling();
     HullOverTriangles found(hull, onGround);

@@ -24,7 +24,8 @@ void World::TestTriggers()
         auto& near = static_cast<btGhostObject*>(trigger->object)->getOverlappingPairs();
         for (int i = 0; i < near.size(); ++i) {
             if (near[i]->getUserIndex() == tagBody)
-                for (ColliderCore* c : static_cast<BodyCore*>(near[i]->getUserPointer())->solids) TestVisitor(*trigger, *c, hears);
+                for (ColliderCore* c : static_cast<BodyCore*>(near[i]->getUserPointer())->solids)
+                    TestVisitor(*trigger, *c, hears);
             else {
                 auto* c = static_cast<ColliderCore*>(near[i]->getUserPointer());
                 if (!c->isTrigger || trigger->visit < c->visit) TestVisitor(*trigger, *c, hears); // two triggers: once

@@ -157,7 +157,8 @@ bool WheelStage::Regrouped()
 {
     return std::any_of(allWheels.begin(), allWheels.end(), [](PhysicsWheel* wheel) {
         const Body* body = wheel->groupedUnder.Pointer();
-        return wheel->IsActiveAndEnabled() ? PhysicsWorld::BodyOf(*wheel) != body : body && !wheel->node->IsBelow(*body->node);
+        return wheel->IsActiveAndEnabled() ? PhysicsWorld::BodyOf(*wheel) != body
+                                           : body && !wheel->node->IsBelow(*body->node);
     });
 }
 

@@ -36,7 +36,9 @@ TEST_F(Body_, ReadsBackWhatWasWrittenBitForBit)
         ASSERT_GT(std::fabs(Dot(door->Rotation(), r)), 0.99999f);
         if (i % 10 == 0) {
             Steps(1);
-            EXPECT_LT(Distance(car->WorldCentreOfMass(), p + r * car->CentreOfMass() + (kinematic ? Vec3{} : v * 0.02f)), 0.01f);
+            EXPECT_LT(
+                Distance(car->WorldCentreOfMass(), p + r * car->CentreOfMass() + (kinematic ? Vec3{} : v * 0.02f)),
+                0.01f);
             EXPECT_GT(Dot(car->Rotation(), r), 0) << "the same side of the sphere of rotations";
             doorNode->SetLocalPose({1, 0.2f, 0.3f}, {}); // a step moves each body for itself
             SyncTransforms();
@@ -66,7 +68,8 @@ TEST_F(Body_, TheLaterWriteWins)
     body->node->SetPosition(b);
     body->SetVelocity({0, 0, 5});
     Steps(1);
-    EXPECT_TRUE(Same(body->Position(), b + Vec3{0, 0, 0.1f})) << "a node write is a teleport that leaves the velocity alone";
+    EXPECT_TRUE(Same(body->Position(), b + Vec3{0, 0, 0.1f}))
+        << "a node write is a teleport that leaves the velocity alone";
 
     // Measured by turning the node to identity and back: the body must not notice.
     for (Interpolation mode : {Interpolation::None, Interpolation::Interpolate}) {
@@ -175,8 +178,10 @@ TEST_F(Body_, ForcesAndMass)
         float turn;    // rad/s about y
         bool waits;
     };
-    for (const Case& c : {Case{Push::Force, {0.01f, 0, 0}, 0.012f, true}, Case{Push::Acceleration, {0.12f, 0, 0}, 0.12f, true},
-                          Case{Push::Impulse, {0.5f, 0, 0}, 0.6f, false}, Case{Push::VelocityChange, {6, 0, 0}, 6, false}}) {
+    for (const Case& c :
+         {Case{Push::Force, {0.01f, 0, 0}, 0.012f, true}, Case{Push::Acceleration, {0.12f, 0, 0}, 0.12f, true},
+          Case{Push::Impulse, {0.5f, 0, 0}, 0.6f, false}, Case{Push::VelocityChange, {6, 0, 0}, 6, false}})
+    {
         body->SetVelocity({});
         body->SetAngularVelocity({});
         body->AddForce({6, 0, 0}, c.push);
@@ -242,7 +247,8 @@ TEST_F(Body_, KinematicBodies)
 TEST_F(Body_, APropSleepsOnThroughAReplay)
 {
     Ground();
-    Ref<Body> pillar = LooseBlock({0, 1, 0}, {0.4f, 2, 0.4f}, 40, "pillar"), other = LooseBlock({5, 1, 0}, {1, 2, 1}, 40);
+    Ref<Body> pillar = LooseBlock({0, 1, 0}, {0.4f, 2, 0.4f}, 40, "pillar"),
+              other = LooseBlock({5, 1, 0}, {1, 2, 1}, 40);
     Steps(100);
     ASSERT_TRUE(pillar->Asleep());
     const Vec3 at = pillar->Position(), otherAt = other->Position();

@@ -52,14 +52,16 @@ TEST_F(Contact_, OneReportHoldsTheWholeHit)
         for (float degrees : {0.f, 1.f})
             for (float speed : {5.f, 14.f, 40.f})
                 for (int i = 0; i < 20; ++i) {
-                    SCOPED_TRACE(testing::Message() << other << ", " << degrees << " degrees, " << speed << " m/s, gap " << i);
+                    SCOPED_TRACE(testing::Message()
+                                 << other << ", " << degrees << " degrees, " << speed << " m/s, gap " << i);
                     const float gap = 0.5f + i * speed * 0.02f / 20;
                     Ref<Body> car = Car({0, 2, 0}, degrees, "car");
                     car->SetVelocity({0, 0, speed});
                     const float face = 2.2f + gap;
                     Ref<Node> hit;
                     if (other == Wall || other == Triangles) {
-                        hit = other == Wall ? Block({0, 2, face + 0.5f}, {6, 4, 1}, "wall") : TriangleWall({0, 2, face});
+                        hit =
+                            other == Wall ? Block({0, 2, face + 0.5f}, {6, 4, 1}, "wall") : TriangleWall({0, 2, face});
                         hit->Add<Reports>();
                     } else {
                         Ref<Body> second = Car({0, 2, face + 2.2f}, 0, "second");
@@ -70,7 +72,8 @@ TEST_F(Contact_, OneReportHoldsTheWholeHit)
                     Ref<Reports> mine = ReportsOf(car), theirs = hit->Get<Reports>();
                     ASSERT_EQ(mine->Count('b'), 1);
                     ASSERT_EQ(theirs->Count('b'), 1);
-                    const auto& first = *std::find_if(mine->hits.begin(), mine->hits.end(), [](auto& h) { return h.kind == 'b'; });
+                    const auto& first =
+                        *std::find_if(mine->hits.begin(), mine->hits.end(), [](auto& h) { return h.kind == 'b'; });
                     const float exact = mass * speed * (other == Equal ? 0.5f : 1);
                     EXPECT_GT(-first.impulse.z, 0.95f * exact);
                     EXPECT_LT(-first.impulse.z, 1.05f * exact);
@@ -99,7 +102,9 @@ TEST_F(Contact_, ARecordedCrashRepeatsStepByStep)
             car->SetGravity(true);
             car->SetVelocity({0, 0, speed});
             std::vector<State> record;
-            const auto now = [&] { return State{car->Position(), car->Velocity(), car->AngularVelocity(), car->Rotation()}; };
+            const auto now = [&] {
+                return State{car->Position(), car->Velocity(), car->AngularVelocity(), car->Rotation()};
+            };
             for (int i = 0; i < 100; ++i) {
                 Steps(1);
                 record.push_back(now());
@@ -174,7 +179,8 @@ TEST_F(Contact_, CarsWrittenIntoEachOtherArePushedApart)
     ignore(false);
     EXPECT_GT(pushedApart(), 0.05f);
     for (Ref<Body> car : {a, b})
-        for (const Reports::Hit& hit : ReportsOf(car)->hits) EXPECT_LT(Length(hit.impulse), 1) << "old penetration is no hit";
+        for (const Reports::Hit& hit : ReportsOf(car)->hits)
+            EXPECT_LT(Length(hit.impulse), 1) << "old penetration is no hit";
 }
 
 TEST_F(Contact_, LayersAndSwitchesDecideWhoTouches)
@@ -188,19 +194,20 @@ TEST_F(Contact_, LayersAndSwitchesDecideWhoTouches)
     for (const Case& c : {
              Case{"matrix", [](Body&, Collider&, Collider&) { SetLayersCollide(9, 0, false); },
                   [](Body&, Collider&, Collider&) { SetLayersCollide(0, 9, true); }},
-             Case{"excluded layer", [](Body&, Collider& box, Collider&) { box.excludedLayers = LayerBit(0); },
-                  [](Body&, Collider& box, Collider&) { box.excludedLayers = 0; }},
-             Case{"excluded by the other", [](Body&, Collider&, Collider& floor) { floor.excludedLayers = LayerBit(9); },
-                  [](Body&, Collider&, Collider& floor) { floor.excludedLayers = 0; }},
-             Case{"ignored pair", [](Body&, Collider& box, Collider& floor) { SetIgnored(&box, &floor, true); },
-                  [](Body&, Collider& box, Collider& floor) { SetIgnored(&floor, &box, false); }},
-             Case{"collisions off", [](Body& b, Collider&, Collider&) { b.SetDetectCollisions(false); },
-                  [](Body& b, Collider&, Collider&) { b.SetDetectCollisions(true); }},
-             Case{"collider off", [](Body&, Collider& box, Collider&) { box.SetEnabled(false); },
-                  [](Body&, Collider& box, Collider&) { box.SetEnabled(true); }},
-             Case{"made a trigger", [](Body&, Collider& box, Collider&) { box.trigger = true; },
-                  [](Body&, Collider& box, Collider&) { box.trigger = false; }},
-         }) {
+             Case{"excluded layer", [](Body&, Collider&box, Collider&) { box.excludedLayers = LayerBit(0); },
+                  [](Body&, Collider&box, Collider&) { box.excludedLayers = 0; }},
+             Case{"excluded by the other", [](Body&, Collider&, Collider&floor) { floor.excludedLayers = LayerBit(9); },
+                  [](Body&, Collider&, Collider&floor) { floor.excludedLayers = 0; }},
+             Case{"ignored pair", [](Body&, Collider&box, Collider&floor) { SetIgnored(&box, &floor, true); },
+                  [](Body&, Collider&box, Collider&floor) { SetIgnored(&floor, &box, false); }},
+             Case{"collisions off", [](Body&b, Collider&, Collider&) { b.SetDetectCollisions(false); },
+                  [](Body&b, Collider&, Collider&) { b.SetDetectCollisions(true); }},
+             Case{"collider off", [](Body&, Collider&box, Collider&) { box.SetEnabled(false); },
+                  [](Body&, Collider&box, Collider&) { box.SetEnabled(true); }},
+             Case{"made a trigger", [](Body&, Collider&box, Collider&) { box.trigger = true; },
+                  [](Body&, Collider&box, Collider&) { box.trigger = false; }},
+         })
+    {
         SCOPED_TRACE(c.what);
         Ref<Body> body = LooseBlock({0, 0.5f, 0}, {1, 1, 1}, 10);
         body->node->layer = 9;
@@ -280,7 +287,8 @@ TEST_F(Contact_, TheEndIsToldWhenTheOtherIsGone)
 TEST_F(Contact_, AHeavyBoxStaysAboveTheGround)
 {
     Ground();
-    Ref<Body> plate = LooseBlock({0, 0.3f, 0}, {1.8f, 0.6f, 4.4f}, 1500), box = LooseBlock({0, 4.9f, 1}, {0.8f, 0.5f, 0.8f}, 3000);
+    Ref<Body> plate = LooseBlock({0, 0.3f, 0}, {1.8f, 0.6f, 4.4f}, 1500),
+              box = LooseBlock({0, 4.9f, 1}, {0.8f, 0.5f, 0.8f}, 3000);
     float fastest = 0;
     for (int i = 0; i < 300; ++i) {
         Steps(1);
@@ -360,12 +368,14 @@ TEST_F(Contact_, WhatFallsFromARoofStaysOnTheGround) // at 22 m/s, 0.44 m in a s
         for (Shape shape : {Cube, Ball, Capsule, Barrel})
             for (float size : {0.2f, 0.4f, 1.f})
                 for (int i = 0; i < 10; ++i) {
-                    SCOPED_TRACE(testing::Message() << "shape " << shape << " of " << size << " m, mesh " << mesh << ", " << i);
+                    SCOPED_TRACE(testing::Message()
+                                 << "shape " << shape << " of " << size << " m, mesh " << mesh << ", " << i);
                     StartGame();
                     Clock::UseTestClock(0.02f);
                     if (mesh) MeshRoad(8, 6); // from -24 to 24 m, and from -8 to 40
                     else Ground();
-                    Ref<Body> body = LooseShape(shape, size, {0.13f, 25 + i * 0.07f, 15}, Euler(i * 14.f, i * 6.f, i * 22.f));
+                    Ref<Body> body =
+                        LooseShape(shape, size, {0.13f, 25 + i * 0.07f, 15}, Euler(i * 14.f, i * 6.f, i * 22.f));
                     bool landed = false;
                     for (int step = 0; step < 250; ++step) {
                         Steps(1);
@@ -424,7 +434,8 @@ TEST_F(Contact_, StacksComeToRestWhereTheyWereBuilt)
         std::vector<Vec3> places;
         for (int layer = 0; layer < c.layers; ++layer)
             for (int i = 0; i < c.side * c.side; ++i) {
-                places.push_back({i % c.side * 1.02f + layer % 2 * c.ragged, 0.5f + layer, i / c.side * 1.02f + layer % 3 * c.ragged / 3});
+                places.push_back({i % c.side * 1.02f + layer % 2 * c.ragged, 0.5f + layer,
+                                  i / c.side * 1.02f + layer % 3 * c.ragged / 3});
                 boxes.push_back(LooseBlock(places.back(), {1, 1, 1}, 50));
             }
         Steps(250);

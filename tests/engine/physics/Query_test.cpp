@@ -17,7 +17,8 @@ Ref<CollisionMesh> CubeMesh()
 {
     Ref<CollisionMesh> mesh = new CollisionMesh;
     for (int i = 0; i < 8; ++i) mesh->vertices.push_back({i & 1 ? 1.f : -1.f, i & 2 ? 1.f : -1.f, i & 4 ? 1.f : -1.f});
-    mesh->indices = {0, 2, 1, 1, 2, 3, 4, 5, 6, 5, 7, 6, 0, 1, 4, 1, 5, 4, 2, 6, 3, 3, 6, 7, 0, 4, 2, 2, 4, 6, 1, 3, 5, 3, 7, 5};
+    mesh->indices = {0, 2, 1, 1, 2, 3, 4, 5, 6, 5, 7, 6, 0, 1, 4, 1, 5, 4,
+                     2, 6, 3, 3, 6, 7, 0, 4, 2, 2, 4, 6, 1, 3, 5, 3, 7, 5};
     return mesh;
 }
 } // namespace
@@ -48,7 +49,8 @@ TEST_F(Query_, HitsEveryShapeFromOutsideAndNoneFromWithin)
             EXPECT_LT(Distance(hit.normal, -way), 1e-3f);
             EXPECT_FALSE(RayFirst(at - way * 5, way, 3.9f, hit)) << "too short";
             EXPECT_FALSE(RayFirst(at + Vec3{0.1f, 0.2f, 0.1f}, way, 5, hit)) << "contains the start";
-            EXPECT_EQ(RayFirst(at - way * 5, way, 12, hit, defaultLayers, Triggers::Ignore), NodeNamed(name)->name != "trigger");
+            EXPECT_EQ(RayFirst(at - way * 5, way, 12, hit, defaultLayers, Triggers::Ignore),
+                      NodeNamed(name)->name != "trigger");
 
             RayHit swept[4];
             ASSERT_EQ(SphereAll(at - way * 5, 0.5f, way, 12, swept), 1);

@@ -448,7 +448,8 @@ TEST_F(Wheels, PileUpBetweenWalls) // 20 fast cars, 50 loose things of 3 to 80 k
         StartPhysicsTest();
         Random::Seed(seed);
         AddRoad();
-        for (int i = 0; i < 4; ++i) AddBox(AxisAngle(i * 90.f, Vec3::Up()) * Vec3{0, 50, 60}, i % 2 ? Vec3{1, 100, 122} : Vec3{122, 100, 1});
+        for (int i = 0; i < 4; ++i)
+            AddBox(AxisAngle(i * 90.f, Vec3::Up()) * Vec3{0, 50, 60}, i % 2 ? Vec3{1, 100, 122} : Vec3{122, 100, 1});
         std::vector<Ref<Body>> bodies;
         std::vector<TestCar> cars;
         for (int i = 0; i < 20; ++i) {
@@ -459,7 +460,8 @@ TEST_F(Wheels, PileUpBetweenWalls) // 20 fast cars, 50 loose things of 3 to 80 k
         }
         for (int i = 0; i < 50; ++i) {
             const Vec3 size{Random::Range(0.2f, 1.f), Random::Range(0.3f, 2.f), Random::Range(0.2f, 1.f)};
-            bodies.push_back(AddBox({Random::Range(-36.f, 36.f), size.y / 2, Random::Range(-36.f, 36.f)}, size)->node->Add<Body>());
+            bodies.push_back(
+                AddBox({Random::Range(-36.f, 36.f), size.y / 2, Random::Range(-36.f, 36.f)}, size)->node->Add<Body>());
             bodies.back()->SetMass(Random::Range(3.f, 80.f));
         }
         RunSeconds(1);
@@ -648,7 +650,8 @@ TEST_F(Wheels, AQuietStepAllocatesNothing) // with cars that drive, a pile that 
     for (int i = 0; i < 10; ++i) cars.push_back(TestCar::Build({i * 8.f, TestCar::height, 0}));
     for (TestCar& car : cars) car.Drive(100, 0, 5);
     std::vector<Ref<Body>> pile;
-    for (int i = 0; i < 12; ++i) pile.push_back(AddBox({-20, 0.5f + i % 4, i / 4 * 1.5f}, Vec3::One())->node->Add<Body>());
+    for (int i = 0; i < 12; ++i)
+        pile.push_back(AddBox({-20, 0.5f + i % 4, i / 4 * 1.5f}, Vec3::One())->node->Add<Body>());
     Ref<BoxCollider> zone = AddBox({-20, 0, 0}, {30, 4, 30});
     zone->trigger = true;
     Ref<Counter> told = zone->node->Add<Counter>(), felt = pile[0]->node->Add<Counter>();

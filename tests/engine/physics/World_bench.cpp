@@ -60,7 +60,8 @@ std::vector<Way> Ways()
     Random::Seed(3);
     std::vector<Way> ways(4096);
     for (Way& w : ways)
-        w = {{Random::Range(50.f, 900.f), Random::Range(0.f, 10.f), Random::Range(50.f, 900.f)}, Random::OnUnitSphere()};
+        w = {{Random::Range(50.f, 900.f), Random::Range(0.f, 10.f), Random::Range(50.f, 900.f)},
+             Random::OnUnitSphere()};
     return ways;
 }
 
