@@ -72,7 +72,9 @@ void VOKA_Damage::CaptureMeshes()
     damagedMeshData.assign(count, {});
     authoredNormals.assign(count, {});
     meshWaits.assign(count, false);
+    sourceMeshes.assign(count, 0);
     for (size_t i = 0; i < count; ++i) {
+        if (meshFilters[i]) sourceMeshes[i] = meshFilters[i]->mesh.Key();
         const Ref<Mesh> mesh = meshFilters[i] ? meshFilters[i]->OwnMesh() : Ref<Mesh>();
         if (!mesh) continue;
         mesh->changesOften = true;

@@ -97,7 +97,8 @@ public:
     Vec3 contactPointWorld, contactNormalWorld;            // of the last impact
     std::vector<std::unique_ptr<VOKA_Octree>> octrees;     // made by the first dent of a mesh
     std::vector<std::vector<Vec3>> authoredNormals;        // empty: the mesh has none
-    std::vector<std::vector<std::vector<int>>> seamNormalGroups; // per mesh: vertices in one place that look smooth
+    using SeamGroups = std::vector<std::vector<int>>;             // vertices in one place that look smooth
+    std::vector<std::shared_ptr<const SeamGroups>> seamNormalGroups; // per mesh
     std::vector<Vec3> normalBuffer;
     float _spawnTime = -999; // s
 
@@ -132,8 +133,7 @@ public:
     // Normals of a dented mesh
     void RecalculateMeshNormals(Mesh& mesh, int meshIndex);
     void BuildAllSeamNormalGroups();
-    static std::vector<std::vector<int>> BuildSeamNormalGroups(const std::vector<Vec3>& verts,
-                                                               const std::vector<Vec3>& normals);
+    static SeamGroups BuildSeamNormalGroups(const std::vector<Vec3>& verts, const std::vector<Vec3>& normals);
 
     // The saved record
     void Save();
@@ -177,5 +177,6 @@ private:
     void FinishRepair(RepairRoute route);
 
     std::vector<bool> meshWaits;              // dented since it was last written
+    std::vector<uint64_t> sourceMeshes;       // keys of those that the own copies were made from
     std::stop_source cancellationTokenSource; // of background searches
 };

@@ -5,11 +5,12 @@
 #include <algorithm>
 #include <numeric>
 #include <tuple>
+#include <unordered_map>
 
 static constexpr float SEAM_NORMAL_AGREEMENT = 0.999f; // least cosine between normals that look like one
 
-std::vector<std::vector<int>> VOKA_Damage::BuildSeamNormalGroups(const std::vector<Vec3>& verts,
-                                                                 const std::vector<Vec3>& normals)
+VOKA_Damage::SeamGroups VOKA_Damage::BuildSeamNormalGroups(const std::vector<Vec3>& verts,
+                                                           const std::vector<Vec3>& normals)
 {
     if (verts.size() != normals.size()) return {};
     std::vector<int> order(verts.size());
@@ -18,7 +19,7 @@ std::vector<std::vector<int>> VOKA_Damage::BuildSeamNormalGroups(const std::vect
     std::sort(order.begin(), order.end(),
               [&](int a, int b) { return place(a) != place(b) ? place(a) < place(b) : a < b; });
 
-    std::vector<std::vector<int>> groups;
+    SeamGroups groups;
     for (size_t first = 0, end = 0; first < order.size(); first = end) {
         while (end < order.size() && place(order[end]) == place(order[first])) ++end;
         if (end - first < 2) continue;
@@ -40,15 +41,22 @@ std::vector<std::vector<int>> VOKA_Damage::BuildSeamNormalGroups(const std::vect
     return groups;
 }
 
+// All vehicles of one kind share them: they are searched for once for each authored mesh.
 void VOKA_Damage::BuildAllSeamNormalGroups()
 {
-    seamNormalGroups.assign(meshFilters.size(), {});
-    const size_t known = std::min({meshFilters.size(), originalMeshData.size(), authoredNormals.size()});
-    for (size_t i = 0; i < known; ++i)
-        seamNormalGroups[i] = BuildSeamNormalGroups(originalMeshData[i].meshVerts, authoredNormals[i]);
+    static std::unordered_map<uint64_t, std::shared_ptr<const SeamGroups>> known;
+    seamNormalGroups.assign(meshFilters.size(), nullptr);
+    const size_t count = std::min({meshFilters.size(), originalMeshData.size(), authoredNormals.size()});
+    for (size_t i = 0; i < count; ++i) {
+        std::shared_ptr<const SeamGroups>& groups = known[sourceMeshes[i]];
+        if (!groups)
+            groups = std::make_shared<const SeamGroups>(
+                BuildSeamNormalGroups(originalMeshData[i].meshVerts, authoredNormals[i]));
+        seamNormalGroups[i] = groups;
+    }
 }
 
-static void WeldSeams(std::vector<Vec3>& normals, const std::vector<std::vector<int>>& groups)
+static void WeldSeams(std::vector<Vec3>& normals, const VOKA_Damage::SeamGroups& groups)
 {
     for (const std::vector<int>& group : groups) {
         Vec3 sum;
@@ -74,7 +82,7 @@ void VOKA_Damage::RecalculateMeshNormals(Mesh& mesh, int meshIndex)
 
     if (weldSeamNormals) {
         if (seamNormalGroups.size() != meshFilters.size()) BuildAllSeamNormalGroups();
-        if (index < seamNormalGroups.size()) WeldSeams(normalBuffer, seamNormalGroups[index]);
+        if (index < seamNormalGroups.size() && seamNormalGroups[index]) WeldSeams(normalBuffer, *seamNormalGroups[index]);
     }
     const float range = std::max(normalDeformBlendRange, 0.0001f);
     for (size_t k = 0; k < count; ++k) {

@@ -23,7 +23,8 @@ public:
             low = {std::min(low.x, corner[0]), std::min(low.y, corner[1])};
             high = {std::max(high.x, corner[0]), std::max(high.y, corner[1])};
         }
-        MeshBuilder& mesh = Plain(BodyMeshes::FrontBumper);
+        const bool above = (low.y + high.y) / 2 > data.frontBumper[1];
+        MeshBuilder& mesh = Plain(above ? BodyMeshes::Body : BodyMeshes::FrontBumper);
         mesh.colour = data.grilleColour;
         const bool upright = data.grilleUpright;
         const float from = upright ? low.x : low.y, to = upright ? high.x : high.y;
@@ -56,7 +57,7 @@ public:
                 const Quat facing = LookAlong(way) * Euler(90, 0, 0); // the outlines' axis points ahead
                 const Vec2 tube[] = {
                     {radius, -0.04f}, {radius, 0.012f}, {radius * 0.86f, 0.014f}, {radius * 0.82f, -0.01f}};
-                MeshBuilder& metal = Plain(BodyMeshes::FrontBumper);
+                MeshBuilder& metal = Plain(BodyMeshes::Body);
                 metal.smoothSides = lamps.smoothSides = 20;
                 metal.colour = chrome;
                 metal.At(middle, facing).Lathe(tube, 30);
