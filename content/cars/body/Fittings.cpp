@@ -57,7 +57,7 @@ public:
                 const Quat facing = LookAlong(way) * Euler(90, 0, 0); // the outlines' axis points ahead
                 const Vec2 tube[] = {
                     {radius, -0.04f}, {radius, 0.012f}, {radius * 0.86f, 0.014f}, {radius * 0.82f, -0.01f}};
-                MeshBuilder& metal = Plain(BodyMeshes::Body);
+                MeshBuilder& metal = Plain(BodyMeshes::Wings);
                 metal.smoothSides = lamps.smoothSides = 20;
                 metal.colour = chrome;
                 metal.At(middle, facing).Lathe(tube, 30);
