@@ -103,5 +103,7 @@ int main(int count, char** words)
     OfferContent();
     StartGame();
     if (options.phone) StandInForPhone();
-    return probing ? Probe(options) : Play(options);
+    const int code = probing ? Probe(options) : Play(options);
+    FinishTasks();
+    return code;
 }
