@@ -1,0 +1,71 @@
+#include "game/core/ATARV_Vehicle.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/PhysicsWheel.h"
+#include "engine/physics/Queries.h"
+#include "traffic_ai/VOKA_AI.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_OtherAddons.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
+
+Ref<VOKA_CarController> ATARV_Vehicle::CarController()
+{
+    if (!carController) carController = node->Get<VOKA_CarController>();
+    return carController;
+}
+
+Ref<VOKA_AI> ATARV_Vehicle::AI()
+{
+    if (ai) return ai;
+    const Ref<VOKA_CarController> car = CarController();
+    const Ref<VOKA_OtherAddons> addons = car ? car->OtherAddonsManager() : Ref<VOKA_OtherAddons>();
+    if (addons) ai = addons->AI();
+    return ai;
+}
+
+void ATARV_Vehicle::SetControlWithLock(bool enable)
+{
+    controlLockedByTARV = !enable;
+    VOKA::SetControl(CarController(), enable);
+}
+void ATARV_Vehicle::Finished()
+{
+    finished = true;
+    SetControlWithLock(false);
+}
+void ATARV_Vehicle::Wrecked() { SetControlWithLock(false); }
+
+void ATARV_Vehicle::Created()
+{
+    if (autoDisable) node->SetActive(false);
+}
+void ATARV_Vehicle::Enabled() { SnapToGround(); }
+
+void ATARV_Vehicle::SnapToGround() // a vehicle switched on above the road stands on it at once
+{
+    const Ref<VOKA_CarController> car = CarController();
+    if (!car || !car->Rigid() || car->AllWheelColliders().empty()) return;
+    const Ref<VOKA_WheelCollider> first = car->AllWheelColliders().front();
+    const Ref<PhysicsWheel> wheel = first ? first->WheelCollider() : Ref<PhysicsWheel>();
+    if (!wheel) return;
+
+    // The ray starts inside the car: its own shapes are passed over, as are markers and other volumes.
+    SyncTransforms(); // the road may be as new as the car
+    RayHit hits[8];
+    const Vec3 start = wheel->node->Position();
+    const int count = RayAll(start, -Vec3::Up(), 100, hits, defaultLayers, Triggers::Ignore);
+    const RayHit* ground = std::find_if(hits, hits + count, [&](const RayHit& hit) {
+        return !hit.collider->node->IsBelow(*node);
+    });
+    if (ground == hits + count) return;
+    const float gap = start.y - wheel->radius - ground->point.y - wheel->suspensionDistance;
+    if (gap <= 0.01f) return;
+
+    const Ref<Body> body = car->Rigid();
+    body->SetPosition(node->Position() - Vec3{0, gap, 0});
+    SyncTransforms();
+    if (skipVelocityResetOnEnable) return;
+    body->SetVelocity({});
+    body->SetAngularVelocity({});
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include "game/core/ATARV_Component.h"
+
+class VOKA_AI;
+class VOKA_AIWaypointsContainer;
+class VOKA_CarController;
+
+// Base of the vehicles that the game itself owns: the players', police, racers, suspects. It sits beside the car's
+// controller.
+class ATARV_Vehicle : public ATARV_Component {
+public:
+    Ref<VOKA_AIWaypointsContainer> waypointPath;
+    float health = 100;            // 0..100, alive above 0
+    float damageMP = 1;            // factor on the damage of a collision
+    bool finished = false;         // its race is over
+    bool controlLockedByTARV = false; // the game holds the control switched off, not the player
+    bool skipVelocityResetOnEnable = false;
+    bool autoDisable = false;      // the object switches itself off when made
+
+    Ref<VOKA_CarController> CarController();
+    Ref<VOKA_AI> AI();
+    bool IsAlive() const { return health > 0; }
+    bool ControlLockedByTARV() const { return controlLockedByTARV; }
+
+    void Finished();
+    virtual void Wrecked();
+    void SetControlWithLock(bool enable);
+    void LockControl() { controlLockedByTARV = true; }
+    void UnlockControl() { controlLockedByTARV = false; }
+
+    void Created() override;
+    void Enabled() override;
+
+    FIELDS(ATARV_Component, waypointPath, health, damageMP, finished, controlLockedByTARV, skipVelocityResetOnEnable,
+           autoDisable)
+
+private:
+    void SnapToGround();
+
+    Ref<VOKA_CarController> carController;
+    Ref<VOKA_AI> ai;
+};

@@ -1,0 +1,5 @@
+#pragma once
+
+struct TARV_GameModes {
+    enum class Mode { Race, Trailblazer, Pursuit, Checkpoint };
+};

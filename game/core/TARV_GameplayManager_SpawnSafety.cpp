@@ -1,0 +1,131 @@
+// Places where several cars can appear without standing in each other.
+#include "engine/core/NumberText.h"
+#include "engine/math/Numbers.h"
+#include "engine/math/Random.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Queries.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/missions/TARV_SpawnPoint.h"
+
+namespace {
+constexpr int attempts = 12;           // directions tried for one offset
+constexpr int offsetsTried = 10;
+constexpr float ring = 5;              // m, width of the ring in which a new place is looked for
+constexpr float endless = std::numeric_limits<float>::max();
+
+float NearestDistance(const std::vector<Vec3>& occupied, Vec3 place)
+{
+    float nearest = endless;
+    for (const Vec3 other : occupied) nearest = std::min(nearest, Distance(other, place));
+    return nearest;
+}
+void Tell(const std::string& text) { TARV::DebugLog("TARV Gameplay Manager: " + text); }
+std::string PlaceText(Vec3 p) { return Format("({0:F2}, {1:F2}, {2:F2})", p.x, p.y, p.z); }
+} // namespace
+
+std::vector<Vec3> TARV_GameplayManager::GetOccupiedSpawnPositions() const
+{
+    std::vector<Vec3> occupied;
+    for (const Ref<TARV_Player>& car : All<TARV_Player>()) occupied.push_back(car->node->Position());
+    for (const auto& [actor, place] : playerSpawnPositions)
+        if (actor != localActorNumber) occupied.push_back(place);
+    return occupied;
+}
+
+Ref<TARV_SpawnPoint> TARV_GameplayManager::FindBestSpawnPoint(float& distanceToNearestPlayer) const
+{
+    distanceToNearestPlayer = multiplayerSpawnPoints.empty() ? endless : -1;
+    const std::vector<Vec3> occupied = GetOccupiedSpawnPositions();
+    Ref<TARV_SpawnPoint> best;
+    for (const Ref<TARV_SpawnPoint>& place : multiplayerSpawnPoints) {
+        if (!place) continue;
+        const float distance = NearestDistance(occupied, place->node->Position());
+        if (distance <= distanceToNearestPlayer) continue;
+        distanceToNearestPlayer = distance;
+        best = place;
+    }
+    return best;
+}
+
+bool TARV_GameplayManager::IsSpawnPathClear(Vec3 fromPos, Vec3 toPos) const
+{
+    const Vec3 way{toPos.x - fromPos.x, 0, toPos.z - fromPos.z};
+    const float distance = Length(way);
+    RayHit hit;
+    if (distance < 0.1f || !RayFirst(fromPos + Vec3{0, 0.5f, 0}, way / distance, distance, hit)) return true;
+    return hit.collider->trigger || hit.collider->node->InParents<TARV_Player>();
+}
+
+Vec3 TARV_GameplayManager::GetRandomOffsetPosition(Vec3 basePosition, float minRadius, float maxRadius,
+                                                   int maxAttempts) const
+{
+    Vec3 candidate = basePosition;
+    for (int i = 0; i < maxAttempts; ++i) {
+        const float angle = i < 8 ? float(i) * 45 + Random::Range(-10.f, 10.f) : Random::Range(0.f, 360.f);
+        const float distance = Random::Range(minRadius, maxRadius);
+        candidate = basePosition + Vec3{std::cos(angle * degreesToRadians), 0, std::sin(angle * degreesToRadians)} * distance;
+        if (IsSpawnPathClear(basePosition, candidate)) break;
+    }
+    return candidate;
+}
+
+Vec3 TARV_GameplayManager::ValidateSpawnPosition(Vec3 desiredPos, float safetyBuffer) const
+{
+    const std::vector<Vec3> occupied = GetOccupiedSpawnPositions();
+    const float room = minSafeSpawnDistance + safetyBuffer, nearest = NearestDistance(occupied, desiredPos);
+    if (nearest >= room) {
+        Tell(Format("Spawn position validated - distance to nearest player: {0:F2}m", nearest));
+        return desiredPos;
+    }
+    Tell(Format("Desired spawn position too close to other players ({0:F2}m). Attempting offset...", nearest));
+    for (int i = 1; i <= offsetsTried; ++i) {
+        const Vec3 candidate = GetRandomOffsetPosition(desiredPos, room, room + ring, attempts);
+        if (NearestDistance(occupied, candidate) < room) continue;
+        Tell(Format("Found safe offset position after {0} attempts.", i));
+        return candidate;
+    }
+    if (!multiplayerSpawnPoints.empty()) {
+        Tell("Random offsets failed. Using spawn point system as fallback...");
+        float distance = 0;
+        if (const Ref<TARV_SpawnPoint> best = FindBestSpawnPoint(distance)) {
+            const Vec3 place = best->node->Position();
+            return distance >= room ? place : GetRandomOffsetPosition(place, room, room + ring, attempts);
+        }
+    }
+    TARV::DebugLogWarning("TARV Gameplay Manager: All spawn validation attempts failed. Using large random offset as "
+                          "last resort.");
+    return GetRandomOffsetPosition(desiredPos, room + ring, room + 2 * ring, attempts);
+}
+
+Vec3 TARV_GameplayManager::GetMultiplayerSpawnPoint(Quat& rotation)
+{
+    Vec3 position{0, 2, 0};
+    rotation = {};
+    float distance = 0;
+    if (const Ref<TARV_SpawnPoint> best = FindBestSpawnPoint(distance)) {
+        position = best->node->Position();
+        rotation = best->node->Rotation();
+        if (distance < minSafeSpawnDistance) {
+            position = GetRandomOffsetPosition(position, minSafeSpawnDistance, minSafeSpawnDistance + ring, attempts);
+            TARV::DebugLogWarning(Format("TARV Gameplay Manager: All spawn points occupied within {0}m. Applying random "
+                                         "offset to prevent player stacking. Final position: {1}",
+                                         minSafeSpawnDistance, PlaceText(position)));
+        }
+    } else if (multiplayerSpawnPoints.empty() && spawnPoint) { // side by side
+        rotation = spawnPoint->node->Rotation();
+        position = spawnPoint->node->Position() + Vec3{minSafeSpawnDistance * float(localActorNumber), 0, 0};
+    }
+    return position;
+}
+
+void TARV_GameplayManager::RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnPosition)
+{
+    playerSpawnPositions[actorNumber] = spawnPosition;
+    Tell(Format("Player {0} reserved spawn position at {1}", actorNumber, PlaceText(spawnPosition)));
+}
+void TARV_GameplayManager::RPC_ClearSpawnPosition(int actorNumber)
+{
+    if (playerSpawnPositions.erase(actorNumber)) Tell(Format("Cleared spawn position for player {0}", actorNumber));
+}

@@ -1,0 +1,201 @@
+#include "game/core/TARV_Player.h"
+#include "engine/core/Clock.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Contact.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_Events.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_SceneManager.h"
+#include "traffic_ai/TARV_CopsManager.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_Axle.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
+#include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+
+namespace {
+constexpr float policeRange = 100;         // m
+constexpr float impulsePerHealth = 3000;   // N·s
+constexpr float harmlessSpeed = 5;         // m/s
+constexpr float speeding = 50, flying = 80; // km/h
+constexpr float drifting = 0.25f;          // sideways slip of the rear axle
+constexpr float escapeSpeed = 40;          // km/h, at which an arrest loosens
+} // namespace
+
+bool TARV_Player::IsRemoteCopy() const { return !isLocalPlayer && TARV::IsMultiplayer(); }
+
+float TARV_Player::Score() const
+{
+    return IsRemoteCopy() ? networkScore : (score_Speed + score_Drift + score_Stunt) * scoreMultiplier;
+}
+
+bool TARV_Player::CanControl()
+{
+    const Ref<VOKA_CarController> car = CarController();
+    return car && car->canControl;
+}
+
+bool TARV_Player::OnMission()
+{
+    if (IsRemoteCopy()) return networkOnMission;
+    const Ref<TARV_GameplayManager> gameplay = SceneManager()->GameplayManager();
+    return gameplay && gameplay->OnMission();
+}
+
+void TARV_Player::Started()
+{
+    const Ref<TARV_GameplayManager> gameplay = SceneManager()->GameplayManager();
+    if (gameplay && !TARV::IsMultiplayer()) gameplay->RegisterPlayer(this, -1);
+}
+void TARV_Player::Destroyed()
+{
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (gameplay && !TARV::IsMultiplayer()) gameplay->UnregisterPlayer(this, -1);
+}
+
+void TARV_Player::Frame()
+{
+    if (IsRemoteCopy()) return FollowNetworkValues();
+    health = Clamp(health, 0.f, 100.f);
+    felony = Clamp(felony, 0.f, 100.f);
+    if (health < 99 && _invincibleMode) health = 100;
+    if (isLocalPlayer) ShowTutorials();
+    if (!CanControl()) return ForgetTimers();
+    if (VOKA_ReplayDirector::IsActive) return; // what is shown again counts only once
+
+    LookForPolice();
+    timeForGarage = garaging ? timeForGarage + Clock::deltaTime : 0;
+    Scores();
+    CheckBusting();
+    if (isLocalPlayer) ResetKeys();
+}
+
+void TARV_Player::FollowNetworkValues()
+{
+    const float share = Clamp01(Clock::deltaTime * 5);
+    health += (networkHealth - health) * share;
+    felony += (networkFelony - felony) * share;
+    busted = networkBusted;
+    score_Speed = 0.4f * networkScore;
+    score_Drift = score_Stunt = 0.3f * networkScore;
+}
+
+void TARV_Player::ForgetTimers()
+{
+    resettedTime = resettedTimeForHardReset = timeForGarage = 0;
+    speedingTime = stuntingTime = driftingTime = busting = 0;
+}
+
+void TARV_Player::LookForPolice()
+{
+    policeNearby = inPursue = false;
+    const Ref<TARV_CopsManager> cops = SceneManager()->CopsManager();
+    if (!cops) return;
+    for (const Ref<TARV_AI_Cop>& cop : cops->allCops) {
+        if (!cop) continue;
+        policeNearby |= Distance(cop->node->Position(), node->Position()) < policeRange;
+        inPursue |= cop->targetChase == Ref<TARV_Player>(this);
+    }
+}
+
+// ---- scores ----
+
+void TARV_Player::Scores()
+{
+    if (busted) {
+        speedingTime = stuntingTime = driftingTime = 0;
+        return;
+    }
+    const Ref<VOKA_CarController> car = CarController();
+    const Ref<VOKA_Axle> rear = car->RearAxle();
+    const float slip = rear && rear->leftWheelCollider ? std::fabs(rear->leftWheelCollider->SidewaysSlip()) : 0;
+    const float speed = car->absoluteSpeed(), dt = Clock::deltaTime;
+
+    if (inPursue && policeNearby) policeFineMoney += dt * felony * felonyMultiplier * 30;
+
+    // Each is counted only from some time on; the police mind it from its first moment, and more the longer it lasts.
+    const auto lasts = [&](bool now, float& time, float countsFrom) {
+        time = now ? time + dt : 0;
+        if (now && policeNearby) felony += time * felonyMultiplier;
+        return now && time >= countsFrom;
+    };
+    if (lasts(speed >= speeding, speedingTime, 2)) score_Speed += speed * scoreMultiplier * dt;
+    if (lasts(!car->IsGrounded() && car->speed > flying, stuntingTime, 0.5f))
+        score_Stunt += speed * scoreMultiplier * dt * 5;
+    if (lasts(slip > drifting, driftingTime, 0.5f)) score_Drift += speed * slip * 10 * scoreMultiplier * dt;
+}
+
+// ---- police ----
+
+void TARV_Player::CheckBusting()
+{
+    if (!busted && busting >= 100) Busted();
+    const bool escapes = policeNearby && CarController()->absoluteSpeed() >= escapeSpeed;
+    if (!inPursue || escapes) busting -= Clock::deltaTime * bustingMP;
+    busting = Clamp(busting, 0.f, 100.f);
+}
+
+void TARV_Player::Busting()
+{
+    if (CanControl() && IsAlive() && !busted && !VOKA_ReplayDirector::IsActive)
+        busting = Clamp(busting + Clock::deltaTime * bustingMP, 0.f, 100.f);
+}
+
+void TARV_Player::Busted()
+{
+    if (!CanControl() || !IsAlive() || busted) return;
+    busted = true;
+    SetControlWithLock(false);
+    if (isLocalPlayer) TARV_Events::Event_OnLocalPlayerBusted(this);
+}
+
+void TARV_Player::ReleaseFromBusted()
+{
+    if (!IsAlive() || !busted) return;
+    felony = busting = 0;
+    busted = false;
+    SetControlWithLock(true);
+    if (isLocalPlayer) TARV_Events::Event_OnLocalPlayerReleased(this);
+}
+
+// ---- damage ----
+
+void TARV_Player::ContactBegan(const Contact& collision)
+{
+    if (!IsAlive() || IsRemoteCopy() || VOKA_ReplayDirector::IsActive) return;
+    if (Length(collision.relativeVelocity) < harmlessSpeed) return;
+    health -= Length(collision.impulse) / impulsePerHealth * damageMP;
+    if (health <= 0) {
+        health = 0;
+        return Wrecked();
+    }
+    const bool hitPolice = collision.other && collision.other->node->InParents<TARV_AI_Cop>();
+    if (!hitPolice || !CanControl() || busted) return;
+    if (felony < 25) felony += 25;
+    else if (felony > 25) felony += 10;
+}
+
+void TARV_Player::Wrecked()
+{
+    ATARV_Vehicle::Wrecked();
+    if (!isLocalPlayer) return;
+    VOKA::DeRegisterPlayerVehicle();
+    TARV_Events::Event_OnLocalPlayerWrecked(this);
+}
+
+void TARV_Player::SetInvincibleMode(bool state)
+{
+    if (_invincibleMode == state) return;
+    _invincibleMode = state;
+    if (state) health = 100;
+    const Ref<VOKA_Damage> damage = node->InTree<VOKA_Damage>(Which::All);
+    if (!damage) return;
+    if (state) { // at once: a module that is switched off repairs nothing
+        damage->repaired = false;
+        damage->repairNow = true;
+        damage->CheckRepairRaw();
+    }
+    damage->SetEnabled(!state);
+}

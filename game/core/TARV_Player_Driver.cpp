@@ -1,0 +1,93 @@
+// What the player's own keys do beside driving: lessons and resets.
+#include "engine/core/Clock.h"
+#include "engine/core/NumberText.h"
+#include "engine/input/Devices.h"
+#include "engine/math/Numbers.h"
+#include "engine/math/Random.h"
+#include "engine/math/Rotation.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/core/TARV_SceneManager.h"
+#include "game/missions/TARV_SpawnPoint.h"
+#include "game/ui/TARV_TutorialManager.h"
+#include "game/ui/TARV_UI_Informer.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_CarController.h"
+
+namespace {
+constexpr float resetSpeed = 25;  // km/h, the highest for a reset
+constexpr float resetPause = 2;   // s between two resets
+constexpr float holdForStart = 3; // s that the key is held to go back to the start
+constexpr float resetHeight = 2;  // m
+} // namespace
+
+void TARV_Player::ShowTutorials()
+{
+    if (Keyboard::WentDown(KeyCode::Space)) Teach(TARV_TutorialData::TutorialID::DrivingControls_Handbrake);
+    if (health < previousHealth && previousHealth >= 99) Teach(TARV_TutorialData::TutorialID::DrivingControls_Damage);
+    previousHealth = health;
+}
+
+void TARV_Player::ResetKeys()
+{
+    resettedTime = std::max(resettedTime - Clock::deltaTime, 0.f);
+    if (CarController()->absoluteSpeed() > resetSpeed) return;
+    if (Keyboard::WentDown(KeyCode::R)) {
+        if (busting > 0) return Inform("Can't reset vehicle during a pursuit!");
+        if (resettedTime > 0) return;
+        ResetVehicle();
+    }
+    if (!Keyboard::Held(KeyCode::R) || busting > 0) return;
+    resettedTimeForHardReset += Clock::deltaTime;
+    if (resettedTimeForHardReset >= holdForStart) HardResetVehicle();
+}
+
+void TARV_Player::ResetVehicle()
+{
+    resettedTime = resetPause;
+    VOKA::Transport(node->Position() + Vec3{0, resetHeight, 0}, Heading(node->Rotation()));
+}
+
+void TARV_Player::HardResetVehicle()
+{
+    resettedTimeForHardReset = 0;
+    const Ref<TARV_GameplayManager> gameplay = SceneManager()->GameplayManager();
+    if (!gameplay)
+        return TARV::DebugLogWarning("TARV Player: Cannot hard reset because GameplayManager is missing.");
+    if (!gameplay->spawnPoint && gameplay->multiplayerSpawnPoints.empty())
+        return TARV::DebugLogWarning("TARV Player: Cannot hard reset because no spawn points are configured.");
+
+    const bool online = TARV::IsMultiplayer() && !gameplay->multiplayerSpawnPoints.empty();
+    if (online && ResetAwayFromOthers(*gameplay)) return;
+    if (gameplay->spawnPoint)
+        return VOKA::Transport(gameplay->spawnPoint->node->Position(), gameplay->spawnPoint->node->Rotation());
+    TARV::DebugLogWarning(online ? "TARV Player: No valid multiplayer spawn found for hard reset."
+                                 : "TARV Player: No single-player spawn point available for hard reset.");
+}
+
+bool TARV_Player::ResetAwayFromOthers(TARV_GameplayManager& gameplay) // false: nobody is registered
+{
+    Ref<TARV_SpawnPoint> best;
+    float room = -1; // m to the nearest other player
+    for (const Ref<TARV_SpawnPoint>& place : gameplay.multiplayerSpawnPoints) {
+        if (!place || gameplay.allPlayers.empty()) continue;
+        float nearest = std::numeric_limits<float>::max();
+        for (const Ref<TARV_Player>& other : gameplay.allPlayers)
+            if (other && other.Pointer() != this)
+                nearest = std::min(nearest, Distance(other->node->Position(), place->node->Position()));
+        if (nearest > room) best = place, room = nearest;
+    }
+    if (!best) return false;
+
+    Vec3 target = best->node->Position();
+    const float wanted = gameplay.minSafeSpawnDistance;
+    if (wanted > room) {
+        target += Euler(0, Random::Range(0.f, 360.f), 0) * Vec3::Forward() * Random::Range(wanted, wanted + 5);
+        TARV::DebugLogWarning(Format("TARV Player: Hard reset spawn point occupied within {0}m. Applying random offset "
+                                     "to prevent player stacking.",
+                                     room));
+    }
+    VOKA::Transport(target, best->node->Rotation());
+    return true;
+}

@@ -1,0 +1,135 @@
+// The manager's life in the scene: options applied to the engine, and saves that nobody asks for.
+#include "engine/audio/Audio.h"
+#include "engine/core/Clock.h"
+#include "engine/core/NumberText.h"
+#include "engine/core/Scene.h"
+#include "engine/math/Numbers.h"
+#include "engine/render/Camera.h"
+#include "engine/render/PostEffects.h"
+#include "engine/render/Render.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_Events.h"
+#include "game/core/TARV_SaveGameManager.h"
+#include "traffic_ai/NIVO_SceneManager.h"
+#include "vehicle/input_camera_hud/VOKA_Camera.h"
+
+Ref<TARV_SaveGameManager> TARV_SaveGameManager::Instance()
+{
+    if (!instance) instance = Any<TARV_SaveGameManager>();
+    return instance;
+}
+
+int TARV_SaveGameManager::TrafficVehicleLimit(float density) { return Clamp(RoundToInt(density * 26.f), 18, 50); }
+
+void TARV_SaveGameManager::ApplyTrafficDensity(NIVO_TrafficSpawner& spawner, std::string_view messageStart)
+{
+    spawner.maximumActiveVehicles = TrafficVehicleLimit(saveData.trafficDensity);
+    TARV::DebugLog(Format("{0}{1}% ({2} vehicles)", messageStart, TruncToInt(saveData.trafficDensity * 100),
+                          spawner.maximumActiveVehicles));
+}
+
+void TARV_SaveGameManager::ApplyLoadedSettings()
+{
+    Audio::volume = saveData.audioVolume;
+    const Ref<NIVO_SceneManager> traffic = Any<NIVO_SceneManager>();
+    if (traffic && traffic->spawner)
+        ApplyTrafficDensity(*traffic->spawner, "TARV Save Manager: Traffic density applied: ");
+
+    constexpr int mapSizes[] = {256, 512, 1024, 2048};
+    const int resolution = saveData.shadowResolution;
+    Render::settings.shadows = saveData.shadows;
+    Render::settings.shadowMapSize = resolution >= 0 && resolution < 4 ? mapSizes[resolution] : 1024;
+    Render::settings.softShadows = saveData.softShadows;
+    Render::settings.maxLights = Clamp(saveData.maxRealtimeLights, 0, 8);
+
+    const int mode = saveData.antialiasingMode;
+    for (const Ref<Camera>& camera : All<Camera>(Which::All)) {
+        camera->antiAliasing = mode >= 0 && mode < 3 ? AntiAliasing(mode) : AntiAliasing::None;
+        if (const Ref<PostEffects> effects = camera->node->Get<PostEffects>()) effects->SetEnabled(saveData.imageEffects);
+    }
+    if (const Ref<VOKA_Camera> rig = Any<VOKA_Camera>())
+        if (const Ref<Camera> lens = rig->node->InTree<Camera>(Which::All)) lens->farPlane = saveData.drawDistance;
+    TARV::DebugLog("TARV Save Manager: Settings applied from save data.");
+}
+
+bool TARV_SaveGameManager::OtherIsInstance() const
+{
+    return instance && instance.Pointer() != this;
+}
+
+void TARV_SaveGameManager::Created()
+{
+    if (OtherIsInstance()) return Destroy(node);
+    instance = this;
+    KeepAcrossLoads(*node);
+    if (!isDirty) Load(); // changes that could not be written yet are worth more than the file
+    isInitialized = true;
+    ApplyLoadedSettings();
+    if (autoSaveInterval > 0) autoSave = Run(AutoSave());
+}
+
+void TARV_SaveGameManager::Enabled()
+{
+    if (OtherIsInstance()) return;
+    TARV_Events::OnMoneyChanged.Add<&TARV_SaveGameManager::OnMoneyChanged>(this);
+    TARV_Events::OnVehicleChangedMM.Add<&TARV_SaveGameManager::OnVehicleChanged>(this);
+    NIVO_TrafficSpawner::OnSpawnerSpawned.Add<&TARV_SaveGameManager::OnTrafficSpawnerSpawned>(this);
+    sceneLoaded.Add<&TARV_SaveGameManager::ApplyLoadedSettings>(this); // it brings cameras of its own
+}
+
+void TARV_SaveGameManager::Disabled()
+{
+    if (OtherIsInstance()) return;
+    TARV_Events::OnMoneyChanged.Remove<&TARV_SaveGameManager::OnMoneyChanged>(this);
+    TARV_Events::OnVehicleChangedMM.Remove<&TARV_SaveGameManager::OnVehicleChanged>(this);
+    NIVO_TrafficSpawner::OnSpawnerSpawned.Remove<&TARV_SaveGameManager::OnTrafficSpawnerSpawned>(this);
+    sceneLoaded.Remove<&TARV_SaveGameManager::ApplyLoadedSettings>(this);
+    autoSave.Stop();
+    if (MaySaveByItself()) Save();
+}
+
+void TARV_SaveGameManager::Destroyed()
+{
+    if (!OtherIsInstance() && MaySaveByItself()) Save(true);
+}
+
+Routine TARV_SaveGameManager::AutoSave()
+{
+    for (;;) {
+        co_await Seconds(autoSaveInterval);
+        if (!MaySaveByItself()) continue;
+        Save();
+        TARV::DebugLog("TARV Save Manager: Auto save performed.");
+    }
+}
+
+void TARV_SaveGameManager::SaveAtApplicationEvent()
+{
+    if (saveData.firstGameplay || Clock::unscaledTime - lastApplicationEventSaveTime < APPLICATION_EVENT_SAVE_DEBOUNCE)
+        return;
+    Save();
+    lastApplicationEventSaveTime = Clock::unscaledTime;
+}
+void TARV_SaveGameManager::Paused(bool paused)
+{
+    if (paused) SaveAtApplicationEvent();
+}
+void TARV_SaveGameManager::Focused(bool focused)
+{
+    if (!focused && isDirty) SaveAtApplicationEvent();
+}
+
+void TARV_SaveGameManager::OnMoneyChanged()
+{
+    if (isInitialized) MarkDirty();
+    else TARV::DebugLogWarning("TARV Save Manager: OnMoneyChanged called before initialization!");
+}
+void TARV_SaveGameManager::OnVehicleChanged()
+{
+    if (isInitialized) MarkDirty();
+    else TARV::DebugLogWarning("TARV Save Manager: OnVehicleChanged called before initialization!");
+}
+void TARV_SaveGameManager::OnTrafficSpawnerSpawned(Ref<NIVO_TrafficSpawner> spawner)
+{
+    if (spawner) ApplyTrafficDensity(*spawner, "TARV Save Manager: Traffic density applied to spawner: ");
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+// Whether online play is possible, without any effect.
+struct TARV_NetworkAvailability {
+    static bool IsInstalled() { return false; }  // the build has a client for it
+    static bool IsConfigured() { return false; } // the settings name the game to the service
+    static bool IsInRoom() { return false; }     // connected, ready and with others
+    static bool ShouldStartOnline(bool savedPreference) { return savedPreference && IsConfigured(); }
+};

@@ -1,0 +1,42 @@
+#pragma once
+#include "game/core/ATARV_Manager.h"
+#include <deque>
+#include <string>
+
+class TextGraphic;
+
+// Short news for the player, one after the other.
+class TARV_UI_Informer : public ATARV_Manager {
+public:
+    struct InfoMessage {
+        std::string title, description;
+        bool operator==(const InfoMessage&) const = default;
+    };
+
+    float displayDuration = 1.5f, messageSeparationDelay = 0.2f; // s
+    Ref<Node> content;                              // the panel
+    Ref<TextGraphic> infoText, infoDescriptionText; // title; the line below it
+
+    static Ref<TARV_UI_Informer> Instance() { return FoundInScene<TARV_UI_Informer>(); }
+
+    void Info(const std::string& title, const std::string& description = {});
+    void ClearQueue();
+    int GetQueueCount() const { return int(messageQueue.size()); } // without the one on screen
+    bool IsDisplaying() const { return isDisplaying; }
+
+    void Frame() override;
+
+    FIELDS(ATARV_Manager, displayDuration, messageSeparationDelay, content, infoText, infoDescriptionText)
+
+private:
+    void ShowNext();
+    void Display(const InfoMessage& message);
+    void ShowPanel(bool on);
+
+    std::deque<InfoMessage> messageQueue;
+    bool isDisplaying = false;
+    float timer = 0, separationTimer = 0; // s left on screen; of the gap
+};
+
+// Tells the player something when the scene has a place for it.
+void Inform(const std::string& title, const std::string& description = {});
