@@ -119,10 +119,10 @@ void ContactArea::KeepFour()
     }
 }
 
-bool BoxesMeet(const btTransform& placeA, const btVector3& halfA, const btTransform& placeB, const btVector3& halfB,
-               btScalar reach, int known, ContactArea& area)
+namespace {
+// False when they are farther apart than `reach`.
+bool Separate(const OrientedBox& a, const OrientedBox& b, btScalar reach, int known, Separation& best)
 {
-    const OrientedBox a(placeA, halfA), b(placeB, halfB);
     const btVector3 between = a.centre - b.centre;
     btScalar cosines[3][3], sizes[3][3], alongA[3], alongB[3];
     for (int i = 0; i < 3; ++i) {
@@ -134,20 +134,19 @@ bool BoxesMeet(const btTransform& placeA, const btVector3& halfA, const btTransf
         }
     }
 
-    Separation best;
     const auto consider = [&](int axis, btScalar distance, btScalar rank, const btVector3& direction, btScalar along) {
         if (axis == known) rank += clearly;
         if (rank > best.rank) best = {rank, distance, axis, along < 0 ? -direction : direction};
         return distance <= reach;
     };
     for (int i = 0; i < 3; ++i) {
-        const btScalar reachB = halfB[0] * sizes[i][0] + halfB[1] * sizes[i][1] + halfB[2] * sizes[i][2];
-        const btScalar distance = btFabs(alongA[i]) - halfA[i] - reachB;
+        const btScalar reachB = b.half[0] * sizes[i][0] + b.half[1] * sizes[i][1] + b.half[2] * sizes[i][2];
+        const btScalar distance = btFabs(alongA[i]) - a.half[i] - reachB;
         if (!consider(i, distance, distance, a.axes[i], alongA[i])) return false;
     }
     for (int i = 0; i < 3; ++i) {
-        const btScalar reachA = halfA[0] * sizes[0][i] + halfA[1] * sizes[1][i] + halfA[2] * sizes[2][i];
-        const btScalar distance = btFabs(alongB[i]) - halfB[i] - reachA;
+        const btScalar reachA = a.half[0] * sizes[0][i] + a.half[1] * sizes[1][i] + a.half[2] * sizes[2][i];
+        const btScalar distance = btFabs(alongB[i]) - b.half[i] - reachA;
         if (!consider(3 + i, distance, distance, b.axes[i], alongB[i])) return false;
     }
     for (int i = 0; i < 3; ++i)
@@ -158,15 +157,30 @@ bool BoxesMeet(const btTransform& placeA, const btVector3& halfA, const btTransf
             const btScalar sine = btSqrt(sine2);
             // between . (a_i x b_k), from what is known already
             const btScalar along = alongA[i2] * cosines[i1][k] - alongA[i1] * cosines[i2][k];
-            const btScalar reaches = halfA[i1] * sizes[i2][k] + halfA[i2] * sizes[i1][k] + halfB[k1] * sizes[i][k2] +
-                                     halfB[k2] * sizes[i][k1];
+            const btScalar reaches = a.half[i1] * sizes[i2][k] + a.half[i2] * sizes[i1][k] + b.half[k1] * sizes[i][k2] +
+                                     b.half[k2] * sizes[i][k1];
             const btScalar distance = (btFabs(along) - reaches) / sine;
             if (distance > reach) return false;
             const btScalar rank = (distance < 0 ? distance * edgeHandicap : distance) - 2 * clearly;
             if (rank + clearly > best.rank)
                 consider(6 + i * 3 + k, distance, rank, a.axes[i].cross(b.axes[k]) / sine, along);
         }
+    return true;
+}
+} // namespace
 
+bool BoxesOverlap(const btTransform& a, const btVector3& halfA, const btTransform& b, const btVector3& halfB)
+{
+    Separation best;
+    return Separate(OrientedBox(a, halfA), OrientedBox(b, halfB), 0, -1, best);
+}
+
+bool BoxesMeet(const btTransform& placeA, const btVector3& halfA, const btTransform& placeB, const btVector3& halfB,
+               btScalar reach, int known, ContactArea& area)
+{
+    const OrientedBox a(placeA, halfA), b(placeB, halfB);
+    Separation best;
+    if (!Separate(a, b, reach, known, best)) return false;
     area.normal = best.direction;
     area.axis = best.axis;
     area.count = 0;

@@ -22,6 +22,7 @@ struct ContactArea {
 // Two boxes closer than `reach`; half: half their edges. `axis` is that of the step before, or -1.
 bool BoxesMeet(const btTransform& a, const btVector3& halfA, const btTransform& b, const btVector3& halfB,
                btScalar reach, int axis, ContactArea&);
+bool BoxesOverlap(const btTransform& a, const btVector3& halfA, const btTransform& b, const btVector3& halfB);
 
 // Any two flat-sided shapes, boxes among them, that overlap. Slower.
 bool HullsMeet(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB,

@@ -48,7 +48,7 @@ template<class F> void WalkAlong(const btVector3& from, const btVector3& to, btS
     World::Get().broadphase.rayTest(from, to, walk, -around, around);
 }
 
-template<class F> void WalkNear(const btVector3& centre, btScalar radius, F&& visit)
+template<class F> void WalkIn(const btVector3& low, const btVector3& high, F&& visit)
 {
     struct Walk : btBroadphaseAabbCallback {
         F& visit;
@@ -59,8 +59,7 @@ template<class F> void WalkNear(const btVector3& centre, btScalar radius, F&& vi
             return true;
         }
     } walk(visit);
-    const btVector3 around(radius, radius, radius);
-    World::Get().broadphase.aabbTest(centre - around, centre + around, walk);
+    World::Get().broadphase.aabbTest(low, high, walk);
 }
 
 bool Way(Vec3 from, Vec3 direction, float length, btVector3& start, btVector3& end)
@@ -141,7 +140,8 @@ int InSphere(Vec3 centre, float radius, std::span<Ref<Collider>> found, LayerMas
     const btVector3 middle = ToBullet(centre);
     const Filter filter{layers, triggers};
     size_t count = 0;
-    WalkNear(middle, radius, [&](ColliderCore& c) {
+    const btVector3 around(radius, radius, radius);
+    WalkIn(middle - around, middle + around, [&](ColliderCore& c) {
         if (count < found.size() && filter.Allows(c) && DistanceTo(c, middle, radius + 1) <= radius)
             found[count++] = &c.owner;
     });
@@ -154,18 +154,31 @@ bool AnyInSphere(Vec3 centre, float radius, LayerMask layers, Triggers triggers)
     return InSphere(centre, radius, {&one, 1}, layers, triggers) > 0;
 }
 
+void PhysicsWorld::CollidersIn(const btVector3& low, const btVector3& high, const Body& except,
+                               std::vector<ColliderCore*>& list)
+{
+    list.clear();
+    WalkIn(low, high, [&](ColliderCore& c) {
+        if (!c.isTrigger && (!c.body || &c.body->owner != &except)) list.push_back(&c);
+    });
+}
+
 bool PhysicsWorld::Cast(ColliderRay& ray)
 {
     if (!Finite(ray.from) || !Finite(ray.to) || (ray.to - ray.from).fuzzyZero()) return false;
     ShapeHit nearest;
     ray.collider = nullptr;
-    WalkAlong(ray.from, ray.to, 0, [&](ColliderCore& c) {
+    const auto test = [&](ColliderCore& c) {
         ShapeHit hit = nearest;
         if (c.isTrigger || !c.owner.IsActiveAndEnabled() || !RayHits(c, ray.from, ray.to, hit)) return;
         if (ray.accept && !ray.accept(c.owner, ray.context)) return;
         nearest = hit;
         ray.collider = &c.owner;
-    });
+    };
+    if (ray.among)
+        for (ColliderCore* c : *ray.among) test(*c);
+    else
+        WalkAlong(ray.from, ray.to, 0, test);
     if (!ray.collider) return false;
     ray.point = nearest.point;
     ray.normal = nearest.normal;

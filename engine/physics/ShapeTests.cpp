@@ -368,6 +368,9 @@ bool ShapesTouch(const ColliderCore& a, const ColliderCore& b)
     a.shape->getAabb(ta, low, high);
     b.shape->getAabb(tb, otherLow, otherHigh);
     if (!TestAabbAgainstAabb2(low, high, otherLow, otherHigh)) return false;
+    if (a.kind == ShapeKind::Box && b.kind == ShapeKind::Box) return BoxesOverlap(ta, a.half, tb, b.half);
+    ContactArea area;
+    if (IsRound(a) || IsRound(b)) return RoundMeets(a, ta, b, tb, 0, area);
     const auto& shape = *static_cast<btConvexShape*>(a.shape);
     if (b.kind != ShapeKind::Surface) return ConvexTouch(shape, ta, *static_cast<btConvexShape*>(b.shape), tb);
     SurfaceTouch test(shape, ta, tb);

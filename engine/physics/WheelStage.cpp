@@ -44,6 +44,7 @@ std::vector<SprungWheel> sprung;
 std::vector<btTransform> placed;
 std::vector<Vec2> places;
 std::vector<float> loads;
+std::vector<ColliderCore*> near; // the vehicle
 
 struct GroundSearch {
     const PhysicsWheel& wheel;
@@ -100,6 +101,7 @@ struct WheelStage {
     void Step();
     void ReadBody();
     void ShareLoads();
+    void LookAround();
     void ReadWheel(SprungWheel&, Footing&, const btTransform&, bool roll);
     void FindGround(SprungWheel&, Footing&, const btTransform&);
     void Park(SprungWheel&, const Footing&, Vec3 sliding);
@@ -189,6 +191,7 @@ void WheelStage::Step()
 {
     ReadBody();
     ShareLoads();
+    LookAround();
     const bool jumped = !vehicle.stepped || Length(body.velocity - vehicle.lastVelocity) > jump;
     const PhysicsWheel::Substeps* substeps = &vehicle.wheels[0]->substeps;
     sprung.clear();
@@ -244,6 +247,22 @@ void WheelStage::ShareLoads()
     ShareWeight(body.mass * Length(FromBullet(rigid.getGravity())), places, loads);
 }
 
+// What its wheels may stand on. One search serves all of their rays.
+void WheelStage::LookAround()
+{
+    btVector3 low(BT_LARGE_FLOAT, BT_LARGE_FLOAT, BT_LARGE_FLOAT), high = -low;
+    for (size_t i = 0; i < placed.size(); ++i) {
+        AcceptSettings(*vehicle.wheels[i]);
+        const WheelSettings& set = vehicle.wheels[i]->accepted;
+        const btScalar size = std::abs(set.radius * vehicle.wheels[i]->node->Scale().y);
+        const btScalar reach = size + std::abs(set.suspensionDistance) + 0.05;
+        const btVector3 hub = frame * placed[i].getOrigin(), around(reach, reach, reach);
+        low.setMin(hub - around);
+        high.setMax(hub + around);
+    }
+    PhysicsWorld::CollidersIn(low, high, *vehicle.body, near);
+}
+
 // A setting that is not finite goes back to its last good value.
 void WheelStage::AcceptSettings(PhysicsWheel& wheel)
 {
@@ -268,7 +287,6 @@ void WheelStage::ReadWheel(SprungWheel& s, Footing& footing, const btTransform& 
 {
     constexpr float strongest = 1e7f; // N·m
     PhysicsWheel& wheel = *footing.wheel;
-    AcceptSettings(wheel);
     const WheelSettings& set = wheel.accepted;
     const auto curve = [](const FrictionCurve& c) {
         return TyreCurve::From(c.extremumSlip, c.extremumValue, c.asymptoteSlip, c.asymptoteValue, c.stiffness);
@@ -308,6 +326,7 @@ void WheelStage::FindGround(SprungWheel& s, Footing& footing, const btTransform&
     ColliderRay ray;
     ray.from = place.getOrigin() + ToBullet(s.up * s.radius);
     ray.to = place.getOrigin() - ToBullet(s.up * (s.travel + s.radius));
+    ray.among = &near;
     ray.accept = IsGround;
     ray.context = &search;
     if (!PhysicsWorld::Cast(ray)) return;
