@@ -14,9 +14,9 @@
 
 void VOKA_Damage::OnCollision(const Contact& collision)
 {
-    if (!IsEnabled() || collision.points.empty() || !collision.other) return;
-    const Ref<Body> other = collision.other->AttachedBody();
-    const int layer = (other ? other->node : collision.other->node)->layer;
+    if (!IsEnabled() || collision.points.empty()) return;
+    const Ref<Body> other = collision.other ? collision.other->AttachedBody() : Ref<Body>();
+    const int layer = other ? other->node->layer : collision.other ? collision.other->node->layer : 0; // 0: it is gone
     if (!(damageFilter & LayerBit(layer))) return;
     const ContactPoint& first = collision.points[0];
     ApplyImpact(first.point, first.normal, Length(collision.impulse), true, layer);
