@@ -9,7 +9,7 @@
 struct BlockSite {
     const StreetMap::Block& block;
     Ref<Node> node;
-    MeshBuilder& mesh;
+    MeshBuilder &mesh, &small; // small: seen from near only
     Dice& dice;
 
     Vec3 At(float x, float z) const; // a place by shares of the block's width and depth, 0 to 1

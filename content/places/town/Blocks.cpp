@@ -112,12 +112,12 @@ void BuildBlocks(const StreetMap& map, Ref<Node> town)
             continue;
         }
         AddSolidBlock(map, block, node);
-        MeshBuilder ground, things;
+        MeshBuilder ground, things, small;
         Fill(ground, block,
              block.use == Use::Houses || block.use == Use::Park ? palette::grass
              : block.use == Use::Yard                           ? palette::parking
                                                                 : palette::paving);
-        const BlockSite site{block, node, things, dice};
+        const BlockSite site{block, node, things, small, dice};
         if (block.use == Use::Houses)
             BuildCourtyard(site);
         else if (block.use == Use::Square)
@@ -128,5 +128,6 @@ void BuildBlocks(const StreetMap& map, Ref<Node> town)
             BuildYard(site);
         AddMesh(node, "Ground", ground);
         AddMesh(node, "Things", things, true);
+        AddMesh(node, smallThings, small, true);
     }
 }

@@ -34,7 +34,7 @@ public:
             else if (place % 2 == 0 && road.plan->lanesForward > 1)
                 AddStreetTree(way);
             else if (place % 9 == 1)
-                AddBench(things, Foot(way, road.Outer() - 0.7f), ToRoad(way));
+                AddBench(small, Foot(way, road.Outer() - 0.7f), ToRoad(way));
             else if (place % 9 == 3 && road.plan->lanesForward > 1)
                 AddFlowers(way);
             else if (place % 9 == 5)
@@ -44,6 +44,7 @@ public:
         if (road.plan->lanesForward > 1) AddStop((from + to) / 2 + 3.5f);
         AddSign(side > 0 ? to + 1.5f : from - 1.5f);
         hidden->Add(AddMesh(parent, "Street side", things, true), 320);
+        hidden->Add(AddMesh(parent, smallThings, small, true), smallReach);
     }
 
 private:
@@ -56,8 +57,8 @@ private:
     void AddFlowers(float way)
     {
         const Vec3 foot = Foot(way, road.half + 1.2f);
-        AddPlanter(things, foot, ToRoad(way));
-        AddBush(things, foot + Vec3{0, 0.5f, 0}, 0.55f, dice);
+        AddPlanter(small, foot, ToRoad(way));
+        AddBush(small, foot + Vec3{0, 0.5f, 0}, 0.55f, dice);
         AddPost(foot, 1, 0.6f);
     }
     void AddStop(float way)
@@ -72,7 +73,7 @@ private:
     void AddSign(float way) // seen by those who come towards the crossing
     {
         const Vec3 foot = Foot(way, road.half + 0.45f), right = road.On(way).right;
-        AddCrossingSign(things, foot, LookAlong(Vec3{-right.z, 0, right.x} * side));
+        AddCrossingSign(small, foot, LookAlong(Vec3{-right.z, 0, right.x} * side));
         AddPost(foot, 0.1f, 2.5f);
     }
     void AddPost(Vec3 foot, float width, float height)
@@ -142,7 +143,7 @@ private:
     Ref<HiddenThings> hidden;
     Daytime time;
     Dice dice;
-    MeshBuilder things;
+    MeshBuilder things, small;
 };
 
 // One lane is dug up: barriers at both ends, cones along it, barrels and earth behind.

@@ -39,7 +39,7 @@ void AddFountain(const BlockSite& site, Vec3 middle)
 
 void AddFlowerBed(const BlockSite& site, Vec3 place, Vec3 out, Colour flowers)
 {
-    MeshBuilder& mesh = site.mesh;
+    MeshBuilder& mesh = site.small;
     mesh.colour = {0.80f, 0.78f, 0.73f, 1};
     mesh.At(place, LookAlong(out)).Box({5, 0.45f, 1.8f}, {0, 0.22f, 0}).At({});
     for (int i = 0; i < 4; ++i) {
@@ -86,10 +86,10 @@ void BuildSquare(const BlockSite& site)
     for (int i = 0; i < 8; ++i) {
         const Vec3 bed = way(float(i) * 45), bench = way(float(i) * 45 + 22.5f);
         AddFlowerBed(site, middle + bed * 20.5f, bed, flowers[i % 4]);
-        AddBench(site.mesh, middle + bench * 13, LookAlong(-bench)); // looks at the water
+        AddBench(site.small, middle + bench * 13, LookAlong(-bench)); // looks at the water
     }
     for (int i = 0; i < 12; ++i)
-        AddCafeTable(site.mesh, site.At(0.07f + 0.05f * float(i / 3), 0.84f + 0.05f * float(i % 3)),
+        AddCafeTable(site.small, site.At(0.07f + 0.05f * float(i / 3), 0.84f + 0.05f * float(i % 3)),
                      cloths[(i + i / 3) % 2]);
     for (int i = 0; i < 24; ++i) { // a ring of trees, open towards the streets
         const Vec3 out = way((float(i / 2 * 2) + (i % 2 ? 1.2f : 0.8f)) * 15);

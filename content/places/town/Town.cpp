@@ -36,7 +36,8 @@ void HideBehindHouses(Ref<Node> town, HiddenThings& hidden)
                                                         [&](BoxCollider& box) { hidden.AddWall(box, 2.5f); });
     town->ChildNamed("Houses")->EachInTree<Text3D>(Which::All, [&](Text3D& sign) { hidden.Add(&sign, 85); });
     for (const char* group : {"Houses", "Streets", "Blocks", "Country"})
-        town->ChildNamed(group)->EachInTree<Model>(Which::All, [&](Model& model) { hidden.Add(&model); });
+        town->ChildNamed(group)->EachInTree<Model>(
+            Which::All, [&](Model& model) { hidden.Add(&model, model.node->name == smallThings ? smallReach : 5000); });
 }
 
 void BuildTown(Daytime time)

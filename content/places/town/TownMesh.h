@@ -6,7 +6,9 @@
 class MeshBuilder;
 class Model;
 
-inline constexpr float kerbHeight = 0.11f; // m
+inline constexpr float kerbHeight = 0.11f;                 // m
+inline constexpr const char* smallThings = "Small things"; // meshes of this name are drawn up to the reach below
+inline constexpr float smallReach = 115;                   // m
 
 namespace palette {
 inline constexpr Colour asphalt{0.42f, 0.415f, 0.42f, 1}, parking{0.47f, 0.46f, 0.45f, 1}, paint{0.93f, 0.93f, 0.9f, 1};
