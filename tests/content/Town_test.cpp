@@ -9,6 +9,7 @@
 #include "engine/render/Model.h"
 #include "engine/render/Render.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include <gtest/gtest.h>
 
@@ -85,6 +86,26 @@ struct Town : testing::Test {
     TestLog log;
 };
 
+// Onto a pavement of the outskirts and onto the square. Where in a step the wheels meet the kerb must not matter.
+void RollOverKerbs()
+{
+    const Ref<VOKA_CarController> hatchback = LoadAsset<VOKA_CarController>("Hatchback");
+    for (int i = 0; i < 8; ++i) {
+        SCOPED_TRACE(i);
+        const bool square = i % 2;
+        const Vec3 place = square ? Vec3{-74 + 0.05f * float(i), 0.45f, -40} : Vec3{110, 0.45f, 280 + 0.05f * float(i)};
+        const Quat way = Euler(0, square ? 90 : 0, 0);
+        const Ref<VOKA_CarController> car = VOKA::SpawnVOK(hatchback, place, way, false, false, false);
+        car->Rigid()->SetVelocity(ForwardOf(way) * 14);
+        float highest = 0;
+        for (const double end = Clock::time + 1; Clock::time < end; OneFrame())
+            highest = std::max(highest, car->node->Position().y);
+        EXPECT_LT(highest, 0.75f);
+        EXPECT_GT(Distance(car->node->Position(), place), 8);
+        DestroyNow(car->node);
+    }
+}
+
 TEST_F(Town, WithoutADisplayTheCarDrivesTheWholeRound)
 {
     LoadSceneNow("Town");
@@ -101,6 +122,7 @@ TEST_F(Town, WithoutADisplayTheCarDrivesTheWholeRound)
     }
     EXPECT_LT(Clock::time, 105);
     EXPECT_GT(highest, 20) << "the hill road is part of it";
+    RollOverKerbs();
     LoadSceneNow("Town at night"); // what both share outlives the first one's meshes
     while (Clock::sceneTime < 1) OneFrame();
     EXPECT_TRUE(VOKA_SceneManager::Instance()->activePlayerVehicle);

@@ -7,22 +7,17 @@
 
 namespace {
 using Use = TownPlan::Use;
-constexpr float bevel = 0.1f; // m, so that wheels roll up a kerb instead of jumping
+constexpr Vec3 top{0, kerbHeight, 0}, foot{0, -0.4f, 0}; // kerbs stand upright: a short slope would throw a wheel up
 
 // The whole block as one body: no seams between pavement and yard. Few points, or physics rounds the shape off.
 void AddSolidBlock(const StreetMap& map, const StreetMap::Block& block, Ref<Node> node)
 {
     std::vector<Vec3> points;
-    const Vec3 centre = block.Centre();
-    constexpr float deep = 0.3f; // m; the slope of the kerb goes on below the road
     for (const auto& [junction, number] : block.corners) {
         const std::vector<Vec3>& kerb = map.junctions[junction].corners[number].kerb;
         const size_t step = kerb.size() > 2 ? 2 : 1, first = kerb.size() > 2 ? 1 : 0;
-        for (size_t i = first; i < kerb.size() - first; i += step) {
-            const Vec3 in = Normalized(centre - kerb[i]) * bevel;
-            points.push_back(kerb[i] - in * (deep / kerbHeight) - Vec3{0, deep, 0});
-            points.push_back(kerb[i] + in + Vec3{0, kerbHeight, 0});
-        }
+        for (size_t i = first; i < kerb.size() - first; i += step)
+            points.insert(points.end(), {kerb[i] + foot, kerb[i] + top});
     }
     AddHull(node, std::move(points));
 }
@@ -30,10 +25,8 @@ void AddSolidBlock(const StreetMap& map, const StreetMap::Block& block, Ref<Node
 void AddPavementAlone(const StreetMap& map, const StreetMap::Block& block, Ref<Node> node)
 {
     const auto strip = [&](Vec3 kerbFrom, Vec3 kerbTo, Vec3 outerFrom, Vec3 outerTo) {
-        const Vec3 down{0, -0.5f, 0}, up{0, kerbHeight, 0},
-            in = Normalized(outerFrom + outerTo - kerbFrom - kerbTo) * bevel;
-        AddHull(node, {kerbFrom + down, kerbTo + down, outerFrom + down, outerTo + down, kerbFrom, kerbTo,
-                       kerbFrom + in + up, kerbTo + in + up, outerFrom + up, outerTo + up});
+        AddHull(node, {kerbFrom + foot, kerbTo + foot, outerFrom + foot, outerTo + foot, kerbFrom + top, kerbTo + top,
+                       outerFrom + top, outerTo + top});
     };
     for (const StreetMap::Side& side : block.sides) {
         const StreetMap::Road& road = map.roads[side.road];
