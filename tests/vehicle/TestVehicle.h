@@ -70,6 +70,7 @@ inline void StartTestGame(float frameTime = 0.02f)
         drift.driftAngleCorrectionFactor = 10;
         settings.behaviorTypes = {race, drift};
         settings.defaultSteeringCurve = race.steeringCurve;
+        settings.autoSaveLoadInputRebind = false; // tests offer actions of their own
     });
     OfferAsset<VOKA_GroundMaterials>("VOKA_GroundMaterials", [](VOKA_GroundMaterials& grounds) {
         VOKA_GroundMaterials::GroundMaterialFrictions asphalt;

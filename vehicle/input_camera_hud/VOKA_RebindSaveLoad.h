@@ -2,6 +2,8 @@
 
 // Keeps the player's key bindings in the preference store.
 struct VOKA_RebindSaveLoad {
-    static void Save() {}
-    static void Load() {}
+    static constexpr const char* prefKey = "rebinds";
+
+    static void Save();
+    static void Load();
 };

@@ -1,5 +1,14 @@
 #pragma once
 #include "vehicle/core/VOKA_GenericComponent.h"
 
+class VOKA_CarController;
+
 // Base of the package's components on the screen.
-class VOKA_UIComponent : public VOKA_GenericComponent {};
+class VOKA_UIComponent : public VOKA_GenericComponent {
+public:
+    FIELDS(VOKA_GenericComponent)
+
+protected:
+    Ref<VOKA_CarController> PlayerVehicle();   // may be none
+    static void Show(Ref<Node> object, bool on); // nothing without one, or when it is so already
+};

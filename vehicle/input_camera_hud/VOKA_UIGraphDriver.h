@@ -1,0 +1,41 @@
+#pragma once
+#include "engine/math/Vec.h"
+#include "vehicle/input_camera_hud/VOKA_UIComponent.h"
+#include <vector>
+
+class Body;
+class VOKA_UIGraph;
+
+// Feeds a graph with what the player's vehicle does.
+class VOKA_UIGraphDriver : public VOKA_UIComponent {
+public:
+    enum class DataChannel {
+        EngineRPM, Speed, ThrottleInput, BrakeInput, SteerInput, ProducedTorque, ForwardSlip, SidewaysSlip,
+        GForce_Longitudinal, GForce_Lateral
+    };
+    struct ChannelBinding {
+        DataChannel channel = DataChannel::EngineRPM;
+        int targetSeriesIndex = 0;
+
+        FIELDS(void, channel, targetSeriesIndex)
+    };
+
+    Ref<VOKA_UIGraph> targetGraph;
+    std::vector<ChannelBinding> bindings;
+
+    // State
+    Ref<VOKA_CarController> _cachedVehicle;
+    Ref<Body> _cachedRigidbody;
+    Vec3 _previousVelocity; // m/s
+
+    void ShowTorqueCurve(int seriesIndex);   // for buttons
+    void ShowSteeringCurve(int seriesIndex);
+
+    void Frame() override;
+
+    FIELDS(VOKA_UIComponent, targetGraph, bindings)
+
+private:
+    Vec3 Acceleration();    // m/s², of this frame; zero while time stands still
+    float Value(DataChannel channel, Vec3 acceleration) const;
+};

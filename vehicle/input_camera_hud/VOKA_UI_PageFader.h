@@ -1,0 +1,26 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Fields.h"
+
+class UiGroup;
+
+// Lets a panel appear and vanish softly, also while the game is paused.
+class VOKA_UI_PageFader : public Component {
+public:
+    float duration = 0.2f; // s, real time
+
+    // State
+    Ref<UiGroup> canvasGroup;
+    float defAlpha = 1;    // as built
+
+    void FadeOutAndDisable();
+
+    void Created() override;
+    void Enabled() override;
+
+    FIELDS(Component, duration)
+
+private:
+    Routine FadeIn();
+    Routine FadeOut();
+};
