@@ -2,8 +2,8 @@
 #include "content/places/KeyHelp.h"
 #include "content/places/LookAround.h"
 #include "content/places/PlayerStart.h"
-#include "content/places/SpeedReadout.h"
 #include "content/places/SteadyPicture.h"
+#include "content/screens/Hud.h"
 #include "engine/audio/Listener.h"
 #include "engine/core/Application.h"
 #include "engine/core/Frame.h"
@@ -56,8 +56,8 @@ void AddScreens()
     const Ref<Canvas> back = NewCanvas("Look around");
     back->order = -100;
     back->node->Add<LookAround>();
-    NewCanvas("Read-out")->node->Add<SpeedReadout>();
-    if (!std::exchange(keysShown, true)) NewCanvas("Keys")->node->Add<KeyHelp>();
+    AddHud();
+    if (!Application::phone && !std::exchange(keysShown, true)) NewCanvas("Keys")->node->Add<KeyHelp>();
 }
 
 void AddSky(Daytime time)

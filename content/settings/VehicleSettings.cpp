@@ -1,5 +1,6 @@
 #include "content/settings/VehicleSettings.h"
 #include "content/ContentFile.h"
+#include "content/screens/TelemetryPanel.h"
 #include "content/settings/Grounds.h"
 #include "content/sounds/Sounds.h"
 #include "engine/core/Assets.h"
@@ -7,9 +8,11 @@
 
 void OfferVehicleSettings()
 {
+    OfferTelemetry();
     OfferAsset<VOKA_Settings>("VOKA_Settings", [](VOKA_Settings& settings) {
         ReadContentFile("settings/VehicleSettings.json", settings);
         SetSounds(settings);
+        settings.VOKATelemetry = LoadAsset<Node>("VOKA_Telemetry");
         settings.vehicleColliderMaterial = SurfaceNamed("CarBody");
     });
 }

@@ -1,0 +1,52 @@
+#include "content/screens/DamagePanel.h"
+#include "content/screens/Pieces.h"
+#include "engine/ui/UiGroup.h"
+#include "vehicle/input_camera_hud/VOKA_SportyDamageUI.h"
+
+namespace {
+Ref<Slider> AddGauge(Ref<Node> parent, const char* name, Icon icon, float y, Colour colour) // only to look at
+{
+    const Ref<Slider> gauge = NewSlider(name, parent);
+    gauge->transition = Transition::None;
+    Place(*UiRect::Of(*gauge->node), {0.5f, 0}, {14, y}, {110, 20});
+    gauge->handle->node->SetActive(false);
+    gauge->node->Get<Image>()->catchesPointer = false;
+    gauge->fill->node->Get<Image>()->SetColour(colour);
+    NewIcon("Icon", gauge->node, icon, {-70, 0}, 22, looks::dimText);
+    return gauge;
+}
+} // namespace
+
+void AddDamagePanel(Ref<Node> root, Ref<Node> parent)
+{
+    constexpr float length = 210; // of the car
+    const Ref<Image> panel = NewPanel("Damage", parent);
+    panel->SetColour(screenShade);
+    panel->catchesPointer = false;
+    Place(panel->Rect(), {0, 0}, {40, 40}, {190, 300});
+
+    const Ref<VOKA_SportyDamageUI> damage = root->Add<VOKA_SportyDamageUI>();
+    damage->canvasGroup = panel->node->Add<UiGroup>();
+    damage->normalColor = {1, 1, 1, 0}; // a whole zone has no glow
+    damage->healthGradient.colours = {{0, looks::bad}, {0.5f, {1, 0.65f, 0.1f, 1}}, {1, {1, 0.9f, 0.3f, 1}}};
+
+    const Ref<Node> car = NewRect("Car", panel->node)->node;
+    UiRect::Of(*car)->SetAnchoredPosition({0, 28});
+    const auto glow = [&](const char* name, Vec2 at, Vec2 size) {
+        const Ref<Image> zone = NewIcon(name, car, Icon::Glow, at, 10);
+        zone->Rect().SetSizeDelta(size);
+        return zone;
+    };
+    damage->frontZoneGlow = glow("Front", {0, 88}, {130, 84});
+    damage->rearZoneGlow = glow("Rear", {0, -88}, {130, 84});
+    damage->leftZoneGlow = glow("Left", {-44, 0}, {70, 190});
+    damage->rightZoneGlow = glow("Right", {44, 0}, {70, 190});
+    NewIcon("Body", car, Icon::CarFromAbove, {}, length);
+    for (const Vec2 wheel : {Vec2{-1, 1}, Vec2{1, 1}, Vec2{-1, -1}, Vec2{1, -1}}) // front left, front right, then the rear
+        damage->wheelFlatIcons.push_back(NewIcon("Tyre", car, Icon::FlatTyre, {wheel.x * 66, wheel.y * 58}, 30));
+
+    damage->tempSlider = AddGauge(panel->node, "Heat", Icon::Heat, 34, {1, 0.8f, 0.2f, 1});
+    damage->tempGaugeFill = damage->tempSlider->fill->node->Get<Image>();
+    damage->fireIntensitySlider = AddGauge(panel->node, "Fire", Icon::Flame, 10, looks::bad);
+    damage->fireWarningBadge = NewIcon("On fire", panel->node, Icon::Flame, {66, 122}, 34, {1, 0.45f, 0.1f, 1})->node;
+}

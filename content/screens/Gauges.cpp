@@ -1,0 +1,219 @@
+#include "content/screens/Gauges.h"
+#include "content/screens/GaugeMarks.h"
+#include "content/screens/GaugePictures.h"
+#include "content/screens/Pieces.h"
+#include "vehicle/input_camera_hud/VOKA_UI_DashboardButton.h"
+#include "vehicle/input_camera_hud/VOKA_UI_DashboardSlider.h"
+#include "vehicle/input_camera_hud/VOKA_UI_ModernDashboard.h"
+
+namespace {
+constexpr float dial = 330; // units across
+
+Ref<Node> AddStyle(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent, const char* name)
+{
+    const Ref<UiRect> root = NewRect(name, parent);
+    root->Fill();
+    dashboard.gaugeStyleRoots.push_back(root->node);
+    return root->node;
+}
+
+Ref<Image> AddDisc(Ref<Node> parent, const char* name, float size, Colour colour, float blur = 0)
+{
+    const Ref<Image> disc = NewImage(name, parent, colour);
+    disc->catchesPointer = false;
+    disc->SetRadius(size / 2);
+    disc->SetBlur(blur);
+    disc->Rect().SetSizeDelta({size, size});
+    return disc;
+}
+
+void AddMarks(VOKA_UI_ModernDashboard& dashboard, Ref<Node> style, float radius, float numbers, float type)
+{
+    const Ref<GaugeMarks> marks = NewRect("Marks", style)->node->Add<GaugeMarks>();
+    marks->Rect().Fill();
+    marks->catchesPointer = false;
+    marks->dashboard = &dashboard;
+    marks->radius = radius;
+    const Ref<PlainText> first = NewLabel("Tick_0", style, "0", {0, numbers}, type, looks::text, true);
+    first->Rect().SetSizeDelta({type * 3, type * 1.25f});
+}
+
+Ref<UiRect> AddPivot(Ref<Node> style)
+{
+    const Ref<UiRect> pivot = NewRect("Needle", style);
+    pivot->SetSizeDelta({});
+    return pivot;
+}
+
+void AddRadial(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
+{
+    const Ref<Node> style = AddStyle(dashboard, parent, "Radial");
+    AddDisc(style, "Shade", dial + 30, {0, 0, 0, 0.35f}, 50);
+    AddDisc(style, "Disc", dial, screenShade);
+    const Ref<Image> track = NewImage("Track", style, {1, 1, 1, 0.1f});
+    track->catchesPointer = false;
+    track->Rect().Fill(8);
+    track->SetFilled(FillKind::Radial);
+    track->SetRing(12);
+    track->SetFill(240 / 360.f);
+    track->node->SetLocalAngles({0, 0, -60}); // past the gap
+
+    const Ref<Image> arc = NewImage("Arc", style);
+    arc->catchesPointer = false;
+    arc->Rect().Fill(6);
+    arc->SetSprite(ArcPicture(usualGauge));
+    arc->SetFilled(FillKind::Radial);
+    dashboard.rpmFill = arc;
+    AddMarks(dashboard, style, 139, 112, 19);
+
+    dashboard.needlePivot = AddPivot(style);
+    const Ref<Image> needle = NewImage("Line", dashboard.needlePivot->node);
+    needle->catchesPointer = false;
+    Place(needle->Rect(), {0.5f, 0.5f}, {0, 146}, {4, 34});
+}
+
+void AddAnalog(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
+{
+    const Ref<Node> style = AddStyle(dashboard, parent, "Analog");
+    AddDisc(style, "Shade", dial + 34, {0, 0, 0, 0.45f}, 50);
+    AddDisc(style, "Bezel", dial, {0.5f, 0.52f, 0.56f, 0.9f});
+    AddDisc(style, "Inner bezel", dial - 6, {0.16f, 0.17f, 0.19f, 1});
+    AddDisc(style, "Face", dial - 18, {0.035f, 0.038f, 0.045f, 0.96f});
+    AddMarks(dashboard, style, 142, 108, 25);
+
+    dashboard.analogNeedlePivot = AddPivot(style);
+    const Ref<Image> needle = NewImage("Line", dashboard.analogNeedlePivot->node, {1, 0.2f, 0.12f, 1});
+    needle->catchesPointer = false;
+    needle->SetSprite(IconPicture(Icon::Needle));
+    Place(needle->Rect(), {0.5f, 0.5f}, {0, 98}, {78, 78});
+    AddDisc(style, "Hub", 124, {0.085f, 0.09f, 0.1f, 1});
+}
+
+void AddDigital(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
+{
+    const Ref<Node> style = AddStyle(dashboard, parent, "Digital");
+    const Ref<Image> back = NewPanel("Panel", style);
+    back->SetColour(screenShade);
+    back->catchesPointer = false;
+    Place(back->Rect(), {0.5f, 0.5f}, {0, 8}, {dial, 290});
+    const auto bar = [&](const char* name, Colour colour) {
+        const Ref<Image> image = NewImage(name, style, colour);
+        image->catchesPointer = false;
+        image->SetSprite(BarPicture(usualGauge));
+        image->SetFilled(FillKind::Horizontal);
+        Place(image->Rect(), {0.5f, 0.5f}, {0, 118}, {dial - 36, 28});
+        return image;
+    };
+    bar("Track", {1, 1, 1, 0.16f});
+    dashboard.digitalRpmFill = bar("Bar", {1, 1, 1, 1});
+    const Ref<PlainText> number = NewLabel("RPM", style, "0", {-dial / 2 + 58, -112}, 22, looks::text, true);
+    dashboard.digitalRpmText = number;
+    NewLabel("RPM unit", style, "RPM", {-dial / 2 + 58, -90}, 13, looks::dimText);
+}
+
+void AddMinimal(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
+{
+    const Ref<Node> style = AddStyle(dashboard, parent, "Minimal");
+    NewIcon("Shade", style, Icon::Glow, {}, dial * 1.1f, {0, 0, 0, 0.62f});
+}
+
+// The lamps stand in the gap at the bottom, which no needle crosses.
+void AddMiddle(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
+{
+    const Ref<Node> middle = NewRect("Middle", parent)->node;
+    const Ref<PlainText> speed = NewLabel("Speed", middle, "0", {0, 12}, 84, looks::text, true);
+    const Ref<PlainText> unit = NewLabel("Unit", middle, "KM/H", {0, -36}, 16, looks::dimText);
+    const Ref<PlainText> gear = NewLabel("Gear", middle, "N", {0, -119}, 42, looks::accent, true);
+    dashboard.speedText = speed, dashboard.speedUnitText = unit, dashboard.gearText = gear;
+    dashboard.leftIndicatorImage = NewIcon("Left", middle, Icon::ArrowLeft, {-42, -77}, 24);
+    dashboard.headlightImage = NewIcon("Headlight", middle, Icon::Headlight, {0, -77}, 26);
+    dashboard.rightIndicatorImage = NewIcon("Right", middle, Icon::ArrowRight, {42, -77}, 24);
+    dashboard.iconOnColor = {0.35f, 0.95f, 0.45f, 1};
+    dashboard.iconOffColor = {1, 1, 1, 0.16f};
+}
+
+Ref<Image> AddBar(Ref<Node> parent, Icon icon, float y, Colour colour)
+{
+    const float width = 148, left = 18;
+    NewIcon("Icon", parent, icon, {-width / 2 - 6, y}, 20, looks::dimText);
+    Ref<Image> bar;
+    for (const bool full : {false, true}) {
+        bar = NewImage(full ? "Full" : "Track", parent, full ? colour : looks::track);
+        bar->catchesPointer = false;
+        bar->SetRadius(4);
+        Place(bar->Rect(), {0.5f, 0.5f}, {left, y}, {width, 8});
+    }
+    bar->SetFilled(FillKind::Horizontal);
+    return bar;
+}
+
+std::vector<Ref<Graphic>> AddLamp(Ref<Node> parent, const char* name, float x, float y)
+{
+    const Ref<PlainText> text = NewLabel(name, parent, name, {x, y}, 17, looks::text, true);
+    const Ref<Image> line = NewImage(std::string(name) + " line", parent);
+    line->catchesPointer = false;
+    line->SetRadius(1.5f);
+    Place(line->Rect(), {0.5f, 0.5f}, {x, y - 14}, {44, 3});
+    return {text, line};
+}
+
+void AddGearControls(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
+{
+    constexpr float size = 60;
+    const auto shift = [&](const char* name, Icon icon, VOKA_UI_DashboardButton::ButtonType type, float x) {
+        const Ref<Button> button = NewIconButton(name, parent, icon, size);
+        Place(*UiRect::Of(*button->node), {0.5f, 1}, {x, size + 14}, {size, size});
+        button->node->Add<VOKA_UI_DashboardButton>()->buttonType = type;
+        return button->node;
+    };
+    dashboard.gearDownButton = shift("Gear down", Icon::Down, VOKA_UI_DashboardButton::ButtonType::GearDown, -size * 0.7f);
+    dashboard.gearUpButton = shift("Gear up", Icon::Up, VOKA_UI_DashboardButton::ButtonType::GearUp, size * 0.7f);
+
+    const Ref<Image> selector = NewPanel("Selector", parent);
+    selector->SetColour(screenShade);
+    Place(selector->Rect(), {0.5f, 1}, {0, 84}, {214, 72});
+    const Ref<Slider> slider = NewSlider("D N R P", selector->node, 0, 3);
+    slider->SetWholeNumbers(true);
+    Place(*UiRect::Of(*slider->node), {0.5f, 0.5f}, {0, -14}, {178, 40});
+    slider->node->Add<VOKA_UI_DashboardSlider>();
+    constexpr const char* gears[] = {"D", "N", "R", "P"};
+    for (int i = 0; i < 4; i++) NewLabel(gears[i], selector->node, gears[i], {float(i) * 52 - 78, 18}, 19, looks::text, true);
+    dashboard.dnrpSelector = selector->node;
+}
+} // namespace
+
+static void AddDial(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
+{
+    const Ref<UiRect> cluster = NewRect("Gauges", parent);
+    Place(*cluster, {1, 0}, {}, {dial, dial});
+    AddRadial(dashboard, cluster->node);
+    AddAnalog(dashboard, cluster->node);
+    AddDigital(dashboard, cluster->node);
+    AddMinimal(dashboard, cluster->node);
+    AddMiddle(dashboard, cluster->node);
+}
+
+static void AddStatus(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
+{
+    const Ref<Image> panel = NewPanel("Status", parent);
+    panel->SetColour(screenShade);
+    panel->catchesPointer = false;
+    Place(panel->Rect(), {0, 0}, {0, 10}, {214, 138});
+    dashboard.absIndicator = AddLamp(panel->node, "ABS", -62, 44);
+    dashboard.espIndicator = AddLamp(panel->node, "ESP", 0, 44);
+    dashboard.tcsIndicator = AddLamp(panel->node, "TCS", 62, 44);
+    dashboard.indicatorIdleColor = {0.36f, 0.38f, 0.42f, 1};
+    dashboard.fuelFill = AddBar(panel->node, Icon::Fuel, 4, {0.9f, 0.92f, 0.95f, 1});
+    dashboard.nosFill = AddBar(panel->node, Icon::Nitrous, -22, {0.25f, 0.7f, 1, 1});
+    dashboard.damageFill = AddBar(panel->node, Icon::Damage, -48, looks::bad);
+    AddGearControls(dashboard, panel->node);
+}
+
+Ref<UiRect> AddGauges(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
+{
+    const Ref<UiRect> whole = NewRect("Dashboard", parent);
+    whole->SetSizeDelta({214 + 18 + dial, dial});
+    AddStatus(dashboard, whole->node);
+    AddDial(dashboard, whole->node);
+    return whole;
+}

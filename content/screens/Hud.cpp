@@ -1,0 +1,110 @@
+#include "content/screens/Hud.h"
+#include "content/screens/DamagePanel.h"
+#include "content/screens/Gauges.h"
+#include "content/screens/MenuKey.h"
+#include "content/screens/OptionsPage.h"
+#include "content/screens/PhotoPanel.h"
+#include "content/screens/Pieces.h"
+#include "content/screens/TouchControls.h"
+#include "engine/core/Application.h"
+#include "engine/core/Scene.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/UiClip.h"
+#include "engine/ui/UiGroup.h"
+#include "vehicle/core/VOKA_RuntimeSettings.h"
+#include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/input_camera_hud/VOKA_UI_ButtonTransition.h"
+#include "vehicle/input_camera_hud/VOKA_UI_DashboardButton.h"
+#include "vehicle/input_camera_hud/VOKA_UI_Informer.h"
+#include "vehicle/input_camera_hud/VOKA_UI_MobileLayoutManager.h"
+#include "vehicle/input_camera_hud/VOKA_UI_MobileSafeArea.h"
+#include "vehicle/input_camera_hud/VOKA_UI_ModernDashboard.h"
+#include "vehicle/input_camera_hud/VOKA_UI_PhotoMode.h"
+
+namespace {
+void AddMessage(Ref<Node> root, Ref<Node> parent)
+{
+    const Ref<Image> panel = NewPanel("Message", parent);
+    panel->SetColour(screenShade);
+    panel->catchesPointer = false;
+    Place(panel->Rect(), {0.5f, 1}, {0, -76}, {520, 52});
+    const Ref<VOKA_UI_Informer> informer = root->Add<VOKA_UI_Informer>();
+    informer->cGroup = panel->node->Add<UiGroup>();
+    const Ref<PlainText> text = NewLabel("Text", panel->node, "", {}, looks::body + 2);
+    text->Rect().Fill(10);
+    informer->informerText = text;
+    text->node->Add<UiClip>()->alpha = {{{0, 0, 0, 8}, {0.12f, 1}}};
+}
+
+Ref<Node> AddMark(Ref<Node> parent, const char* name, Icon icon, Colour colour)
+{
+    const Ref<Image> mark = NewPanel(name, parent);
+    mark->SetColour(screenShade);
+    mark->catchesPointer = false;
+    Place(mark->Rect(), {0.5f, 1}, {0, -26}, {164, 38});
+    NewIcon("Icon", mark->node, icon, {-58, 0}, 18, colour);
+    NewLabel("Text", mark->node, name, {14, 0}, 17, looks::text, true)->Rect().SetSizeDelta({130, 24});
+    return mark->node;
+}
+
+// The way to the options; on a phone also what has a key on a desktop.
+Ref<Node> AddCornerButtons(Ref<Node> parent)
+{
+    using Type = VOKA_UI_DashboardButton::ButtonType;
+    const float size = Application::phone ? 92 : 54;
+    const Ref<UiRect> corner = NewRect("Buttons", parent);
+    Place(*corner, {0, 1}, {30, -26}, {size, size});
+    float x = 0;
+    const auto add = [&](const char* name, Icon icon, Type type) {
+        const Ref<Button> button = NewIconButton(name, corner->node, icon, size);
+        Place(*UiRect::Of(*button->node), {0, 1}, {x, 0}, {size, size});
+        button->node->Add<VOKA_UI_DashboardButton>()->buttonType = type;
+        x += size + 16;
+    };
+    add("Menu", Icon::Menu, Type::Options);
+    if (Application::phone) {
+        add("View", Icon::Camera, Type::ChangeCamera);
+        add("Lights", Icon::Headlight, Type::Headlights);
+    }
+    return corner->node;
+}
+
+void PlaceGauges(UiRect& gauges) // where no thumb covers them
+{
+    constexpr float phoneScale = 0.78f;
+    if (Application::phone) {
+        Place(gauges, {1, 1}, {-30, -26}, gauges.SizeDelta());
+        gauges.node->SetLocalScale({phoneScale, phoneScale, 1});
+    } else Place(gauges, {1, 0}, {-40, 34}, gauges.SizeDelta());
+}
+} // namespace
+
+void AddHud()
+{
+    Authoring build; // it wakes as a whole
+    if (const Ref<VOKA_Settings> settings = VOKA_RuntimeSettings::VOKASettingsInstance())
+        settings->mobileControllerEnabled = Application::phone;
+    const Ref<Node> root = NewCanvas("HUD")->node;
+    const Ref<VOKA_UI_ModernDashboard> dashboard = root->Add<VOKA_UI_ModernDashboard>();
+    const Ref<UiRect> safe = NewRect("Safe area", root);
+    safe->Fill();
+    safe->node->Add<VOKA_UI_MobileSafeArea>();
+    const Ref<Node> screen = safe->node;
+
+    const Ref<Node> touch = AddTouchControls(root, screen);
+    const Ref<UiRect> gauges = AddGauges(*dashboard, screen);
+    PlaceGauges(*gauges);
+    AddDamagePanel(root, screen);
+    dashboard->recordingIndicator = AddMark(screen, "RECORDING", Icon::Record, looks::bad);
+    dashboard->replayingIndicator = AddMark(screen, "REPLAY", Icon::Play, looks::good);
+    const Ref<Node> buttons = AddCornerButtons(screen);
+    AddMessage(root, screen);
+    const Ref<VOKA_UI_PhotoMode> photo = AddPhotoPanel(root, screen);
+    AddOptionsPage(*dashboard, screen);
+
+    dashboard->hudRoots = {gauges->node, buttons};
+    photo->hideWhilePhotoMode = {gauges->node, buttons, touch, dashboard->settings};
+    root->Get<VOKA_UI_MobileLayoutManager>()->hideWhileEditing = {dashboard->settings, buttons};
+    root->Add<VOKA_UI_ButtonTransition>()->dimLabelsWhenDisabled = false; // the controls pale by themselves
+    root->GetOrAdd<MenuKey>();
+}

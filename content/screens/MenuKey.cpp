@@ -1,0 +1,15 @@
+#include "content/screens/MenuKey.h"
+#include "engine/core/Node.h"
+#include "engine/input/Devices.h"
+#include "engine/ui/Button.h"
+#include "vehicle/input_camera_hud/VOKA_InputManager.h"
+#include "vehicle/input_camera_hud/VOKA_PhotoMode.h"
+#include "vehicle/input_camera_hud/VOKA_UI_PhotoMode.h"
+
+void MenuKey::Frame()
+{
+    if (!Keyboard::WentDown(KeyCode::Escape) || VOKA_InputManager::IsTypingInInputField()) return;
+    if (backFromControls && backFromControls->node->ActiveInTree()) backFromControls->click.Raise();
+    else if (VOKA_PhotoMode::IsActive) node->Get<VOKA_UI_PhotoMode>()->TogglePhotoMode();
+    else VOKA_InputManager::Instance()->Options();
+}

@@ -1,0 +1,115 @@
+#include "content/screens/OptionsPage.h"
+#include "content/screens/ControlsPage.h"
+#include "content/screens/GaugePictures.h"
+#include "content/screens/Pieces.h"
+#include "content/screens/TelemetryPanel.h"
+#include "engine/core/Application.h"
+#include "engine/render/Render.h"
+#include "engine/ui/UiGroup.h"
+#include "vehicle/core/VOKA_RuntimeSettings.h"
+#include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/input_camera_hud/VOKA_UI_MobileLayoutManager.h"
+#include "vehicle/input_camera_hud/VOKA_UI_ModernDashboard.h"
+#include "vehicle/input_camera_hud/VOKA_UI_PhotoMode.h"
+#include "vehicle/input_camera_hud/VOKA_UI_SetAudio.h"
+#include "vehicle/input_camera_hud/VOKA_UI_SetBehaviorType.h"
+#include "vehicle/input_camera_hud/VOKA_UI_SetGearbox.h"
+#include "vehicle/input_camera_hud/VOKA_UI_SetMobileController.h"
+#include "vehicle/input_camera_hud/VOKA_UI_SetQuality.h"
+#include "vehicle/input_camera_hud/VOKA_UI_Theme.h"
+#include "vehicle/input_camera_hud/VOKA_UI_ThemeApplier.h"
+
+namespace {
+Ref<Dropdown> AddChoice(Ref<Node> page, const char* name, std::vector<std::string> options)
+{
+    const Ref<UiRect> row = NewRect(name, page);
+    SetHeight(row->node, looks::rowHeight);
+    const Ref<PlainText> label = NewText("Label", row->node, name);
+    label->Rect().Fill();
+    const Ref<Dropdown> choice = NewDropdown("Choice", row->node, std::move(options));
+    UiRect& rect = *UiRect::Of(*choice->node);
+    rect.SetAnchors({0.42f, 0}, {1, 1});
+    rect.SetOffsetMin({});
+    rect.SetOffsetMax({});
+    return choice;
+}
+
+void AddChoices(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
+{
+    const Ref<Dropdown> sound = AddChoice(page, "Sound", {"On", "Off"});
+    const Ref<VOKA_UI_SetAudio> setSound = sound->node->Add<VOKA_UI_SetAudio>();
+    setSound->dropdown = sound;
+    sound->changed.Add<&VOKA_UI_SetAudio::SetAudio>(setSound, sound);
+
+    const Ref<Dropdown> quality = AddChoice(page, "Graphics", {});
+    quality->SetOptions({Render::QualityName(0), Render::QualityName(1), Render::QualityName(2), Render::QualityName(3)});
+    const Ref<VOKA_UI_SetQuality> setQuality = quality->node->Add<VOKA_UI_SetQuality>();
+    setQuality->dropdown = quality;
+    quality->changed.Add<&VOKA_UI_SetQuality::SetQualityLevel>(setQuality, quality);
+
+    const Ref<Dropdown> gearbox = AddChoice(page, "Gearbox", {"Automatic", "Automatic, D-N-R-P", "Manual"});
+    gearbox->changed.Add<&VOKA_UI_SetGearbox::GetGearbox>(gearbox->node->Add<VOKA_UI_SetGearbox>());
+
+    std::vector<std::string> presets;
+    if (const Ref<VOKA_Settings> settings = VOKA_RuntimeSettings::VOKASettingsInstance())
+        for (const VOKA_Settings::BehaviorType& preset : settings->behaviorTypes) presets.push_back(preset.behaviorName);
+    const Ref<Dropdown> handling = AddChoice(page, "Handling", presets);
+    handling->changed.Add<&VOKA_UI_SetBehaviorType::SetBehaviorType>(handling->node->Add<VOKA_UI_SetBehaviorType>());
+
+    if (Application::phone) {
+        const Ref<Dropdown> steering = AddChoice(page, "Steering", {"Buttons", "Tilt", "Wheel", "Stick"});
+        steering->changed.Add<&VOKA_UI_SetMobileController::SetMobileController>(
+            steering->node->Add<VOKA_UI_SetMobileController>());
+    }
+
+    dashboard.gaugeStyleDropdown = AddChoice(page, "Gauges", {"Radial", "Analog", "Digital", "Minimal"});
+    dashboard.gaugeStyleDropdown->changed.Add<&VOKA_UI_ModernDashboard::SetGaugeStyle>(&dashboard);
+
+    const Ref<VOKA_UI_ThemeApplier> applier = dashboard.node->Add<VOKA_UI_ThemeApplier>();
+    std::vector<std::string> names{usualGauge.name};
+    for (const GaugeColours& colours : otherGauges) {
+        applier->themes.push_back(GaugeTheme(colours));
+        names.push_back(colours.name);
+    }
+    applier->themeDropdown = AddChoice(page, "Colours", names);
+    applier->themeDropdown->changed.Add<&VOKA_UI_ThemeApplier::SetTheme>(applier);
+
+    const Ref<Dropdown> telemetry = AddChoice(page, "Telemetry", {"Off", "On"});
+    telemetry->changed.Add<&TelemetrySwitch::Show>(telemetry->node->Add<TelemetrySwitch>());
+}
+
+void AddButtons(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
+{
+    const auto row = [&] {
+        const Ref<Node> node = NewRect("Buttons", page)->node;
+        AddStack(node, Axis::Horizontal, looks::gap);
+        SetHeight(node, looks::rowHeight);
+        return node;
+    };
+    const Ref<Node> first = row();
+    if (Application::phone) {
+        const Ref<VOKA_UI_MobileLayoutManager> layout = dashboard.node->Get<VOKA_UI_MobileLayoutManager>();
+        dashboard.editControlsButton = NewButton("Move", first, "Move controls");
+        dashboard.editControlsButton->click.Add<&VOKA_UI_MobileLayoutManager::ToggleEditMode>(layout);
+        dashboard.resetControlsButton = NewButton("Reset", first, "Reset controls");
+        dashboard.resetControlsButton->click.Add<&VOKA_UI_MobileLayoutManager::RestoreDefaults>(layout);
+    } else {
+        dashboard.rebindInputsButton = NewButton("Controls", first, "Controls");
+        AddControlsPage(dashboard, *dashboard.rebindInputsButton);
+    }
+    NewButton("Photo", first, "Photo mode")->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(
+        dashboard.node->Get<VOKA_UI_PhotoMode>());
+    const Ref<Node> second = row();
+    NewButton("Restart", second, "Start again")->click.Add<&VOKA_UI_ModernDashboard::RestartScene>(&dashboard);
+    NewButton("Quit", second, "Quit game")->click.Add<&VOKA_UI_ModernDashboard::QuitGame>(&dashboard);
+    NewButton("Back", second, "Drive on", ButtonLook::Accent)->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
+}
+} // namespace
+
+void AddOptionsPage(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
+{
+    const Ref<Node> page = NewPage("Options", parent, "Options", 620);
+    dashboard.settings = page;
+    AddChoices(dashboard, page);
+    AddButtons(dashboard, page);
+}

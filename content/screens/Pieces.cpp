@@ -1,0 +1,55 @@
+#include "content/screens/Pieces.h"
+#include "engine/ui/UiGroup.h"
+#include "vehicle/input_camera_hud/VOKA_UI_PageFader.h"
+
+void Place(UiRect& rect, Vec2 anchor, Vec2 at, Vec2 size)
+{
+    rect.SetAnchors(anchor, anchor);
+    rect.SetPivot(anchor);
+    rect.SetAnchoredPosition(at);
+    rect.SetSizeDelta(size);
+}
+
+Ref<Image> NewIcon(std::string name, Ref<Node> parent, Icon icon, Vec2 at, float size, Colour colour)
+{
+    const Ref<Image> image = NewImage(std::move(name), parent, colour);
+    image->SetSprite(IconPicture(icon));
+    image->catchesPointer = false;
+    Place(image->Rect(), {0.5f, 0.5f}, at, {size, size});
+    return image;
+}
+
+Ref<PlainText> NewLabel(std::string name, Ref<Node> parent, std::string_view text, Vec2 at, float size, Colour colour,
+                        bool bold)
+{
+    const Ref<PlainText> label = NewText(std::move(name), parent, text, size, colour, Align::Middle);
+    label->SetBold(bold);
+    label->SetWraps(false);
+    label->SetMarkup(false);
+    Place(label->Rect(), {0.5f, 0.5f}, at, {size * 4, size * 1.25f});
+    return label;
+}
+
+Ref<Button> NewIconButton(std::string name, Ref<Node> parent, Icon icon, float size)
+{
+    const Ref<Button> button = NewButton(std::move(name), parent, "");
+    const Ref<Image> back = button->node->Get<Image>();
+    back->SetColour(screenShade);
+    back->SetRadius(size / 2);
+    button->colours.highlighted = {3, 3, 3, 1};
+    button->ink = NewIcon("Icon", button->node, icon, {}, size * 0.5f);
+    return button;
+}
+
+Ref<Node> NewPage(std::string name, Ref<Node> parent, std::string_view title, float width)
+{
+    const Ref<Image> page = NewPanel(std::move(name), parent);
+    page->Rect().SetSizeDelta({width, 0});
+    AddStack(page->node, Axis::Vertical, 10, 30);
+    page->node->Add<FitHeight>();
+    page->node->Add<UiGroup>();
+    page->node->Add<VOKA_UI_PageFader>();
+    page->node->SetActive(false);
+    NewText("Title", page->node, title, looks::title)->SetBold(true);
+    return page->node;
+}
