@@ -7,6 +7,7 @@
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_Settings.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
+#include "traffic_ai/NIVO_CarController.h"
 #include "traffic_ai/NIVO_SceneManager.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/input_camera_hud/VOKA_CrashCamera.h"

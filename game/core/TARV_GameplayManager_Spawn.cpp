@@ -8,6 +8,7 @@
 #include "game/core/TARV_PlayerVehicles.h"
 #include "game/core/TARV_Settings.h"
 #include "game/missions/TARV_SpawnPoint.h"
+#include "traffic_ai/NIVO_CarController.h"
 #include "traffic_ai/NIVO_SceneManager.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"

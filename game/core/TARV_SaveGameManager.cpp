@@ -80,7 +80,7 @@ static bool ParseSave(const std::string& json, TARV_SaveData& data, std::string&
     error = result.error;
     if (result && json[json.find_first_not_of(" \t\r\n")] != '{') error = "the file holds no record";
     if (!error.empty()) return false;
-    if (!result.wrong.empty()) Warn("Parts of the save can't be used. " + result.Report());
+    for (const std::string& wrong : result.wrong) Warn("A part of the save can't be used: " + wrong);
     ReplaceAbsurdValues(parsed);
     data = std::move(parsed);
     return true;

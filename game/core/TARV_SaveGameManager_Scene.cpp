@@ -11,6 +11,7 @@
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "traffic_ai/NIVO_SceneManager.h"
+#include "traffic_ai/NIVO_TrafficSpawner.h"
 #include "vehicle/input_camera_hud/VOKA_Camera.h"
 
 Ref<TARV_SaveGameManager> TARV_SaveGameManager::Instance()

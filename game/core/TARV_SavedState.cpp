@@ -11,6 +11,7 @@
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "traffic_ai/NIVO_SceneManager.h"
+#include "traffic_ai/NIVO_TrafficSpawner.h"
 
 #include <algorithm>
 

@@ -32,7 +32,6 @@ inline void StartGameWithCars()
 {
     const std::string folder = testing::TempDir() + "game";
     Application::UseDataFolder(folder);
-    for (const std::string& file : Files::List(folder, "TARV_*")) Files::Delete(file);
     OfferAsset<TARV_Settings>("TARV_Settings", [](TARV_Settings&) {});
     for (const char* name : {"First car", "Second car"})
         OfferTemplate(name, [](Node& root) {
@@ -43,5 +42,6 @@ inline void StartGameWithCars()
         list.playerVehicles = {{LoadAsset<VOKA_CarController>("First car"), 0},
                                {LoadAsset<VOKA_CarController>("Second car"), 15000}};
     });
-    StartTestGame();
+    StartTestGame(); // closes the game before, which may save
+    for (const std::string& file : Files::List(folder, "TARV_*")) Files::Delete(file);
 }
