@@ -141,7 +141,7 @@ void Drawer::FindCalls(const CameraView& eye)
             };
             int variant = holds(propertyBaseMap) ? variantTextured : 0;
             if (material->blend == Blend::Cutout) variant |= variantCutout;
-            if (kind <= ShaderKind::Glass || kind == ShaderKind::WheelDisc || kind == ShaderKind::SkidMark) {
+            if (IsLit(kind)) {
                 variant |= LampVariant(seen.lampCount);
                 if (shadowsDrawn && model.receivesShadows && seen.distance < shadowReach)
                     variant |= variantShadows | (Render::settings.softShadows ? variantSoftShadows : 0);

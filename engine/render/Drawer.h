@@ -78,6 +78,7 @@ private:
     void StageDone(Render::Stage);
 
     void DrawCall(const Call&);
+    void WarmUp(ShaderKind, int variant, uint32_t indexType, size_t offset);
     void SetLamps(const Program&, const uint16_t* chosen, int count, int places);
     void UseTexture(int unit, uint32_t texture);
     void UseArray(uint32_t array);

@@ -207,6 +207,22 @@ void Drawer::SetLamps(const Program& program, const uint16_t* chosen, int count,
     gl.Uniform4fv(program.lights, places * 3, &values[0].x);
 }
 
+// Builds the programs for other numbers of lamps as well, and has the driver finish them by drawing a triangle nowhere.
+// Else the picture would stand still when the first car brakes.
+void Drawer::WarmUp(ShaderKind kind, int variant, uint32_t indexType, size_t offset)
+{
+    if (Render::onlyCaptures) return; // nobody plays
+    gl.Enable(GL_SCISSOR_TEST);
+    gl.Scissor(0, 0, 0, 0);
+    for (const int lamps : {0, 4, 8}) {
+        const int other = variant % variantLights + LampVariant(lamps);
+        if (Shaders::Built(kind, other)) continue;
+        Shaders::Use(kind, other);
+        gl.DrawElements(GL_TRIANGLES, 3, indexType, reinterpret_cast<void*>(offset));
+    }
+    gl.Disable(GL_SCISSOR_TEST);
+}
+
 void Drawer::DrawCall(const Call& call)
 {
     const Visible& seen = visible[call.visible];
@@ -224,6 +240,7 @@ void Drawer::DrawCall(const Call& call)
     if (call.variant & variantEmissionMap) UseTexture(4, GpuStore::Prepare(*texture(propertyEmissionMap)));
     UseTexture(3, noise);
 
+    const bool isNew = !Shaders::Built(call.kind, call.variant);
     const Program& program = Shaders::Use(call.kind, call.variant);
     Vec4 object[11];
     std::copy_n(pose.toWorld, 3, object);
@@ -255,6 +272,7 @@ void Drawer::DrawCall(const Call& call)
     UseArray(mesh.vertexArray);
     const GpuMesh::Part& part = mesh.parts[call.slot];
     gl.DrawElements(part.mode, part.count, mesh.indexType, reinterpret_cast<void*>(part.offset));
+    if (isNew && part.mode == GL_TRIANGLES && IsLit(call.kind)) WarmUp(call.kind, call.variant, mesh.indexType, part.offset);
     if (call.material->twoSided) gl.Enable(GL_CULL_FACE);
     figures.calls++;
     if (part.mode == GL_TRIANGLES) figures.triangles += part.count / 3;
@@ -316,6 +334,7 @@ void Drawer::DrawDecals(const CameraView& eye)
         object[6] = Linear(material->values.values[propertyBaseColour],
                            Clamp01(decal->fade) * material->values.values[propertyIntensity].r * late);
         object[8].x = material->blend == Blend::Additive;
+        const bool isNew = !Shaders::Built(ShaderKind::Decal, LampVariant(count));
         const Program& program = Shaders::Use(ShaderKind::Decal, LampVariant(count));
         UseTexture(0, GpuStore::Prepare(*picture));
         UseTexture(2, now->depth);
@@ -330,6 +349,7 @@ void Drawer::DrawDecals(const CameraView& eye)
         gl.FrontFace(size.x * size.y * size.z < 0 ? GL_CCW : GL_CW);
         UseArray(boxArray);
         gl.DrawElements(GL_TRIANGLES, 36, GL_UNSIGNED_SHORT, nullptr);
+        if (isNew) WarmUp(ShaderKind::Decal, LampVariant(count), GL_UNSIGNED_SHORT, 0);
         gl.CullFace(GL_BACK);
         gl.Enable(GL_DEPTH_TEST);
         gl.DepthMask(GL_TRUE);

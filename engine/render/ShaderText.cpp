@@ -91,17 +91,11 @@ vec3 Lamp(vec4 lamp, vec4 colour, vec4 aim, vec3 place, vec3 n, vec3 mirrored, f
 vec3 Lamps(vec3 place, vec3 n, vec3 mirrored, float polish, inout vec3 shine)
 {
     vec3 sum = vec3(0);
-#if LIGHTS >= 2
-    LAMP(0) LAMP(1)
-#endif
 #if LIGHTS >= 4
-    LAMP(2) LAMP(3)
-#endif
-#if LIGHTS >= 6
-    LAMP(4) LAMP(5)
+    LAMP(0) LAMP(1) LAMP(2) LAMP(3)
 #endif
 #if LIGHTS >= 8
-    LAMP(6) LAMP(7)
+    LAMP(4) LAMP(5) LAMP(6) LAMP(7)
 #endif
     return sum;
 }

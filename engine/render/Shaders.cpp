@@ -164,6 +164,11 @@ const Program& Shaders::Use(ShaderKind kind, int variant)
     return program;
 }
 
+bool Shaders::Built(ShaderKind kind, int variant)
+{
+    return programs[size_t(kind)][variant].context == GpuStore::context;
+}
+
 void Shaders::Forget()
 {
     for (auto& variants : programs)

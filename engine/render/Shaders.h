@@ -50,6 +50,11 @@ enum class ShaderKind : uint8_t {
     Count
 };
 
+constexpr bool IsLit(ShaderKind kind)
+{
+    return kind <= ShaderKind::Glass || kind == ShaderKind::WheelDisc || kind == ShaderKind::SkidMark;
+}
+
 // Each bit makes another program of the same kind: what a surface does not have costs nothing.
 enum ShaderVariant : uint16_t {
     variantTextured = 1,
@@ -58,11 +63,11 @@ enum ShaderVariant : uint16_t {
     variantCutout = 8,
     variantEmissionMap = 16,
     variantSoftShadows = 32,
-    variantLights = 64, // times 1 to 4: places for 2, 4, 6 or 8 lamps
+    variantLights = 64, // once or twice: places for 4 or 8 lamps
 };
-constexpr int shaderVariants = 5 * variantLights;
-constexpr int LampVariant(int lamps) { return (lamps + 1) / 2 * variantLights; }
-constexpr int LampPlaces(int variant) { return variant / variantLights * 2; }
+constexpr int shaderVariants = 3 * variantLights;
+constexpr int LampVariant(int lamps) { return (lamps + 3) / 4 * variantLights; }
+constexpr int LampPlaces(int variant) { return variant / variantLights * 4; }
 
 struct Program {
     uint32_t name = 0;
@@ -77,5 +82,6 @@ std::string_view Name(int shader);
 uint32_t Reads(int shader);                      // bits by PropertyPlace
 void Reset(int shader, Material&);               // its default values
 const Program& Use(ShaderKind, int variant = 0); // makes it current; built on first use
+bool Built(ShaderKind, int variant);
 void Forget();                                   // the context was closed
 } // namespace Shaders
