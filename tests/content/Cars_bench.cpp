@@ -9,6 +9,8 @@
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Input.h"
+#include "vehicle/damage/VOKA_DeformationBudget.h"
+#include "vehicle/damage/VOKA_DeformationSolver.h"
 
 #include <benchmark/benchmark.h>
 
@@ -49,3 +51,36 @@ static void GameCar(benchmark::State& state)
     EndGame();
 }
 BENCHMARK(GameCar)->Arg(1)->Arg(10)->Arg(50)->Unit(benchmark::kMicrosecond);
+
+// One frame while N cars are bent by a crash, without their driving: the soft bodies' share of it.
+static void CrashedCars(benchmark::State& state)
+{
+    StartGame();
+    OfferContent();
+    Clock::UseTestClock(0.02f);
+    const Ref<BoxCollider> ground = NewNode("Ground")->Add<BoxCollider>();
+    ground->size = {4000, 10, 4000};
+    ground->centre = {0, -5, 0};
+    std::vector<Ref<VOKA_CarController>> cars;
+    for (int i = 0; i < state.range(0); i++)
+        cars.push_back(Instantiate(LoadAsset<VOKA_CarController>("Sedan"), {static_cast<float>(i) * 6, 0.5f, 0}, {}));
+    const auto ready = [](const Ref<VOKA_CarController>& car) { return car->DeformationSolver()->IslandsBuilt(); };
+    while (!std::all_of(cars.begin(), cars.end(), ready)) OneFrame();
+
+    double solving = 0, worst = 0;
+    const auto hit = [](VOKA_CarController& car) {
+        car.DeformationSolver()->InjectImpact(car.node->PointToWorld({0.4f, 0, 2.2f}), -car.node->Forward(), 2.6f);
+    };
+    for (auto _ : state) {
+        for (const Ref<VOKA_CarController>& car : cars)
+            if (!car->DeformationSolver()->HasLiveIslands()) hit(*car);
+        const double start = Clock::Stopwatch();
+        OneFrame();
+        worst = std::max(worst, Clock::Stopwatch() - start);
+        solving += VOKA_DeformationBudget::lastMeasuredSolveMs;
+    }
+    state.counters["ms/solver"] = solving / static_cast<double>(state.iterations());
+    state.counters["worst ms"] = worst * 1000;
+    EndGame();
+}
+BENCHMARK(CrashedCars)->Arg(1)->Arg(4)->Unit(benchmark::kMicrosecond);

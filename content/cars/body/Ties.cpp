@@ -10,50 +10,37 @@ namespace {
 constexpr float reach = 0.06f;    // m, furthest that a fitting stands off
 constexpr int tiesPerCorner = 3;
 
-// The separate pieces of a mesh. Vertices in one place count as one.
+struct Corner { // all vertices in one place
+    Vec3 at;
+    uint32_t vertex;
+    int pieceSize = 0; // corners of the piece that it belongs to
+};
+
+// The corners of a mesh, by x, with the sizes of its separate pieces.
 class Pieces {
 public:
-    explicit Pieces(const Mesh& mesh) : vertices(mesh.Vertices()), root(vertices.size()), size(vertices.size(), 0)
+    explicit Pieces(const Mesh& mesh) : root(mesh.Vertices().size())
     {
         std::iota(root.begin(), root.end(), 0u);
-        corners = root;
-        const auto place = [this](uint32_t i) { return std::tie(vertices[i].x, vertices[i].y, vertices[i].z); };
-        std::sort(corners.begin(), corners.end(), [&](uint32_t a, uint32_t b) { return place(a) < place(b); });
+        for (const uint32_t vertex : root) corners.push_back({mesh.Vertices()[vertex], vertex});
+        const auto place = [](const Corner& c) { return std::tie(c.at.x, c.at.y, c.at.z); };
+        std::sort(corners.begin(), corners.end(), [&](const Corner& a, const Corner& b) { return place(a) < place(b); });
         for (size_t i = 1; i < corners.size(); ++i)
-            if (place(corners[i]) == place(corners[i - 1])) Join(corners[i], corners[i - 1]);
+            if (place(corners[i]) == place(corners[i - 1])) Join(corners[i].vertex, corners[i - 1].vertex);
         for (int part = 0; part < mesh.PartCount(); ++part) {
             const std::span<const uint32_t> indices = mesh.Indices(part);
             for (size_t i = 0; i + 2 < indices.size(); i += 3)
                 Join(indices[i], indices[i + 1]), Join(indices[i], indices[i + 2]);
         }
-        corners.erase(std::unique(corners.begin(), corners.end(),
-                                  [&](uint32_t a, uint32_t b) { return place(a) == place(b); }),
-                      corners.end());
-        for (const uint32_t corner : corners) ++size[Of(corner)];
+        const auto same = [&](const Corner& a, const Corner& b) { return place(a) == place(b); };
+        corners.erase(std::unique(corners.begin(), corners.end(), same), corners.end());
+
+        std::vector<int> size(root.size());
+        for (const Corner& corner : corners) ++size[Of(corner.vertex)];
+        for (Corner& corner : corners) corner.pieceSize = size[Of(corner.vertex)];
     }
 
-    // The nearest vertices of larger pieces.
-    template<class F> void EachTie(F&& tie)
-    {
-        for (size_t i = 0; i < corners.size(); ++i) {
-            std::array<std::pair<float, uint32_t>, tiesPerCorner> nearest;
-            nearest.fill({reach * reach, corners[i]});
-            const int own = size[Of(corners[i])];
-            const auto look = [&](uint32_t other) { // false: too far along x, as all that follow
-                const Vec3 way = vertices[other] - vertices[corners[i]];
-                if (std::fabs(way.x) > reach) return false;
-                if (LengthSquared(way) < nearest.back().first && size[Of(other)] > own) {
-                    nearest.back() = {LengthSquared(way), other};
-                    std::sort(nearest.begin(), nearest.end());
-                }
-                return true;
-            };
-            for (size_t k = i + 1; k < corners.size() && look(corners[k]); ++k) {}
-            for (size_t k = i; k > 0 && look(corners[k - 1]); --k) {}
-            for (const auto& [distance, other] : nearest)
-                if (other != corners[i]) tie(corners[i], other);
-        }
-    }
+    std::vector<Corner> corners;
 
 private:
     uint32_t Of(uint32_t vertex)
@@ -63,16 +50,39 @@ private:
     }
     void Join(uint32_t a, uint32_t b) { root[Of(a)] = Of(b); }
 
-    std::span<const Vec3> vertices;
-    std::vector<uint32_t> root, corners; // corners: one vertex of each place, by x
-    std::vector<int> size;               // corners of each piece, at its root
+    std::vector<uint32_t> root;
 };
+
+// Calls tie with the nearest corners of larger pieces.
+template<class F> void TieCorner(std::span<const Corner> corners, size_t index, F&& tie)
+{
+    const Corner& own = corners[index];
+    std::array<std::pair<float, uint32_t>, tiesPerCorner> nearest;
+    nearest.fill({reach * reach, own.vertex});
+    const auto look = [&](const Corner& other) { // false: too far along x, as all that follow
+        const Vec3 way = other.at - own.at;
+        if (other.pieceSize > own.pieceSize && LengthSquared(way) < nearest.back().first) {
+            nearest.back() = {LengthSquared(way), other.vertex};
+            std::sort(nearest.begin(), nearest.end());
+        }
+        return std::fabs(way.x) <= reach;
+    };
+    for (size_t i = index + 1; i < corners.size() && look(corners[i]); ++i) {}
+    for (size_t i = index; i > 0 && look(corners[i - 1]); --i) {}
+    for (const auto& [distance, vertex] : nearest)
+        if (vertex != own.vertex) tie(vertex);
+}
 
 } // namespace
 
 void TieFittings(Mesh& panel)
 {
+    const std::vector<Corner> corners = Pieces(panel).corners;
     std::vector<uint32_t> indices(panel.Indices().begin(), panel.Indices().end());
-    Pieces(panel).EachTie([&](uint32_t corner, uint32_t below) { indices.insert(indices.end(), {corner, below, below}); });
+    int sheet = 0; // the largest piece
+    for (const Corner& corner : corners) sheet = std::max(sheet, corner.pieceSize);
+    for (size_t i = 0; i < corners.size(); ++i)
+        if (corners[i].pieceSize < sheet)
+            TieCorner(corners, i, [&](uint32_t below) { indices.insert(indices.end(), {corners[i].vertex, below, below}); });
     panel.SetIndices(indices);
 }
