@@ -8,12 +8,14 @@
 namespace {
 
 constexpr float reach = 0.06f;    // m, furthest that a fitting stands off
-constexpr int tiesPerCorner = 3;
+constexpr int tiesPerCorner = 3; // of a fitting
+constexpr int mostTies = 12;     // to one corner of the sheet
 
 struct Corner { // all vertices in one place
     Vec3 at;
     uint32_t vertex;
     int pieceSize = 0; // corners of the piece that it belongs to
+    int ties = 0;      // that end here
 };
 
 // The corners of a mesh, by x, with the sizes of its separate pieces.
@@ -54,35 +56,38 @@ private:
 };
 
 // Calls tie with the nearest corners of larger pieces.
-template<class F> void TieCorner(std::span<const Corner> corners, size_t index, F&& tie)
+template<class F> void TieCorner(std::span<Corner> corners, size_t index, F&& tie)
 {
     const Corner& own = corners[index];
-    std::array<std::pair<float, uint32_t>, tiesPerCorner> nearest;
-    nearest.fill({reach * reach, own.vertex});
-    const auto look = [&](const Corner& other) { // false: too far along x, as all that follow
+    std::array<std::pair<float, Corner*>, tiesPerCorner> nearest;
+    nearest.fill({reach * reach, nullptr});
+    const auto look = [&](Corner& other) { // false: too far along x, as all that follow
         const Vec3 way = other.at - own.at;
-        if (other.pieceSize > own.pieceSize && LengthSquared(way) < nearest.back().first) {
-            nearest.back() = {LengthSquared(way), other.vertex};
+        if (other.pieceSize > own.pieceSize && other.ties < mostTies && LengthSquared(way) < nearest.back().first) {
+            nearest.back() = {LengthSquared(way), &other};
             std::sort(nearest.begin(), nearest.end());
         }
         return std::fabs(way.x) <= reach;
     };
     for (size_t i = index + 1; i < corners.size() && look(corners[i]); ++i) {}
     for (size_t i = index; i > 0 && look(corners[i - 1]); --i) {}
-    for (const auto& [distance, vertex] : nearest)
-        if (vertex != own.vertex) tie(vertex);
+    for (const auto& [distance, below] : nearest)
+        if (below) ++below->ties, tie(*below);
 }
 
 } // namespace
 
 void TieFittings(Mesh& panel)
 {
-    const std::vector<Corner> corners = Pieces(panel).corners;
+    std::vector<Corner> corners = Pieces(panel).corners;
     std::vector<uint32_t> indices(panel.Indices().begin(), panel.Indices().end());
     int sheet = 0; // the largest piece
     for (const Corner& corner : corners) sheet = std::max(sheet, corner.pieceSize);
-    for (size_t i = 0; i < corners.size(); ++i)
-        if (corners[i].pieceSize < sheet)
-            TieCorner(corners, i, [&](uint32_t below) { indices.insert(indices.end(), {corners[i].vertex, below, below}); });
+    for (size_t i = 0; i < corners.size(); ++i) {
+        if (corners[i].pieceSize == sheet) continue;
+        TieCorner(corners, i, [&](const Corner& below) {
+            indices.insert(indices.end(), {corners[i].vertex, below.vertex, below.vertex});
+        });
+    }
     panel.SetIndices(indices);
 }
