@@ -5,6 +5,7 @@
 #include "vehicle/damage/VOKA_DeformationBudget.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"
 #include <gtest/gtest.h>
+#include <map>
 
 namespace {
 
@@ -84,6 +85,23 @@ struct Crash : testing::TestWithParam<const char*> {
         return count;
     }
 
+    float WidestSeam() const // how far panels that met have parted
+    {
+        std::map<std::array<int, 3>, std::vector<std::pair<size_t, Vec3>>> places; // to half a millimetre
+        for (size_t i = 0; i < damage->originalMeshData.size(); ++i)
+            for (size_t v = 0; v < damage->originalMeshData[i].meshVerts.size(); ++v) {
+                const Vec3 authored = damage->originalMeshData[i].meshVerts[v];
+                const Vec3 at = car->node->PointToLocal(damage->meshFilters[i]->node->PointToWorld(authored)) * 2000;
+                places[{RoundToInt(at.x), RoundToInt(at.y), RoundToInt(at.z)}].emplace_back(
+                    i, damage->damagedMeshData[i].meshVerts[v] - authored);
+            }
+        float widest = 0;
+        for (const auto& [place, moves] : places)
+            for (const auto& [mesh, move] : moves)
+                if (mesh != moves.front().first) widest = std::max(widest, Distance(move, moves.front().second));
+        return widest;
+    }
+
     Ref<VOKA_CarController> car;
     Ref<VOKA_Damage> damage;
     Ref<VOKA_DeformationSolver> solver;
@@ -95,6 +113,8 @@ TEST_P(Crash, BendsTheFrontAndComesToRest)
     DriveIntoWall();
     EXPECT_GT(DeepestInMeshes(), 0.15f);
     EXPECT_LE(DeepestInMeshes(), damage->maximumDamage * 1.001f);
+    EXPECT_GT(WidestSeam(), 0.001f);
+    EXPECT_LT(WidestSeam(), 0.2f);
     EXPECT_LT(damage->GetZoneHealth(VOKA_DamageZone::Front), 1);
     EXPECT_EQ(damage->GetZoneHealth(VOKA_DamageZone::Rear), 1);
 

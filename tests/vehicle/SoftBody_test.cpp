@@ -401,6 +401,9 @@ TEST_F(SoftCar, GivesItsMemoryBackWhileNobodyLooks)
     EXPECT_EQ(solver->CurrentTier(), Tier::Dormant);
     EXPECT_EQ(solver->EstimatedIslandBytes(), 0);
     EXPECT_NEAR(Dent(1), dent, 0.05f);
+    const uint64_t bytes = Allocations::ThreadBytes();
+    for (int i = 0; i < 64; ++i) Budget::RecomputeNow();
+    EXPECT_EQ(Allocations::ThreadBytes(), bytes);
     Budget::SetMemoryCapOverride(-1);
     run(6);
     EXPECT_NE(solver->CurrentTier(), Tier::Dormant);

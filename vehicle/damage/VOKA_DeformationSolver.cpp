@@ -104,13 +104,13 @@ bool VOKA_DeformationSolver::AllBuffersDisposed() const
 
 Ref<VOKA_Damage> VOKA_DeformationSolver::DamageModule() const
 {
-    const Ref<VOKA_CarController> vehicle = const_cast<VOKA_DeformationSolver*>(this)->CarController();
+    const Ref<VOKA_CarController> vehicle = ThisSolver()->CarController();
     return vehicle ? vehicle->Damage() : Ref<VOKA_Damage>{};
 }
 
 std::string VOKA_DeformationSolver::VehicleName() const
 {
-    const Ref<VOKA_CarController> vehicle = const_cast<VOKA_DeformationSolver*>(this)->CarController();
+    const Ref<VOKA_CarController> vehicle = ThisSolver()->CarController();
     return vehicle ? vehicle->node->name : node->name;
 }
 
