@@ -103,10 +103,15 @@ Light* RenderList::Sun()
 void RenderList::CollectLamps(std::vector<Lamp>& lamps, const Light* sun, const ViewPlanes* view)
 {
     lamps.clear();
+    const auto linear = [](const Light& light, float factor) {
+        const Colour c = light.colour;
+        return Vec3{c.r * c.r, c.g * c.g, c.b * c.b} * (light.intensity * factor);
+    };
+    // In the sun one hardly sees what a lamp adds.
+    const float dazzled = sun ? 1 / (1 + 3 * std::max(linear(*sun, 1).y, 0.f)) : 1;
     for (Light* light : lights) {
         if (!(light->intensity > 0) || light == sun) continue;
-        const Colour c = light->colour;
-        const Vec3 colour{c.r * c.r * light->intensity, c.g * c.g * light->intensity, c.b * c.b * light->intensity};
+        const Vec3 colour = linear(*light, dazzled);
         const float strength = (colour.x + colour.y + colour.z) / 3;
         const Vec3 position = light->node->Position();
         if (light->shape == LightShape::Directional) { // as from very far away
