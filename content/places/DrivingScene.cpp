@@ -27,7 +27,8 @@ void AddVehicleServices()
 {
     VOKA_SceneManager::Instance(); // first: it knows cars only from their events
     VOKA_InputManager::Instance();
-    VOKA_CrashCamera::Instance();
+    const Ref<VOKA_CrashCamera> crash = VOKA_CrashCamera::Instance();
+    crash->shotDistance = 7, crash->crashFOV = 44; // the whole car and what it hit
 }
 
 void AddCameraRig(Vec3 position, float yaw)

@@ -103,8 +103,8 @@ void AddHud()
     AddOptionsPage(*dashboard, screen);
 
     dashboard->hudRoots = {gauges->node, buttons};
-    photo->hideWhilePhotoMode = {gauges->node, buttons, touch, dashboard->settings};
-    root->Get<VOKA_UI_MobileLayoutManager>()->hideWhileEditing = {dashboard->settings, buttons};
+    photo->hideWhilePhotoMode = {gauges->node, buttons, touch};
+    root->Get<VOKA_UI_MobileLayoutManager>()->hideWhileEditing = {buttons};
     root->Add<VOKA_UI_ButtonTransition>()->dimLabelsWhenDisabled = false; // the controls pale by themselves
     root->GetOrAdd<MenuKey>();
 }

@@ -124,15 +124,30 @@ Drawing FlatTyre()
 Drawing CarFromAbove() // nose up; half as wide as high
 {
     Drawing icon(256);
-    icon.Add([](Vec2 p) { return Box(p, {}, {0.43f, 0.96f}, 0.24f); });
-    icon.Cut([](Vec2 p) { return Box(p, {}, {0.395f, 0.925f}, 0.21f); });
-    icon.Add([](Vec2 p) { return Box(p, {}, {0.43f, 0.96f}, 0.24f); }, 0.16f);
-    icon.Add([](Vec2 p) { return Box(p, {0, -0.1f}, {0.3f, 0.36f}, 0.12f); }, 0.3f);
-    icon.Add([](Vec2 p) { return std::max(Circle(p, {0, -0.35f}, 0.78f), std::max(0.27f - p.y, std::fabs(p.x) - 0.32f)); }, 0.62f);
-    icon.Add([](Vec2 p) { return Box(p, {0, -0.55f}, {0.27f, 0.07f}, 0.05f); }, 0.62f);
-    for (const float x : {-0.31f, 0.31f}) {
-        icon.Add([=](Vec2 p) { return Line(p, {x, 0.85f}, {x * 0.75f, 0.89f}, 0.06f); });
-        icon.Add([=](Vec2 p) { return Line(p, {x, -0.88f}, {x * 0.7f, -0.89f}, 0.05f); });
+    const auto body = [](Vec2 p) {
+        const float nose = p.y > 0 ? p.y * p.y * 0.07f : p.y * p.y * 0.04f; // narrower towards both ends
+        return Box({std::fabs(p.x) + nose, p.y}, {}, {0.41f, 0.94f}, 0.22f);
+    };
+    for (const float x : {-0.4f, 0.4f})
+        for (const float y : {-0.56f, 0.58f})
+            icon.Add([=](Vec2 p) { return Box(p, {x, y}, {0.075f, 0.16f}, 0.05f); }, 0.8f);
+    icon.Cut(body);
+    icon.Add(body, 0.25f);
+    icon.Add([=](Vec2 p) { return std::fabs(body(p)) - 0.014f; });
+    icon.Add([](Vec2 p) { return Box(p, {0, -0.14f}, {0.27f, 0.27f}, 0.1f); }, 0.5f); // roof
+    const auto glass = [&](float y, float front, float back, float half) {
+        icon.Add([=](Vec2 p) {
+            const float wide = Lerp(back, front, (p.y - y + half) / (2 * half));
+            return std::max(std::fabs(p.y - y - 0.05f * Sign(y) * (1 - p.x * p.x * 8)) - half, std::fabs(p.x) - wide);
+        }, 0.85f);
+    };
+    glass(0.24f, 0.34f, 0.27f, 0.08f);
+    glass(-0.52f, 0.25f, 0.31f, 0.06f);
+    for (const float side : {-1.f, 1.f}) {
+        icon.Add([=](Vec2 p) { return Line(p, {side * 0.4f, 0.24f}, {side * 0.48f, 0.2f}, 0.06f); }); // mirror
+        icon.Add([=](Vec2 p) { return Line(p, {side * 0.24f, 0.84f}, {side * 0.15f, 0.87f}, 0.05f); });
+        icon.Add([=](Vec2 p) { return Line(p, {side * 0.27f, -0.86f}, {side * 0.14f, -0.88f}, 0.05f); });
+        icon.Add([=](Vec2 p) { return Line(p, {side * 0.22f, 0.4f}, {side * 0.15f, 0.76f}, 0.014f); }, 0.6f); // bonnet
     }
     return icon;
 }

@@ -90,6 +90,7 @@ void AddButtons(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
     if (Application::phone) {
         const Ref<VOKA_UI_MobileLayoutManager> layout = dashboard.node->Get<VOKA_UI_MobileLayoutManager>();
         dashboard.editControlsButton = NewButton("Move", first, "Move controls");
+        dashboard.editControlsButton->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
         dashboard.editControlsButton->click.Add<&VOKA_UI_MobileLayoutManager::ToggleEditMode>(layout);
         dashboard.resetControlsButton = NewButton("Reset", first, "Reset controls");
         dashboard.resetControlsButton->click.Add<&VOKA_UI_MobileLayoutManager::RestoreDefaults>(layout);
@@ -97,8 +98,9 @@ void AddButtons(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
         dashboard.rebindInputsButton = NewButton("Controls", first, "Controls");
         AddControlsPage(dashboard, *dashboard.rebindInputsButton);
     }
-    NewButton("Photo", first, "Photo mode")->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(
-        dashboard.node->Get<VOKA_UI_PhotoMode>());
+    const Ref<Button> photo = NewButton("Photo", first, "Photo mode");
+    photo->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
+    photo->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(dashboard.node->Get<VOKA_UI_PhotoMode>());
     const Ref<Node> second = row();
     NewButton("Restart", second, "Start again")->click.Add<&VOKA_UI_ModernDashboard::RestartScene>(&dashboard);
     NewButton("Quit", second, "Quit game")->click.Add<&VOKA_UI_ModernDashboard::QuitGame>(&dashboard);

@@ -15,17 +15,22 @@ void VOKA_UIGraphDriver::Frame()
         _cachedVehicle = vehicle;
         _cachedRigidbody = vehicle->Rigid();
         _previousVelocity = _cachedRigidbody ? _cachedRigidbody->Velocity() : Vec3{};
+        _previousTime = Clock::physicsTime;
+        _acceleration = {};
     }
     const Vec3 acceleration = Acceleration();
     for (const ChannelBinding& binding : bindings)
         targetGraph->PushSample(binding.targetSeriesIndex, Value(binding.channel, acceleration));
 }
 
+// Bodies change their speed with physics steps alone, and frames hold none, one or several of them.
 Vec3 VOKA_UIGraphDriver::Acceleration()
 {
     if (!_cachedRigidbody || Clock::deltaTime <= 0) return {};
+    const float seconds = float(Clock::physicsTime - std::exchange(_previousTime, Clock::physicsTime));
+    if (seconds <= 0) return _acceleration;
     const Vec3 velocity = _cachedRigidbody->Velocity();
-    return (velocity - std::exchange(_previousVelocity, velocity)) / Clock::deltaTime;
+    return _acceleration = (velocity - std::exchange(_previousVelocity, velocity)) / seconds;
 }
 
 static float MeanOfWheels(VOKA_CarController& vehicle, float (VOKA_WheelCollider::*slip)())

@@ -26,7 +26,9 @@ public:
     // State
     Ref<VOKA_CarController> _cachedVehicle;
     Ref<Body> _cachedRigidbody;
-    Vec3 _previousVelocity; // m/s
+    Vec3 _previousVelocity; // m/s, at the physics step of _previousTime
+    double _previousTime = 0;
+    Vec3 _acceleration;     // m/s², between the last two steps seen
 
     void ShowTorqueCurve(int seriesIndex);   // for buttons
     void ShowSteeringCurve(int seriesIndex);
@@ -36,6 +38,6 @@ public:
     FIELDS(VOKA_UIComponent, targetGraph, bindings)
 
 private:
-    Vec3 Acceleration();    // m/s², of this frame; zero while time stands still
+    Vec3 Acceleration();    // zero while time stands still
     float Value(DataChannel channel, Vec3 acceleration) const;
 };
