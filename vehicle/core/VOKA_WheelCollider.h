@@ -60,6 +60,7 @@ public:
     float totalWheelTemp = 20;         // degrees Celsius
     float bumpForce = 0, oldForce = 0; // N, change of the suspension force; the force before
     int lastSkidmark = -1;             // -1: the next mark begins a new strip
+    int lastSkidmarkGround = 0;        // that it lies on
     Ref<Source> skidAudioSource;
     Ref<Clip> skidClip;
     float skidVolume = 0;

@@ -118,7 +118,8 @@ void VOKA_WheelCollider::ApplyFriction(PhysicsWheel& wheel)
 
 void VOKA_WheelCollider::LaySkidMark()
 {
-    const int strip = std::exchange(lastSkidmark, -1);
+    int strip = std::exchange(lastSkidmark, -1);
+    if (std::exchange(lastSkidmarkGround, groundIndex) != groundIndex) strip = -1; // each ground has its own strips
     const auto* ground = Ground();
     const Body* body = CarController() ? CarController()->Rigid().Pointer() : nullptr;
     if (!drawSkid || !ground || !body || !isGrounded || IsZero(wheelHit.normal) || IsZero(wheelHit.point)) return;

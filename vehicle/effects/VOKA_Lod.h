@@ -1,10 +1,45 @@
 #pragma once
 #include "vehicle/core/VOKA_Component.h"
+#include <vector>
 
-// Switches modules of far vehicles off.
+class VOKA_AeroDynamics;
+class VOKA_Audio;
+class VOKA_Damage;
+class VOKA_Lights;
+class VOKA_Particles;
+class VOKA_Stability;
+class VOKA_WheelBlur;
+class VOKA_WheelCollider;
+
+// Switches modules of far vehicles off, in four levels. Not effects alone: driving aids, downforce and damage too.
 class VOKA_Lod : public VOKA_Component {
 public:
     static constexpr int executionOrder = 10;
 
-    FIELDS(VOKA_Component)
+    bool forceToFirstLevel = false;
+    bool forceToLatestLevel = false;
+    float lodFactor = 0.8f; // 0.1 to 1; more keeps vehicles whole for longer
+
+    // State
+    std::vector<Ref<VOKA_WheelCollider>> wheelColliders;
+    Ref<VOKA_Lights> lights;
+    Ref<VOKA_Audio> audios;
+    Ref<VOKA_AeroDynamics> aeroDynamics;
+    Ref<VOKA_Stability> stability;
+    Ref<VOKA_Damage> damage;
+    Ref<VOKA_Particles> particles;
+    Ref<VOKA_WheelBlur> wheelBlur;
+    int currentLODLevel = 0, currentLODLevel_Old = 0; // 0 whole .. 3
+
+    float LODFactor() const; // 0.5..1.5, on all distances
+    void Reload() override;
+
+    void Created() override;
+    void Frame() override;
+
+    FIELDS(VOKA_Component, forceToFirstLevel, forceToLatestLevel, lodFactor)
+
+private:
+    int LevelByDistance();
+    void Switch();
 };

@@ -1,15 +1,26 @@
 #pragma once
 #include "vehicle/core/VOKA_Singleton.h"
+#include <vector>
+
+class VOKA_Skidmarks;
 
 // Skid marks of all vehicles, one set for each ground.
 class VOKA_SkidmarksManager : public VOKA_Singleton<VOKA_SkidmarksManager> {
 public:
     static constexpr int executionOrder = -50;
 
-    // Gives a handle to go on from, -1 when nothing was laid.
-    int AddSkidMark(Vec3 position, Vec3 normal, float intensity, float width, int lastIndex, int groundIndex) { return -1; }
-    void CleanSkidmarks() {}
-    void CleanSkidmarks(int index) {}
+    // State, in the order of the ground materials
+    std::vector<Ref<VOKA_Skidmarks>> skidmarks; // none for a ground without a template
+    std::vector<int> skidmarksIndexes;          // handle of the last mark
+    int _lastGroundIndex = 0;
+
+    // Gives a handle to go on from, -1 when nothing was laid. The first mark on another ground than the last one,
+    // whoever laid it, is left out.
+    int AddSkidMark(Vec3 position, Vec3 normal, float intensity, float width, int lastIndex, int groundIndex);
+    void CleanSkidmarks();
+    void CleanSkidmarks(int index);
+
+    void Created() override;
 
     FIELDS(VOKA_GenericComponent)
 };

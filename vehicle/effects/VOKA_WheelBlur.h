@@ -1,8 +1,44 @@
 #pragma once
+#include "engine/math/Vec.h"
 #include "vehicle/core/VOKA_Component.h"
+#include <vector>
 
-// Blurred discs on fast wheels.
+class Material;
+class Renderer;
+class VOKA_WheelCollider;
+
+// A blurred disc over each wheel, clearer the faster it turns.
 class VOKA_WheelBlur : public VOKA_Component {
 public:
-    FIELDS(VOKA_Component)
+    struct Wheel {
+        Ref<Renderer> blurredWheel; // its parent is the holder that turns
+        Ref<VOKA_WheelCollider> wheelCollider;
+        float wheelRPM = 0; // sum of its turns: degrees, before rotationSpeed
+        float lastFiniteRPM = 0;
+    };
+
+    Ref<Material> targetMaterial;  // of all discs; none = the template's own
+    Vec3 offset{0.1f, 0, 0};       // m outwards
+    float scale = 0.06f;           // of the template's disc
+    float rotationSpeed = 0.25f;   // share of the wheel's turns that the disc makes
+    float smoothness = 20;         // 1/s
+
+    // State
+    std::vector<Wheel> wheelBlurRenderers;
+    std::vector<float> blurIntensity; // 0 standing, 1 at 2000 RPM
+
+    void Reload() override;
+    void Toggle(); // places the discs on the middle of what is drawn of each wheel
+    static float SafeAngle(float degrees); // within one turn; 0 when it is not finite
+    void DestroyRenderers();
+
+    void Started() override;
+    void AfterFrame() override;
+
+    FIELDS(VOKA_Component, targetMaterial, offset, scale, rotationSpeed, smoothness)
+
+private:
+    void CreateRenderers();
+    void Place(const Wheel& wheel);
+    void Shift(const Wheel& wheel, Node& holder);
 };

@@ -1,8 +1,29 @@
 #pragma once
+#include "engine/render/Particles.h"
 #include "vehicle/core/VOKA_Component.h"
 
 // Smoke and dust under one wheel; sits on the template of a ground's particles.
 class VOKA_WheelSlipParticles : public VOKA_Component {
 public:
-    FIELDS(VOKA_Component)
+    float minEmissionRate = 2.5f, maxEmissionRate = 25; // per second, at level 0 and 1
+    Ref<Particles> contactPatchParticles;               // a second emitter, optional
+    float minContactEmissionRate = 5, maxContactEmissionRate = 80;
+    float coldSmokeAlphaMultiplier = 0.55f; // smoke of a cold tyre is pale
+
+    Ref<Particles> WheelParticles(); // the main emitter; none and one error when the object has none
+    void Emit(bool state) { Emit(state, 0.5f); }
+    void Emit(bool state, float volume); // 0..1
+    void Emit(bool state, float volume, float temperatureNormalized);
+    void SetEmissionRate(float volume);
+    void SetSmokeDensity(float temperatureNormalized); // 0..1
+    static StartColour ScaleAlpha(StartColour colour, float multiplier);
+
+    FIELDS(VOKA_Component, minEmissionRate, maxEmissionRate, contactPatchParticles, minContactEmissionRate,
+           maxContactEmissionRate, coldSmokeAlphaMultiplier)
+
+private:
+    Ref<Particles> wheelParticles;
+    bool loggedMissingParticles = false;
+    bool baseColorsCached = false;
+    StartColour baseStartColor, baseContactStartColor; // as authored
 };

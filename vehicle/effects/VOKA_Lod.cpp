@@ -1,0 +1,76 @@
+#include "vehicle/effects/VOKA_Lod.h"
+#include "engine/core/Node.h"
+#include "engine/render/Camera.h"
+#include "vehicle/core/VOKA_AeroDynamics.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_OtherAddons.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_Stability.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
+#include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/effects/VOKA_Audio.h"
+#include "vehicle/effects/VOKA_Lights.h"
+#include "vehicle/effects/VOKA_Particles.h"
+#include "vehicle/effects/VOKA_WheelBlur.h"
+#include "vehicle/input_camera_hud/VOKA_Camera.h"
+
+float VOKA_Lod::LODFactor() const { return Clamp01((lodFactor - 0.1f) / 0.9f) + 0.5f; }
+
+void VOKA_Lod::Created()
+{
+    VOKA_Component::Created();
+    currentLODLevel = currentLODLevel_Old = 0;
+    const Ref<VOKA_CarController> car = CarController();
+    if (!car) return;
+    wheelColliders = car->AllWheelColliders();
+    lights = car->Lights();
+    audios = car->Audio();
+    aeroDynamics = car->AeroDynamics();
+    stability = car->Stability();
+    damage = car->Damage();
+    particles = car->Particles();
+    if (car->OtherAddonsManager()) wheelBlur = car->OtherAddonsManager()->WheelBlur();
+}
+
+int VOKA_Lod::LevelByDistance()
+{
+    const Ref<VOKA_SceneManager> scene = VOKASceneManager();
+    if (!scene || !scene->activeMainCamera) return 0;
+    // From straight above, the camera is far away although one drives this car.
+    const Ref<VOKA_Camera> rig = scene->activePlayerCamera;
+    if (rig && rig->cameraMode == VOKA_Camera::CameraMode::TOP && rig->cameraTarget.playerVehicle == CarController())
+        return 0;
+
+    const float distance = Distance(node->Position(), scene->activeMainCamera->node->Position()) / LODFactor();
+    return distance < 50 ? 0 : distance < 60 ? 1 : distance < 75 ? 2 : 3;
+}
+
+void VOKA_Lod::Frame()
+{
+    currentLODLevel = forceToFirstLevel ? 0 : forceToLatestLevel ? 3 : LevelByDistance();
+    if (currentLODLevel != currentLODLevel_Old) Switch();
+    currentLODLevel_Old = currentLODLevel;
+}
+
+void VOKA_Lod::Switch()
+{
+    const bool whole = currentLODLevel == 0;
+    const auto turn = [](auto& module, bool on) {
+        if (module) module->SetEnabled(on);
+    };
+    for (const Ref<VOKA_WheelCollider>& wheel : wheelColliders)
+        if (wheel) wheel->alignWheels = wheel->drawSkid = whole;
+    turn(lights, whole);
+    turn(audios, currentLODLevel <= 1);
+    turn(aeroDynamics, whole);
+    turn(stability, whole);
+    turn(damage, whole);
+    turn(particles, whole);
+    turn(wheelBlur, whole);
+}
+
+void VOKA_Lod::Reload()
+{
+    currentLODLevel = currentLODLevel_Old = 0;
+    Switch();
+}

@@ -1,0 +1,112 @@
+#include "vehicle/effects/VOKA_WheelBlur.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Node.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/PhysicsWheel.h"
+#include "engine/render/Renderer.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_GetBounds.h"
+#include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
+#include <cmath>
+
+static const PropertyId& BlurIntensityID()
+{
+    static const PropertyId id("_BlurIntensity");
+    return id;
+}
+
+float VOKA_WheelBlur::SafeAngle(float degrees) { return std::isfinite(degrees) ? std::fmod(degrees, 360.f) : 0; }
+
+void VOKA_WheelBlur::Started()
+{
+    VOKA_Component::Started();
+    CreateRenderers();
+}
+
+void VOKA_WheelBlur::DestroyRenderers()
+{
+    for (int i = node->ChildCount(); i-- > 0;) Destroy(node->Child(i));
+}
+
+void VOKA_WheelBlur::CreateRenderers()
+{
+    DestroyRenderers();
+    wheelBlurRenderers.clear();
+    blurIntensity.clear();
+    const Ref<VOKA_Settings> settings = VOKASettings();
+    if (!CarController() || !settings || !settings->wheelBlur) return;
+    for (const Ref<VOKA_WheelCollider>& wheel : CarController()->node->AllInTree<VOKA_WheelCollider>()) {
+        const Ref<Node> holder = Instantiate(settings->wheelBlur, node);
+        holder->SetLocalPose({}, {});
+        Wheel& disc = wheelBlurRenderers.emplace_back();
+        disc.blurredWheel = holder->InTree<Renderer>();
+        disc.wheelCollider = wheel;
+        if (disc.blurredWheel && targetMaterial) disc.blurredWheel->SetShared(0, targetMaterial);
+        blurIntensity.push_back(0);
+    }
+}
+
+void VOKA_WheelBlur::AfterFrame()
+{
+    for (size_t i = 0; i < wheelBlurRenderers.size(); ++i) {
+        Wheel& wheel = wheelBlurRenderers[i];
+        if (!wheel.blurredWheel || !wheel.wheelCollider) continue;
+        const float rpm = wheel.wheelCollider->WheelCollider()->Rpm();
+        if (std::isfinite(rpm)) wheel.lastFiniteRPM = rpm;
+        wheel.wheelRPM += wheel.lastFiniteRPM * 6 / 5 * Clock::deltaTime;
+        if (!std::isfinite(wheel.wheelRPM)) wheel.wheelRPM = 0;
+
+        float& blur = blurIntensity[i];
+        if (!std::isfinite(blur)) blur = 0;
+        blur += (std::fabs(wheel.lastFiniteRPM / 2000) - blur) * Clamp01(Clock::deltaTime * smoothness);
+        wheel.blurredWheel->block.Set(BlurIntensityID(), blur);
+        Place(wheel);
+    }
+}
+
+void VOKA_WheelBlur::Place(const Wheel& wheel)
+{
+    const Ref<Node> model = wheel.wheelCollider->wheelModel;
+    if (!model) return;
+    Node& holder = *wheel.blurredWheel->node->Parent();
+    const float steer = wheel.wheelCollider->WheelCollider()->steerAngle;
+    holder.SetPose(model->Position(), CarController()->node->Rotation() *
+                                          Euler(SafeAngle(wheel.wheelRPM * rotationSpeed), SafeAngle(steer), 0));
+    Shift(wheel, holder);
+}
+
+// Outwards, and leaning as the wheel does.
+void VOKA_WheelBlur::Shift(const Wheel& wheel, Node& holder)
+{
+    const bool right = holder.LocalPosition().x > 0;
+    const float side = right ? 1.f : -1.f;
+    holder.SetLocalPosition(holder.LocalPosition() + offset * side);
+    holder.SetRotation(AxisAngle(side * wheel.wheelCollider->camber, CarController()->node->Forward()) *
+                       holder.Rotation());
+    Node& disc = *wheel.blurredWheel->node;
+    disc.SetLocalRotation(right ? Euler(0, 180, 90) : Euler(0, 0, 90));
+    disc.SetLocalScale(Vec3::One() * scale);
+}
+
+void VOKA_WheelBlur::Reload()
+{
+    for (Wheel& wheel : wheelBlurRenderers) {
+        if (!wheel.blurredWheel || !wheel.wheelCollider) continue;
+        wheel.wheelRPM = 0;
+        wheel.blurredWheel->block.Set(BlurIntensityID(), 0.f);
+        Place(wheel);
+    }
+}
+
+void VOKA_WheelBlur::Toggle()
+{
+    for (const Wheel& wheel : wheelBlurRenderers) {
+        if (!wheel.blurredWheel || !wheel.wheelCollider || !wheel.wheelCollider->wheelModel) continue;
+        Node& holder = *wheel.blurredWheel->node->Parent();
+        holder.SetPose(VOKA_GetBounds::GetBoundsCenter(*wheel.wheelCollider->wheelModel),
+                       CarController()->node->Rotation() *
+                           Euler(wheel.wheelRPM, wheel.wheelCollider->WheelCollider()->steerAngle, 0));
+        Shift(wheel, holder);
+    }
+}
