@@ -1,5 +1,6 @@
 #include "content/cars/CarAssembly.h"
 #include "content/cars/CarData.h"
+#include "content/cars/CarEffects.h"
 #include "content/cars/body/SmoothCurve.h"
 #include "content/sounds/Sounds.h"
 #include "engine/physics/Body.h"
@@ -134,5 +135,6 @@ Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWhe
 
     AddAddons(root, car);
     SetVehicleSounds(*Module<VOKA_Audio>(root, "VOKA_Audio"), car.engine.sound);
+    AddCarEffects(root, car);
     return controller;
 }

@@ -52,6 +52,17 @@ struct CarData {
         float tractionControl = 0.25f; // how hard it cuts the torque of a spinning wheel
         FIELDS(void, tractionControl)
     };
+    struct Exhaust { // flames when the throttle is lifted at these speeds of the engine
+        bool flames = false;
+        float flamesFromRPM = 4500, flamesToRPM = 7000;
+        float chance = 0.6f;
+        FIELDS(void, flames, flamesFromRPM, flamesToRPM, chance)
+    };
+    struct Tilt {                       // of the visible body
+        float most = 4;                 // degrees sideways; half of it forwards
+        float forwards = 2, sideways = 3;
+        FIELDS(void, most, forwards, sideways)
+    };
     struct Air {
         float downForce = 10, resistance = 10, wheelResistance = 10;
         FIELDS(void, downForce, resistance, wheelResistance)
@@ -69,6 +80,10 @@ struct CarData {
     Rim rim;
     Air air;
     Aids aids;
+    Exhaust exhaust;
+    Tilt tilt;
+    float steeringWheelTurn = 5;           // degrees for each degree of the front wheels
+    Colour caliper{0.35f, 0.35f, 0.37f, 1};
     std::string plate = "OC 1204";
     Colour paint{0.55f, 0.07f, 0.07f, 1};
     bool detachable = false;                // bonnet, boot, doors and bumpers can come off
@@ -76,7 +91,8 @@ struct CarData {
     Colour paintRim{0.2f, 0.02f, 0.05f, 1}; // shade at flat angles
     BodyData body;
 
-    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, aids,
+    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, aids, exhaust, tilt,
+           steeringWheelTurn, caliper,
            plate, detachable, paint, paintMetal, paintRim, body)
 
     // From content/cars/NAME.json. What is wrong with the file goes to the log; the defaults stand in.

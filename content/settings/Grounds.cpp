@@ -1,16 +1,18 @@
 #include "content/settings/Grounds.h"
 #include "content/ContentFile.h"
+#include "content/effects/Effects.h"
 #include "content/sounds/Sounds.h"
 #include "engine/core/Assets.h"
 #include "engine/physics/SurfaceMaterial.h"
 #include "vehicle/core/VOKA_GroundMaterials.h"
+#include "vehicle/effects/VOKA_Skidmarks.h"
 
 namespace {
 struct Ground {
-    std::string surface, skidSound;
+    std::string surface, skidSound, particles, marks;
     VOKA_GroundMaterials::GroundMaterialFrictions tyres;
 
-    FIELDS(void, surface, skidSound, tyres)
+    FIELDS(void, surface, skidSound, particles, marks, tyres)
 };
 
 struct GroundList {
@@ -26,6 +28,8 @@ void Fill(VOKA_GroundMaterials& asset)
     for (Ground& ground : list.grounds) {
         ground.tyres.groundMaterial = SurfaceNamed(ground.surface);
         ground.tyres.groundSound = SoundNamed(ground.skidSound);
+        ground.tyres.groundParticles = EmitterNamed(ground.particles);
+        ground.tyres.skidmark = MarksNamed(ground.marks);
         asset.frictions.push_back(ground.tyres);
     }
 }

@@ -1,5 +1,6 @@
 #include "content/settings/VehicleSettings.h"
 #include "content/ContentFile.h"
+#include "content/effects/Effects.h"
 #include "content/screens/TelemetryPanel.h"
 #include "content/settings/Grounds.h"
 #include "content/sounds/Sounds.h"
@@ -13,6 +14,7 @@ void OfferVehicleSettings()
         ReadContentFile("settings/VehicleSettings.json", settings);
         SetSounds(settings);
         settings.VOKATelemetry = LoadAsset<Node>("VOKA_Telemetry");
+        SetEffects(settings);
         settings.vehicleColliderMaterial = SurfaceNamed("CarBody");
     });
 }

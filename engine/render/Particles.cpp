@@ -66,6 +66,7 @@ void Particles::Start()
 {
     if (!IsActiveAndEnabled()) return;
     playing = emitting = roundBegins = true;
+    stoodAt = node->Position();
     roundTime = owed = 0;
     ParticleSystem::Add(this);
 }
@@ -95,7 +96,8 @@ void Particles::Clear()
 
 bool Particles::IsPlaying() const { return playing || !alive.empty(); }
 
-void Particles::Born()
+// `late`: 0 where the node was in the last step, 1 where it is now. A fast emitter leaves an even trail that way.
+void Particles::Born(float late)
 {
     if (int(alive.size()) >= maxCount) return;
     Vec3 place, way = Vec3::Forward();
@@ -119,8 +121,11 @@ void Particles::Born()
         break;
     }
     Particle p;
-    p.position = node->PointToWorld(place);
-    p.velocity = node->DirectionToWorld(way) * (startSpeed * speedFactor * (0.8f + 0.4f * Chance()));
+    const Quat turned = Euler(turn);
+    p.position = node->PointToWorld(offset + turned * place) + (stoodAt - node->Position()) * ((1 - late) * (1 - inherit));
+    p.bornAt = p.position.y;
+    p.velocity = node->DirectionToWorld(turned * way) * (startSpeed * speedFactor * (0.8f + 0.4f * Chance())) +
+                 speed * inherit;
     p.age = 0;
     p.life = std::max(Pick(life), 0.01f);
     p.size = Pick(startSize);
@@ -154,10 +159,12 @@ void Particles::Step(float dt)
         p.position += p.velocity * dt;
         p.angle += p.spin * dt;
         const float reach = p.size * std::max(1.f, growth) + Length(p.velocity) * stretch;
-        box.Include(p.position - Vec3::One() * reach), box.Include(p.position + Vec3::One() * reach);
+        box.Include(p.position - Vec3::One() * reach), box.Include(p.position + Vec3::One() * (reach * (1 + afloat)));
     }
     bounds = box;
 
+    if (LengthSquared(node->Position() - stoodAt) > 25) stoodAt = node->Position(); // it was moved, not driven
+    speed = (node->Position() - stoodAt) * (1 / dt);
     if (playing && emitting) {
         for (float left = dt; left > 0 && emitting;) { // several rounds may end in a slow frame
             if (roundBegins && emission)
@@ -174,8 +181,9 @@ void Particles::Step(float dt)
             if (!(duration > 0.001f)) break;
         }
         owed = std::min(owed, float(maxCount));
-        for (; owed >= 1; owed -= 1) Born();
+        for (const float all = owed; owed >= 1; owed -= 1) Born((all - owed + 1) / all);
     }
+    stoodAt = node->Position();
     if (alive.empty()) RenderList::Remove(this);
     if (!emitting && alive.empty()) playing = false;
 }
@@ -208,6 +216,7 @@ void Particles::Paint(Painter& painter)
         const float there = near * std::min(fadeIn > 0 ? s / fadeIn : 1.f, 1.f) * std::min((1 - s) * 1.6f, 1.f);
         const uint32_t colour =
             UiMesh::Pack({p.colour.r * scene.r, p.colour.g * scene.g, p.colour.b * scene.b, p.colour.a * there});
+        const Vec3 middle{p.position.x, std::max(p.position.y, p.bornAt + afloat * size), p.position.z};
         Vec3 u, v;
         if (stretch > 0) { // a spark is drawn along its way
             u = Normalized(Cross(p.velocity, p.position - eye)) * size;
@@ -217,9 +226,9 @@ void Particles::Paint(Painter& painter)
                         d = std::sin(p.angle * degreesToRadians) * size;
             u = right * c + up * d, v = up * c - right * d;
         }
-        painter.Quad({{p.position - u - v, {0, 0}, colour},
-                      {p.position - u + v, {0, 1}, colour},
-                      {p.position + u + v, {1, 1}, colour},
-                      {p.position + u - v, {1, 0}, colour}});
+        painter.Quad({{middle - u - v, {0, 0}, colour},
+                      {middle - u + v, {0, 1}, colour},
+                      {middle + u + v, {1, 1}, colour},
+                      {middle + u - v, {1, 0}, colour}});
     }
 }

@@ -36,9 +36,12 @@ public:
     EmitterShape shape = EmitterShape::Cone; // a cone opens along forward
     float angle = 15;                        // degrees, half the cone
     float radius = 0.05f;                    // m, of the place where they are born; half the edge of a box
+    Vec3 offset, turn;                       // m and degrees, of the shape against the node
+    float inherit = 0;                       // share of the node's own speed that new ones take along
     float gravity = 0;                       // factor on 9.81 m/s2, negative rises
     float drag = 0;                          // part of the speed lost per second
     float growth = 1;                        // size at the end of the life, as a factor
+    float afloat = 0;                        // radii that a growing one keeps above its birthplace: no cut by the road
     float spin = 0;                          // degrees per second, either way
     float fadeIn = 0.1f;                     // part of the life until it is fully there
     float stretch = 0;                       // s of its way that a spark is drawn over; 0 = a round picture
@@ -62,7 +65,7 @@ public:
     void Disabled() override;
 
     FIELDS(Renderer, loop, playOnAwake, duration, rate, rateFactor, burst, startSpeed, speedFactor, life, startSize,
-           startColour, emission, maxCount, shape, angle, radius, gravity, drag, growth, spin, fadeIn, stretch, glow,
+           startColour, emission, maxCount, shape, angle, radius, offset, turn, inherit, gravity, drag, growth, afloat, spin, fadeIn, stretch, glow,
            blend, picture)
 
 private:
@@ -70,14 +73,16 @@ private:
     struct Particle {
         Vec3 position, velocity;
         float age, life, size, angle, spin;
+        float bornAt; // height
         Colour colour;
     };
     void Start(); // this emitter alone
     void Step(float dt);
-    void Born();
+    void Born(float late = 1);
 
     std::vector<Particle> alive;
     Box bounds; // of the live ones, world
+    Vec3 stoodAt, speed; // of the node: place in the last step; m/s
     bool playing = false, emitting = false, roundBegins = false;
     float roundTime = 0, owed = 0; // s, particles
     int busyIndex = -1;

@@ -30,7 +30,7 @@ constexpr Shader shaders[] = {
     {"Glass", surface},
     {"Unlit", Bits({propertyBaseColour, propertyBaseMap, propertyTiling, propertyCutoff})},
     {"Particle", Bits({propertyBaseColour, propertyBaseMap, propertyTiling})},
-    {"Wheel Disc", Bits({propertyBaseColour, propertyBaseMap, propertyBlurIntensity})},
+    {"Wheel Disc", Bits({propertyBaseColour, propertyBaseMap, propertyTiling, propertyBlurIntensity})},
     {"Skid Mark", Bits({propertyBaseColour, propertyBaseMap, propertyTiling})},
     {"Decal", Bits({propertyBaseColour, propertyDecalMap, propertyIntensity})},
     {"Halvane Games/VOKA/Light Cone",

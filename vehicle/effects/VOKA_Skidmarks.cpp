@@ -1,4 +1,5 @@
 #include "vehicle/effects/VOKA_Skidmarks.h"
+#include "engine/core/Clock.h"
 #include "engine/core/Log.h"
 #include "engine/core/Node.h"
 #include "engine/math/Numbers.h"
@@ -121,7 +122,8 @@ void VOKA_Skidmarks::AfterFrame()
 {
     if (drawing && drawing.Done()) TakeDrawn();
     if (!updated || !mesh) return;
-    if (!VOKA_SceneManager::multithreadingSupported)
+    // On a test's clock frames take no true time, and a task would come too late for the picture.
+    if (!VOKA_SceneManager::multithreadingSupported || Clock::TestClock())
         DrawRaw();
     else if (!drawing) // while a build runs, the changes wait for the next one
         Draw();

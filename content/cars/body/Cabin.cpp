@@ -69,6 +69,18 @@ Vec3 SteeringWheelPlace(const CarData& car)
     return {-seatAside, cabin.dashY - 0.03f - car.rootHeight, cabin.dashZ - 0.16f};
 }
 
+Vec3 DialsPlace(const CarData& car)
+{
+    const Cabin cabin(car);
+    return {-seatAside, cabin.dashY + 0.035f - car.rootHeight, cabin.dashZ - 0.046f};
+}
+
+Vec3 DriversSeat(const CarData& car)
+{
+    const Cabin cabin(car);
+    return {-seatAside, cabin.seat + 0.03f - car.rootHeight, cabin.frontZ};
+}
+
 // About its own middle, turning about z.
 Ref<Mesh> BuildSteeringWheel()
 {

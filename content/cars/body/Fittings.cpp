@@ -129,12 +129,20 @@ public:
         }
     }
 
+    Vec3 Exhaust(float x) const { return Tail(x, shape.SillHeight(data.tail.z) + 0.035f); }
+    std::vector<Vec3> Exhausts() const
+    {
+        std::vector<Vec3> ends;
+        for (float x : data.exhausts) ends.push_back(Down(Exhaust(x) - Vec3{0, 0, 0.04f}));
+        return ends;
+    }
+
     void AddExhausts()
     {
         MeshBuilder& mesh = Plain(BodyMeshes::RearBumper);
         mesh.smoothSides = 16;
         for (float x : data.exhausts) {
-            const Vec3 place = Tail(x, shape.SillHeight(data.tail.z) + 0.035f);
+            const Vec3 place = Exhaust(x);
             const Vec2 pipe[] = {{0.036f, -0.1f}, {0.036f, 0.03f}, {0.030f, 0.032f}, {0.029f, -0.1f}, {0, -0.1f}};
             mesh.colour = chrome;
             mesh.At(Down(place - Vec3{0, 0, 0.005f}), Euler(-90, 0, 0), {1.25f, 1, 0.9f}).Lathe(pipe, 30);
@@ -269,4 +277,10 @@ LampPlaces FindLamps(const BodyShape& shape, const CarData& car)
 {
     std::array<MeshBuilder, BodyMeshes::placeCount> unused;
     return Fitter(unused, shape, car).Lamps();
+}
+
+std::vector<Vec3> FindExhausts(const BodyShape& shape, const CarData& car)
+{
+    std::array<MeshBuilder, BodyMeshes::placeCount> unused;
+    return Fitter(unused, shape, car).Exhausts();
 }

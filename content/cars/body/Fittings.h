@@ -12,6 +12,7 @@ struct LampPlaces { // of the right side, about the car's origin
     Vec3 front, rear;
 };
 LampPlaces FindLamps(const BodyShape& shape, const CarData& car);
+std::vector<Vec3> FindExhausts(const BodyShape& shape, const CarData& car); // their open ends
 
 // What shows where a panel has come off.
 void AddStructure(MeshBuilder& mesh, const BodyShape& shape, const CarData& car);
@@ -19,4 +20,6 @@ void AddStructure(MeshBuilder& mesh, const BodyShape& shape, const CarData& car)
 // The inside as one mesh, without the steering wheel.
 void AddCabin(MeshBuilder& mesh, const CarData& car);
 Vec3 SteeringWheelPlace(const CarData& car);
+Vec3 DialsPlace(const CarData& car);      // the middle between both dials, in front of the driver
+Vec3 DriversSeat(const CarData& car);     // the cushion's top
 Ref<Mesh> BuildSteeringWheel();

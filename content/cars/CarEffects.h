@@ -1,0 +1,8 @@
+#pragma once
+#include "engine/core/Object.h"
+
+class Node;
+struct CarData;
+
+// What one sees of a car in motion: sparks and smoke, exhausts, beams, blurred wheels, a leaning body, the inside.
+void AddCarEffects(Node& root, const CarData& car);

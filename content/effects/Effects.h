@@ -1,0 +1,16 @@
+#pragma once
+#include "engine/core/Object.h"
+#include <string_view>
+
+class Node;
+class VOKA_Settings;
+class VOKA_Skidmarks;
+
+// Templates below "Effects/": the emitters of Emitters.json, the tyre marks, the blurred disc of fast wheels.
+void OfferEffects();
+
+Ref<Node> EmitterNamed(std::string_view name); // none when there is no such one
+Ref<VOKA_Skidmarks> MarksNamed(std::string_view name);
+void AddEmitters(Node& node, std::string_view name); // the same emitters on a node that stands already
+
+void SetEffects(VOKA_Settings& settings); // the vehicles' emitters and materials
