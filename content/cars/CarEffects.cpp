@@ -175,6 +175,6 @@ void AddCarEffects(Node& root, const CarData& car)
 
     AddTilt(addons, *body, car); // last: it takes along all that hangs on the body
     const Ref<VOKA_LightCones> beams = NewNode("VOKA_LightCones", &root)->Add<VOKA_LightCones>();
-    beams->coneIntensity = 0.08f; // the real lamps light up the road
-    beams->poolIntensity = 0.10f;
+    beams->coneIntensity = 0.15f; // the real lamps light up the road
+    beams->poolIntensity = 0.22f;
 }

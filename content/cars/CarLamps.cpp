@@ -21,8 +21,8 @@ struct Plan {
 constexpr Colour warmWhite{1, 0.97f, 0.88f, 1}, red{1, 0.06f, 0.04f, 1}, amber{1, 0.48f, 0.03f, 1};
 constexpr Plan frontLamps[] = {
     // left, then right
-    {"Low beam", Type::Headlight_LowBeam, BodyMeshes::HeadLeft, warmWhite, 2.5f, 42, 84, 1.1f, 0.9f},
-    {"High beam", Type::Headlight_HighBeam, -1, warmWhite, 3.5f, 95, 44, 0, 1.3f},
+    {"Low beam", Type::Headlight_LowBeam, BodyMeshes::HeadLeft, warmWhite, 1.1f, 42, 84, 2.5f, 0.9f},
+    {"High beam", Type::Headlight_HighBeam, -1, warmWhite, 0.9f, 95, 44, 0, 1.3f},
 };
 constexpr Plan rearLamps[] = {
     {"Tail lamp", Type::Taillight, BodyMeshes::TailLeft, red, 0.5f, 3, 165, 1.6f, 0.35f},
@@ -49,6 +49,7 @@ Ref<VOKA_Light> AddLamp(Node& group, const Plan& plan, const char* side, Vec3 pl
     const Ref<VOKA_Light> lamp = node->Add<VOKA_Light>();
     lamp->lightType = plan.type;
     lamp->intensity = plan.intensity;
+    lamp->flareBrightness = plan.range > 20 ? 4 : 2; // headlights dazzle
     lamp->breakPoint = 65; // at 50 km/h the nearer ones go out
     if (part >= 0) {
         lamp->emissiveRenderer = glass;
