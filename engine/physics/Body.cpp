@@ -594,14 +594,17 @@ void BodyCore::ReadBack()
     }
     const btTransform frame = NodeFrame();
     const BodyPose reached{FromBullet(frame.getOrigin()), FromBullet(frame.getRotation())};
-    if (!IsFinite(reached.position) || !IsFinite(reached.rotation) || !Finite(rigid.getLinearVelocity()) ||
-        !Finite(turning))
+    constexpr btScalar absurd = 1e5; // m/s, rad/s: ten times as fast as what falls for a quarter of an hour
+    if (!IsFinite(reached.position) || !IsFinite(reached.rotation) ||
+        !(rigid.getLinearVelocity().length2() + turning.length2() < absurd * absurd))
     {
-        Notice("Body \"" + owner.node->name + "\" was thrown out of all numbers and stands still now");
+        if (!std::exchange(thrown, true))
+            Notice("Body \"" + owner.node->name + "\" was thrown out of all numbers and stands still now");
         SetVelocities(btVector3(0, 0, 0), btVector3(0, 0, 0));
         PutRigid();
         return;
     }
+    thrown = false;
     const bool turned = Dot(reached.rotation, pose.rotation) < 0; // the same rotation, but people compare components
     pose.position = reached.position;
     pose.rotation = turned ? Quat{-reached.rotation.x, -reached.rotation.y, -reached.rotation.z, -reached.rotation.w}

@@ -157,6 +157,7 @@ struct BodyCore {
     bool maySleepOn = false;              // no longer kinematic; the next step looks whether it stands as before
 
     bool holdsTriggers = false;
+    bool thrown = false;                  // out of all numbers, in the last step
     btVector3 velocityBefore, spinBefore, centreBefore; // before the solver, for the reports
     btVector3 putBack;                    // in this step, to where it met something
 
