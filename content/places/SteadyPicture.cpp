@@ -32,14 +32,14 @@ bool SteadyPicture::GiveUpNext()
 
 void SteadyPicture::Frame()
 {
-    if (!Application::focused || Application::paused) time = -1, frames = 0;
+    if (!Application::focused || Application::paused) time = 0, frames = -20;
+    if (++frames <= 0) return;
     time += Clock::unscaledDelta;
-    if (time < 0) return;
-    ++frames;
     if (time < period) return;
     const float rate = float(frames) / time;
     time = 0, frames = 0;
     if (rate >= leastFrames) return;
     if (!GiveUpNext()) return SetEnabled(false);
+    frames = -10; // the driver first builds what the simpler picture needs
     if (given == 1) LogMessage("Only " + std::to_string(int(rate)) + " frames a second: the picture gets simpler.");
 }

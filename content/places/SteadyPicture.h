@@ -16,6 +16,7 @@ public:
 private:
     bool GiveUpNext(); // false: there is nothing left
 
-    float time = -2; // s; loading and the first pictures don't count
-    int frames = 0, given = 0;
+    float time = 0;  // s
+    int frames = -40; // loading and the first pictures don't count
+    int given = 0;
 };
