@@ -14,6 +14,8 @@
 #include "engine/render/Texture.h"
 #include "featurelab_demo/demo/VOKA_DemoVehicles.h"
 #include "featurelab_demo/demo/VOKA_PrototypeContent.h"
+#include "game/core/TARV_AutoHandbrake.h"
+#include "game/core/TARV_Player.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_TrailerAttacher.h"
 
@@ -72,6 +74,13 @@ void BuildCar(Node& root)
     root.InTree<VOKA_TrailerAttacher>(Which::All)->node->layer = layerIgnoreRaycast;
 }
 
+void BuildPlayerCar(Node& root)
+{
+    BuildCar(root);
+    root.Add<TARV_Player>()->vehicleSaveName = root.name;
+    root.Add<TARV_AutoHandbrake>();
+}
+
 template<class Registry> void FillWithCars(Registry& registry)
 {
     for (const char* name : names) registry.vehicles.push_back(LoadAsset<VOKA_CarController>(name));
@@ -81,7 +90,10 @@ template<class Registry> void FillWithCars(Registry& registry)
 
 void OfferCars()
 {
-    for (const char* name : names) OfferTemplate(name, BuildCar);
+    for (const char* name : names) {
+        OfferTemplate(name, BuildCar);
+        OfferTemplate("Player Vehicles/" + std::string(name), BuildPlayerCar);
+    }
     OfferAsset<VOKA_DemoVehicles>("VOKA_DemoVehicles", FillWithCars);
     OfferAsset<VOKA_PrototypeContent>("VOKA_PrototypeContent", FillWithCars);
     OfferTrailer();

@@ -1,5 +1,6 @@
 #pragma once
 
 // Templates "Sedan", "Sport_Coupe", "Offroader" and "Hatchback", the registries that name them, and the scene "Cars"
-// that shows all four. Each has its numbers in the file named after it.
+// that shows all four. "Player Vehicles/Sedan" and so on are the same cars for the game's players. Each has its numbers
+// in the file named after it.
 void OfferCars();

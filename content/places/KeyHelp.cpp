@@ -46,6 +46,7 @@ void KeyHelp::Created()
     for (const Row& row : rows)
         if (const Ref<InputAction> action = player->inputActions->FindAction(row.map, row.action))
             AddRow(back->node, KeysOf(*action), row.meaning);
+    AddRow(back->node, "R", "Back on its wheels"); // the game's own key
 }
 
 void KeyHelp::AddRow(Ref<Node> parent, std::string_view keys, std::string_view meaning)

@@ -1,4 +1,5 @@
 #include "content/Content.h"
+#include "content/settings/GameSettings.h"
 #include "content/settings/Grounds.h"
 #include "content/settings/InputActions.h"
 #include "content/settings/VehicleSettings.h"
@@ -19,4 +20,5 @@ void OfferSettings()
     OfferGrounds();
     OfferVehicleSettings();
     OfferInputActions();
+    OfferGameSettings();
 }

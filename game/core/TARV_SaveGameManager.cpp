@@ -183,7 +183,7 @@ void TARV_SaveGameManager::SetDefaultValues()
 
 void TARV_SaveGameManager::Save(bool force)
 {
-    if (!Application::canSave) return; // told at the start
+    if (!Application::canSave || Application::dataFolder.empty()) return; // told at the start
     if (!force && !isDirty) return Tell("No changes to save, skipping.");
     if (!force && Hash(ToJson(saveData, JsonStyle::Indented)) == lastSavedDataHash) {
         isDirty = false;

@@ -63,6 +63,7 @@ private:
     static void DeletePreferences();
     static bool MaySaveByItself() { return isDirty && !saveData.firstGameplay; }
 
+    void ApplyToCameras();
     Routine AutoSave();
     void SaveAtApplicationEvent();
     void OnMoneyChanged();

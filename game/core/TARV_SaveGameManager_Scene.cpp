@@ -42,7 +42,12 @@ void TARV_SaveGameManager::ApplyLoadedSettings()
     Render::settings.shadowMapSize = resolution >= 0 && resolution < 4 ? mapSizes[resolution] : 1024;
     Render::settings.softShadows = saveData.softShadows;
     Render::settings.maxLights = Clamp(saveData.maxRealtimeLights, 0, 8);
+    ApplyToCameras();
+    TARV::DebugLog("TARV Save Manager: Settings applied from save data.");
+}
 
+void TARV_SaveGameManager::ApplyToCameras()
+{
     const int mode = saveData.antialiasingMode;
     for (const Ref<Camera>& camera : All<Camera>(Which::All)) {
         camera->antiAliasing = mode >= 0 && mode < 3 ? AntiAliasing(mode) : AntiAliasing::None;
@@ -50,7 +55,6 @@ void TARV_SaveGameManager::ApplyLoadedSettings()
     }
     if (const Ref<VOKA_Camera> rig = Any<VOKA_Camera>())
         if (const Ref<Camera> lens = rig->node->InTree<Camera>(Which::All)) lens->farPlane = saveData.drawDistance;
-    TARV::DebugLog("TARV Save Manager: Settings applied from save data.");
 }
 
 bool TARV_SaveGameManager::OtherIsInstance() const
@@ -75,7 +79,7 @@ void TARV_SaveGameManager::Enabled()
     TARV_Events::OnMoneyChanged.Add<&TARV_SaveGameManager::OnMoneyChanged>(this);
     TARV_Events::OnVehicleChangedMM.Add<&TARV_SaveGameManager::OnVehicleChanged>(this);
     NIVO_TrafficSpawner::OnSpawnerSpawned.Add<&TARV_SaveGameManager::OnTrafficSpawnerSpawned>(this);
-    sceneLoaded.Add<&TARV_SaveGameManager::ApplyLoadedSettings>(this); // it brings cameras of its own
+    sceneLoaded.Add<&TARV_SaveGameManager::ApplyToCameras>(this); // each scene brings its own
 }
 
 void TARV_SaveGameManager::Disabled()
@@ -84,7 +88,7 @@ void TARV_SaveGameManager::Disabled()
     TARV_Events::OnMoneyChanged.Remove<&TARV_SaveGameManager::OnMoneyChanged>(this);
     TARV_Events::OnVehicleChangedMM.Remove<&TARV_SaveGameManager::OnVehicleChanged>(this);
     NIVO_TrafficSpawner::OnSpawnerSpawned.Remove<&TARV_SaveGameManager::OnTrafficSpawnerSpawned>(this);
-    sceneLoaded.Remove<&TARV_SaveGameManager::ApplyLoadedSettings>(this);
+    sceneLoaded.Remove<&TARV_SaveGameManager::ApplyToCameras>(this);
     autoSave.Stop();
     if (MaySaveByItself()) Save();
 }

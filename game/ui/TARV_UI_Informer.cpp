@@ -1,6 +1,7 @@
 #include "game/ui/TARV_UI_Informer.h"
 #include "engine/core/Clock.h"
 #include "engine/ui/TextGraphic.h"
+#include "engine/ui/UiClip.h"
 #include "game/core/TARV.h"
 
 void Inform(const std::string& title, const std::string& description)
@@ -30,9 +31,11 @@ void TARV_UI_Informer::Display(const InfoMessage& message)
     timer = displayDuration;
     if (infoText) infoText->SetText(message.title);
     else TARV::DebugLogWarning("infoText is null in TARV_UI_Informer!");
-    if (!infoDescriptionText) return;
-    infoDescriptionText->node->SetActive(!message.description.empty());
-    infoDescriptionText->SetText(message.description);
+    if (infoDescriptionText) {
+        infoDescriptionText->node->SetActive(!message.description.empty());
+        infoDescriptionText->SetText(message.description);
+    }
+    if (animator) animator->Play();
 }
 
 void TARV_UI_Informer::ShowPanel(bool on)

@@ -4,6 +4,7 @@
 #include <string>
 
 class TextGraphic;
+class UiClip;
 
 // Short news for the player, one after the other.
 class TARV_UI_Informer : public ATARV_Manager {
@@ -16,6 +17,7 @@ public:
     float displayDuration = 1.5f, messageSeparationDelay = 0.2f; // s
     Ref<Node> content;                              // the panel
     Ref<TextGraphic> infoText, infoDescriptionText; // title; the line below it
+    Ref<UiClip> animator;                           // plays when a message appears
 
     static Ref<TARV_UI_Informer> Instance() { return FoundInScene<TARV_UI_Informer>(); }
 
@@ -26,7 +28,7 @@ public:
 
     void Frame() override;
 
-    FIELDS(ATARV_Manager, displayDuration, messageSeparationDelay, content, infoText, infoDescriptionText)
+    FIELDS(ATARV_Manager, displayDuration, messageSeparationDelay, content, infoText, infoDescriptionText, animator)
 
 private:
     void ShowNext();

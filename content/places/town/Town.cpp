@@ -1,6 +1,6 @@
 #include "content/places/DrivingScene.h"
+#include "content/places/Gameplay.h"
 #include "content/places/HiddenThings.h"
-#include "content/places/PlayerStart.h"
 #include "content/places/RoundDriver.h"
 #include "content/places/SceneMeshes.h"
 #include "content/places/Surfaces.h"
@@ -11,6 +11,7 @@
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/Streets.h"
 #include "content/places/town/TownMesh.h"
+#include "content/screens/GameHud.h"
 #include "engine/core/Application.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
@@ -61,7 +62,14 @@ void BuildTown(Daytime time)
     const std::vector<Vec3> round = map.Way(map.plan.round);
     const Vec3 start = round[3];
     const float yaw = HeadingDegrees(round[1] - round[0]);
-    AddSpawnPoint(start, yaw)->Get<PlayerStart>()->headlights = time == Daytime::Night;
+    const auto kerbLane = [&](size_t point) { // beside the lane of the round, on a street with two for each way
+        return round[point] + Euler(0, HeadingDegrees(round[point + 1] - round[point]), 0) * Vec3{3.4f, 0, 0};
+    };
+    AddRepairStation(kerbLane(72), town);
+    for (const StreetMap::Block& block : map.blocks) // where cars come down hard
+        if (block.use == TownPlan::Use::Yard) AddRepairStation(block.Centre(), town);
+    AddGameplay(start, yaw, time);
+    AddGameHud();
     AddCameraRig(start + Euler(0, yaw, 0) * Vec3{0, 2.5f, -7}, yaw);
     if (Application::offScreen) NewNode("Driver")->Add<RoundDriver>()->way = round;
 }

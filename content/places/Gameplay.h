@@ -1,0 +1,8 @@
+#pragma once
+#include "content/places/Places.h"
+#include "engine/core/Node.h"
+#include "engine/math/Vec.h"
+
+// What makes a place a part of the game: the player's saved car, scores that become money, the save.
+void AddGameplay(Vec3 onTheRoad, float yaw, Daytime);     // the player's car appears there
+void AddRepairStation(Vec3 onTheGround, Ref<Node> parent); // repairs the player's car when it drives in

@@ -1,0 +1,124 @@
+#include "content/screens/GameHud.h"
+#include "content/screens/Pieces.h"
+#include "engine/core/Scene.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/UiClip.h"
+#include "engine/ui/UiGroup.h"
+#include "game/ui/TARV_UI_Informer.h"
+#include "game/ui/TARV_UI_Manager.h"
+#include "vehicle/input_camera_hud/VOKA_UI_MobileSafeArea.h"
+
+namespace {
+Ref<Image> Shade(const char* name, Ref<Node> parent, Vec2 anchor, Vec2 at, Vec2 size)
+{
+    const Ref<Image> panel = NewPanel(name, parent);
+    panel->SetColour(screenShade);
+    panel->catchesPointer = false;
+    Place(panel->Rect(), anchor, at, size);
+    return panel;
+}
+
+Ref<Image> Bar(const char* name, Ref<Node> parent, float y, float width, Colour colour)
+{
+    const Ref<Image> bar = NewImage(name, parent, colour);
+    bar->catchesPointer = false;
+    Place(bar->Rect(), {0.5f, 0}, {0, y}, {width, 5});
+    bar->SetFilled(FillKind::Horizontal, FillStart::Left);
+    return bar;
+}
+
+void AddMoney(TARV_UI_Manager& hud, Ref<Node> screen)
+{
+    constexpr float width = 300, column = 92;
+    const Ref<Node> panel = Shade("Money", screen, {1, 1}, {-40, -26}, {width, 118})->node;
+    const Ref<PlainText> money = NewLabel("Money", panel, "", {0, 32}, 34, looks::text, true);
+    money->Rect().SetSizeDelta({width - 30, 42});
+    hud.moneyText = money;
+
+    const std::pair<const char*, Ref<TextGraphic>*> scores[] = {{"SPEED", &hud.ingamePointsSpeedText},
+                                                               {"DRIFT", &hud.ingamePointsDriftText},
+                                                               {"AIR", &hud.ingamePointsStuntText}};
+    float x = -column;
+    for (const auto& [name, text] : scores) {
+        NewLabel(name, panel, name, {x, -30}, 13, looks::dimText, true);
+        *text = NewLabel("Points", panel, "", {x, -8}, 20, looks::accent, true);
+        x += column;
+    }
+    const Ref<UiRect> condition = NewRect("Condition", panel);
+    condition->Fill();
+    hud.damageLabel = condition->node;
+    hud.damageFillImage = Bar("Health", condition->node, 8, width - 36, looks::good);
+    hud.felonyFillImage = Bar("Wanted", condition->node, 3, width - 36, looks::bad);
+}
+
+void AddCountDown(TARV_UI_Manager& hud, Ref<Node> screen)
+{
+    const Ref<PlainText> number = NewLabel("Count down", screen, "", {0, 120}, 150, looks::text, true);
+    hud.countDownText = number;
+    hud.countDownLabel = number->node;
+}
+
+Ref<Node> AddNotice(const char* name, Ref<Node> screen, const char* title, Colour colour)
+{
+    const Ref<Node> notice = Shade(name, screen, {0.5f, 0.5f}, {0, 60}, {420, 230})->node;
+    NewLabel("Title", notice, title, {0, 70}, 44, colour, true)->Rect().SetSizeDelta({400, 56});
+    notice->SetActive(false);
+    return notice;
+}
+
+Ref<Button> AddNoticeButton(Ref<Node> notice, const char* label)
+{
+    const Ref<Button> button = NewButton("Button", notice, label, ButtonLook::Accent);
+    Place(*UiRect::Of(*button->node), {0.5f, 0}, {0, 26}, {240, looks::rowHeight});
+    return button;
+}
+
+void AddNotices(TARV_UI_Manager& hud, Ref<Node> screen)
+{
+    hud.wreckedLabel = AddNotice("Wrecked", screen, "WRECKED", looks::bad);
+    NewLabel("Text", hud.wreckedLabel, "Your money is safe.", {0, 18}, looks::body, looks::dimText)
+        ->Rect().SetSizeDelta({380, 30});
+    AddNoticeButton(hud.wreckedLabel, "Start again")->click.Add<&TARV_UI_Manager::RestartGameButton>(&hud);
+
+    hud.bustedLabel = AddNotice("Busted", screen, "BUSTED", looks::accent);
+    const Ref<PlainText> fine = NewLabel("Fine", hud.bustedLabel, "", {0, 14}, looks::body);
+    fine->Rect().SetSizeDelta({380, 56});
+    hud.policeFineText = fine;
+    AddNoticeButton(hud.bustedLabel, "Pay")->click.Add<&TARV_UI_Manager::PayFine>(&hud);
+
+    const Ref<Node> arrest = Shade("Arrest", screen, {0.5f, 0}, {0, 150}, {320, 44})->node;
+    NewLabel("Text", arrest, "Get away!", {0, 5}, looks::body, looks::text, true)->Rect().SetSizeDelta({300, 30});
+    hud.bustingFillImages = {Bar("Progress", arrest, 5, 290, looks::bad)};
+    hud.bustingLabel = arrest;
+}
+
+void AddNews(Ref<Node> root, Ref<Node> screen)
+{
+    const Ref<Node> panel = Shade("News", screen, {0.5f, 1}, {0, -140}, {680, 92})->node;
+    panel->Add<UiClip>()->alpha = {{{0, 0, 0, 8}, {0.15f, 1}}};
+    const Ref<PlainText> title = NewLabel("Title", panel, "", {0, 14}, looks::heading, looks::text, true);
+    const Ref<PlainText> line = NewLabel("Line", panel, "", {0, -20}, looks::small + 1, looks::dimText);
+    title->Rect().SetSizeDelta({660, 56});
+    line->Rect().SetSizeDelta({660, 26});
+    const Ref<TARV_UI_Informer> informer = root->Add<TARV_UI_Informer>();
+    informer->content = panel;
+    informer->infoText = title;
+    informer->infoDescriptionText = line;
+    informer->animator = panel->Get<UiClip>();
+    panel->SetActive(false);
+}
+} // namespace
+
+void AddGameHud()
+{
+    Authoring build;
+    const Ref<Node> root = NewCanvas("Game HUD")->node;
+    const Ref<UiRect> safe = NewRect("Safe area", root);
+    safe->Fill();
+    safe->node->Add<VOKA_UI_MobileSafeArea>();
+    const Ref<TARV_UI_Manager> hud = root->Add<TARV_UI_Manager>();
+    AddMoney(*hud, safe->node);
+    AddCountDown(*hud, safe->node);
+    AddNews(root, safe->node);
+    AddNotices(*hud, safe->node);
+}

@@ -1,0 +1,39 @@
+#include "content/settings/GameSettings.h"
+#include "engine/core/Assets.h"
+#include "game/core/TARV_ChangableWheels.h"
+#include "game/core/TARV_PlayerVehicles.h"
+#include "game/core/TARV_Settings.h"
+#include "game/missions/TARV_MissionObjective_FreeRoam_MP.h"
+#include "vehicle/core/VOKA_CarController.h"
+
+static void FillSettings(TARV_Settings& settings)
+{
+    settings.defaultImageEffects = settings.defaultShadows = true;
+    settings.defaultDrawDistance = 2500; // the hills around the town
+    settings.defaultShadowResolution = 3;
+    settings.defaultMaxRealtimeLights = 8;
+    settings.defaultAntialiasingMode = 1;
+    settings.defaultMission = LoadAsset<TARV_MissionObjective_FreeRoam_MP>("Free roam");
+}
+
+static void ListCars(TARV_PlayerVehicles& list)
+{
+    constexpr struct {
+        const char* name;
+        int price;
+    } cars[] = {{"Sedan", 0}, {"Hatchback", 9000}, {"Offroader", 24000}, {"Sport_Coupe", 60000}};
+    for (const auto& [name, price] : cars)
+        list.AddNewVehicle({LoadAsset<VOKA_CarController>("Player Vehicles/" + std::string(name)), price});
+}
+
+void OfferGameSettings()
+{
+    int layer = 13;
+    for (const char* name : {"TARV_Map", "TARV_MinimapItem", "TARV_TrailblazerObstacle", "TARV_Checkpoint",
+                             "TARV_Marker", "TARV_Prop"})
+        NameLayer(layer++, name);
+    OfferTemplate("Free roam", [](Node& root) { root.Add<TARV_MissionObjective_FreeRoam_MP>(); });
+    OfferAsset<TARV_Settings>("TARV_Settings", FillSettings);
+    OfferAsset<TARV_PlayerVehicles>("TARV_PlayerVehicles", ListCars);
+    OfferAsset<TARV_ChangableWheels>("TARV_ChangableWheels", [](TARV_ChangableWheels&) {});
+}

@@ -1,0 +1,95 @@
+// The town as a game: the saved car, money that survives a restart, the repair station, a wreck and the way out of it.
+#include "content/Content.h"
+#include "engine/core/Application.h"
+#include "engine/core/Files.h"
+#include "engine/ui/Button.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/core/TARV_RepairStation.h"
+#include "game/core/TARV_SaveGameManager.h"
+#include "game/core/TARV_SceneManager.h"
+#include "game/ui/TARV_UI_Informer.h"
+#include "game/ui/TARV_UI_Manager.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "engine/ui/TextGraphic.h"
+#include "vehicle/core/VOKA.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+struct TownPlay : testing::Test {
+    TownPlay()
+    {
+        Application::UseDataFolder(testing::TempDir() + "town play");
+        OfferContent();
+        StartGame();
+        Clock::UseTestClock(0.02f);
+        for (const std::string& file : Files::List(Application::dataFolder, "TARV_*")) Files::Delete(file);
+    }
+    ~TownPlay() override { EndGame(); }
+
+    Ref<TARV_Player> Enter()
+    {
+        LoadSceneNow("Town");
+        Pass(0.5f);
+        return TARV_GameplayManager::Instance()->player;
+    }
+    static void Pass(float seconds)
+    {
+        for (const double end = Clock::time + seconds; Clock::time < end;) OneFrame();
+    }
+    TestLog log;
+};
+
+TEST_F(TownPlay, TheSavedCarStandsReadyAndMoneySurvives)
+{
+    TARV::SetVehicle(1);
+    Ref<TARV_Player> player = Enter();
+    ASSERT_TRUE(player);
+    EXPECT_EQ(player->node->name, "Hatchback(Clone)");
+    EXPECT_TRUE(player->CanControl());
+    TARV::ChangeMoney(234);
+    const std::string shown = TARV_UI_Manager::Instance()->moneyText->GetText();
+    Pass(0.1f);
+    EXPECT_EQ(TARV_UI_Manager::Instance()->moneyText->GetText(), "$ 10234") << shown;
+
+    EndGame();
+    StartGame();
+    player = Enter();
+    EXPECT_EQ(TARV::GetMoney(), 10234);
+    EXPECT_EQ(player->node->name, "Hatchback(Clone)");
+    EXPECT_TRUE(TARV_SceneManager::Instance()->CheckErrors().empty() ||
+                TARV_SceneManager::Instance()->CheckErrors()[0].find("audiolisteners") == std::string::npos);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(TownPlay, DrivingIntoTheStationRepairs)
+{
+    const Ref<TARV_Player> player = Enter();
+    player->health = 35;
+    VOKA::Transport(Any<TARV_RepairStation>()->node->Position() + Vec3{0, 0.5f, 0}, {});
+    Pass(0.3f);
+    EXPECT_EQ(player->health, 100);
+    EXPECT_TRUE(TARV_UI_Informer::Instance()->IsDisplaying());
+    EXPECT_EQ(TARV_UI_Informer::Instance()->infoText->GetText(), "Vehicle repaired! Health restored to 100%");
+}
+
+TEST_F(TownPlay, AWreckLeadsToANewStartWithTheSameMoney)
+{
+    Enter()->Wrecked();
+    const int money = TARV::GetMoney();
+    Pass(0.2f);
+    const Ref<Node> notice = TARV_UI_Manager::Instance()->wreckedLabel;
+    ASSERT_TRUE(notice->ActiveInTree());
+    notice->InTree<Button>()->click.Raise();
+    Pass(1);
+    const Ref<TARV_Player> player = TARV_GameplayManager::Instance()->player;
+    ASSERT_TRUE(player);
+    EXPECT_TRUE(player->CanControl() && player->IsAlive());
+    EXPECT_FALSE(TARV_UI_Manager::Instance()->wreckedLabel->ActiveInTree());
+    EXPECT_EQ(TARV::GetMoney(), money);
+    EXPECT_EQ(All<TARV_SaveGameManager>(Which::All).size(), 1u);
+}
+
+} // namespace
