@@ -7,6 +7,7 @@
 #include "vehicle/damage/VOKA_DamageData.h"
 #include "vehicle/damage/VOKA_DamageMechanics.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
+#include "vehicle/effects/VOKA_BodyTilt.h"
 #include "vehicle/effects/VOKA_Lights.h"
 #include <gtest/gtest.h>
 
@@ -40,6 +41,7 @@ struct Damage : testing::Test {
         root->SetPosition({0, 0.47f, 0});
         car = BuildTestCar(*root);
 
+        tilt = NewNode("VOKA_BodyTilt", root->InTree<VOKA_OtherAddons>(Which::All)->node)->Add<VOKA_BodyTilt>();
         const Ref<Node> place = NewNode("Bonnet", root);
         place->SetLocalPosition({0, 0.6f, 0.9f});
         place->Add<Body>();
@@ -93,6 +95,7 @@ struct Damage : testing::Test {
     Ref<VOKA_Damage> damage;
     Ref<VOKA_DetachablePart> bonnet;
     Ref<VOKA_Light> lamp;
+    Ref<VOKA_BodyTilt> tilt;
     int damages = 0, repairs = 0, losses = 0;
 };
 
@@ -208,6 +211,22 @@ TEST_F(Damage, PartsLoosenBreakOffAndHide)
     OneFrame();
     OneFrame();
     EXPECT_FALSE(bonnet || wheel) << "a wreck takes along what it lost";
+}
+
+TEST_F(Damage, PartsLeanWithTheBodyUntilTheyAreLoose)
+{
+    const auto lean = [&] { // of the part against the visible body, degrees
+        car->Rigid()->SetAngularVelocity({2, 0, 0});
+        OneFrame();
+        EXPECT_GT(Angle(tilt->_tiltRoot()->Rotation(), car->node->Rotation()), 0.2f);
+        return Angle(tilt->_tiltRoot()->Rotation(), bonnet->node->Rotation());
+    };
+    EXPECT_LT(lean(), 0.05f);
+    const Vec3 hinge = tilt->_tiltRoot()->PointToLocal(bonnet->node->Position());
+    EXPECT_LT(Distance(hinge, {0, 0.6f, 0.9f}), 0.001f);
+    bonnet->OnCollision(10);
+    RunFor(0.1f);
+    EXPECT_GT(lean(), 0.1f);
 }
 
 TEST_F(Damage, RecordsComeBackOrChangeNothing)

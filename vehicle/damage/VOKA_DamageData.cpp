@@ -161,7 +161,12 @@ bool VOKA_DamageData::RestoreSnapshot(Ref<VOKA_CarController> carController, con
     const Ref<VOKA_Damage> damage = carController ? carController->Damage() : Ref<VOKA_Damage>();
     if (!damage || !snapshot) return false;
     const QuietDamage suppression(quiet);
-    if (!ApplyDamageData(carController, *damage, snapshot->data)) return false;
+    try { // a listener's fault must not end the replay that restores
+        if (!ApplyDamageData(carController, *damage, snapshot->data)) return false;
+    } catch (const std::exception& fault) {
+        LogError(fault.what(), damage.Pointer());
+        return false;
+    }
     if (snapshot->repaired) damage->repaired = true;
     return true;
 }

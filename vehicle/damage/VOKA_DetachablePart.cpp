@@ -1,10 +1,13 @@
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include "engine/core/Log.h"
+#include "engine/core/ParentConstraint.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Events.h"
+#include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/effects/VOKA_BodyTilt.h"
 
 // ---- building ----
 
@@ -28,6 +31,7 @@ void VOKA_DetachablePart::Created()
         return;
     }
     MovePivotToAnchor();
+    FollowTilt();
     orgStrength = strength;
     if (partColliders.empty()) partColliders = node->AllInTree<Collider>(Which::All);
     const Ref<VOKA_Settings> settings = VOKASettings();
@@ -54,6 +58,16 @@ void VOKA_DetachablePart::MovePivotToAnchor()
     joint->autoConnectedAnchor = false;
 }
 
+// The part leans with the visible body, as if it were below it.
+void VOKA_DetachablePart::FollowTilt()
+{
+    const Ref<VOKA_OtherAddons> addons = CarController() ? CarController()->OtherAddonsManager() : Ref<VOKA_OtherAddons>();
+    if (!addons || !addons->BodyTilt()) return;
+    tilt = node->Add<ParentConstraint>();
+    tilt->source = addons->BodyTilt()->_tiltRoot();
+    tilt->offset = tilt->source->PointToLocal(node->Position());
+}
+
 Ref<SixAxisJoint> VOKA_DetachablePart::Joint() { return joint ? joint : joint = node->Get<SixAxisJoint>(); }
 
 Ref<Body> VOKA_DetachablePart::Rigid() { return rigid ? rigid : rigid = node->Get<Body>(); }
@@ -76,7 +90,7 @@ void VOKA_DetachablePart::CheckJoint()
         BreakOff();
     else if (IsLoose()) {
         jointProperties.SetMotions(*joint);
-        FollowVehicle(false);
+        SetAttached(false);
     }
 }
 
@@ -84,7 +98,7 @@ void VOKA_DetachablePart::BreakOff()
 {
     broken = true;
     VOKA_Joint::LoosePart(*joint);
-    FollowVehicle(false);
+    SetAttached(false);
     node->SetParent({});
     After<&VOKA_DetachablePart::Hide>(deactiveAfterSeconds);
     VOKA_Events::Event_OnVOKAPartDetached(CarController(), this);
@@ -92,10 +106,13 @@ void VOKA_DetachablePart::BreakOff()
 
 void VOKA_DetachablePart::Hide() { node->SetActive(false); }
 
-// A part on its own is drawn between two steps, like the vehicle that it hangs on.
-void VOKA_DetachablePart::FollowVehicle(bool attached)
+// A loose part is drawn between two steps, like the vehicle that it hangs on, and keeps only its hinge's height.
+void VOKA_DetachablePart::SetAttached(bool attached)
 {
     if (Rigid()) rigid->SetInterpolation(attached ? Interpolation::None : Interpolation::Interpolate);
+    if (!tilt) return;
+    tilt->movesX = tilt->movesZ = tilt->turns = attached;
+    tilt->active = !broken;
 }
 
 void VOKA_DetachablePart::PhysicsStep()
@@ -117,7 +134,7 @@ void VOKA_DetachablePart::OnRepair()
     jointProperties.SetProperties(*joint);
     VOKA_Joint::LockPart(*joint);
     node->SetActive(true);
-    FollowVehicle(true);
+    SetAttached(true);
 }
 
 void VOKA_DetachablePart::RestoreState(float savedStrength, bool savedBroken)

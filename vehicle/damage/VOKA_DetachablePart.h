@@ -5,6 +5,7 @@
 
 class Body;
 class Collider;
+class ParentConstraint;
 
 // A bonnet, boot, door or bumper: a body of its own that hangs on the vehicle's. Hits weaken it until it is loose, then
 // until it breaks off; a repair hangs it back.
@@ -32,6 +33,7 @@ public:
     VOKA_Joint jointProperties;
     float orgStrength = 100; // for repairs
     bool broken = false;     // it has come off
+    Ref<ParentConstraint> tilt; // none on a vehicle whose body does not lean
 
     Ref<SixAxisJoint> Joint();
     void SetJoint(Ref<SixAxisJoint> value) { joint = value; }
@@ -55,5 +57,6 @@ private:
     void CheckJoint();
     void BreakOff();
     void Hide();
-    void FollowVehicle(bool attached);
+    void FollowTilt();
+    void SetAttached(bool attached);
 };
