@@ -83,4 +83,4 @@ static void CrashedCars(benchmark::State& state)
     state.counters["worst ms"] = worst * 1000;
     EndGame();
 }
-BENCHMARK(CrashedCars)->Arg(1)->Arg(4)->Unit(benchmark::kMicrosecond);
+BENCHMARK(CrashedCars)->Arg(1)->Arg(10)->Unit(benchmark::kMicrosecond);
