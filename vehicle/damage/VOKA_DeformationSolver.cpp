@@ -89,6 +89,13 @@ Ref<VOKA_DeformationIsland> VOKA_DeformationSolver::GetIsland(int index) const
     return index >= 0 && index < IslandCount() ? islands[index].get() : nullptr;
 }
 
+VOKA_DeformationSolver::IslandStats VOKA_DeformationSolver::GetIslandStats(int index) const
+{
+    const Ref<VOKA_DeformationIsland> island = GetIsland(index);
+    if (!island) return {};
+    return {island->particleCount, island->constraintCount, island->awake, island->maxVelocity};
+}
+
 int64_t VOKA_DeformationSolver::EstimatedIslandBytes() const
 {
     int64_t bytes = 0;

@@ -65,6 +65,12 @@ public:
     std::string TierReason() const;
     int IslandCount() const { return static_cast<int>(islands.size()); }
     Ref<VOKA_DeformationIsland> GetIsland(int index) const; // none out of range
+    struct IslandStats {
+        int particleCount = 0, constraintCount = 0;
+        bool awake = false;
+        float maxVelocity = 0; // m/s
+    };
+    IslandStats GetIslandStats(int index) const;
     int64_t EstimatedIslandBytes() const;                   // those being built included
     bool AllBuffersDisposed() const;
     bool IsNormalRecalcDue(int islandIndex) const;
