@@ -61,13 +61,6 @@ void AddGlass(Ref<Node> parent, const char* name, Ref<Mesh> mesh, Ref<Material> 
     AddModel(parent, name, mesh, {material})->Get<Model>()->castsShadows = false;
 }
 
-// A mesh that dents leave alone.
-Ref<Node> AddInside(Ref<Node> parent, const char* name, Ref<Mesh> mesh, Ref<Material> material)
-{
-    mesh->readable = false;
-    return AddModel(parent, name, mesh, {material});
-}
-
 // Its own object stands at the hinge, the mesh on a child, so that the part can swing and fall.
 Ref<Node> AddLoosePart(Ref<Node> body, BodyMeshes::Place place, Ref<Mesh> mesh, const Looks& looks)
 {
@@ -112,11 +105,14 @@ void AddPanels(Ref<Node> body, const CarData& car, const BodyShape& shape, const
 void AddInsides(Ref<Node> body, const CarData& car, const BodyMeshes& meshes, const Looks& looks)
 {
     MeshBuilder cabin;
-    cabin.Add(*meshes.lining.Build(""));
     AddCabin(cabin, car);
-    AddModel(body, "Underside", meshes.underside.Build("Underside"), {looks.cabin}); // bends with the panels
-    AddInside(body, "Cabin", cabin.Build("Cabin"), looks.cabin);
-    const Ref<Node> wheel = AddInside(body, "Steering wheel", BuildSteeringWheel(), looks.cabin);
+    // All that lies behind a panel bends with it, or it would come through.
+    AddModel(body, "Underside", meshes.underside.Build("Underside"), {looks.cabin});
+    AddModel(body, "Lining", meshes.lining.Build("Lining"), {looks.cabin});
+    AddModel(body, "Cabin", cabin.Build("Cabin"), {looks.cabin});
+    const Ref<Mesh> wheelMesh = BuildSteeringWheel();
+    wheelMesh->readable = false; // it turns: dents leave it alone
+    const Ref<Node> wheel = AddModel(body, "Steering wheel", wheelMesh, {looks.cabin});
     wheel->SetLocalPosition(SteeringWheelPlace(car));
     wheel->SetLocalRotation(Euler(22, 0, 0));
 }
