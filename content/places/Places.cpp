@@ -8,6 +8,7 @@ void OfferPlaces()
     OfferScene("Scenes/Town at night", BuildTownAtNight);
     OfferScene("Scenes/Test field", BuildTestField);
     OfferScene("Scenes/Test field with a sports car", BuildSportsCarField);
+    OfferScene("Scenes/Test field with two cars", BuildTwoCarsField);
     OfferScene("Scenes/Behaviour bench", BuildBehaviorBench);
     OfferScene("Scenes/Stability aids bench", BuildAidsBench);
     OfferScene("Scenes/Stability programme bench", BuildStabilityProgrammeBench);

@@ -3,9 +3,11 @@
 #include "content/places/PlayerStart.h"
 #include "content/places/SceneMeshes.h"
 #include "content/places/Surfaces.h"
+#include "engine/core/Assets.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
+#include "vehicle/core/VOKA_CarController.h"
 
 namespace {
 constexpr float edge = 1400; // m
@@ -53,4 +55,12 @@ void BuildSportsCarField()
 {
     BuildTestField();
     NodeNamed("VOKA_SpawnPoint")->Get<PlayerStart>()->vehicle = "Sport_Coupe";
+}
+
+void BuildTwoCarsField()
+{
+    BuildTestField();
+    const Ref<VOKA_CarController> parked = Instantiate(LoadAsset<VOKA_CarController>("Hatchback"), {-9, 0.5f, 6}, {});
+    parked->neverAutoRegister = true;
+    parked->canControl = false;
 }

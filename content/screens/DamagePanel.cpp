@@ -42,7 +42,7 @@ void AddDamagePanel(Ref<Node> root, Ref<Node> parent)
     damage->leftZoneGlow = glow("Left", {-44, 0}, {70, 190});
     damage->rightZoneGlow = glow("Right", {44, 0}, {70, 190});
     NewIcon("Body", car, Icon::CarFromAbove, {}, length);
-    for (const Vec2 wheel : {Vec2{-1, 1}, Vec2{1, 1}, Vec2{-1, -1}, Vec2{1, -1}}) // front left, front right, then the rear
+    for (const Vec2 wheel : {Vec2{-1, 1}, Vec2{1, 1}, Vec2{-1, -1}, Vec2{1, -1}}) // as the vehicle lists them
         damage->wheelFlatIcons.push_back(NewIcon("Tyre", car, Icon::FlatTyre, {wheel.x * 68, wheel.y * 60}, 30));
 
     damage->tempSlider = AddGauge(panel->node, "Heat", Icon::Heat, 34, {1, 0.8f, 0.2f, 1});

@@ -11,7 +11,8 @@ void GaugeMarks::AfterFrame()
 void GaugeMarks::Line(UiMesh& mesh, Vec2 from, Vec2 to, float lineWidth, Colour c) const
 {
     const Ref<Canvas> canvas = Rect().GetCanvas();
-    const float pixel = 1 / std::max(canvas ? canvas->Scale() * Rect().node->Scale().x : 1, 0.1f); // an edge fades over one
+    const float density = canvas ? canvas->Scale() * Rect().node->Scale().x : 1;
+    const float pixel = 1 / std::max(density, 0.1f); // an edge fades over one
     const Vec2 way = (to - from) / std::max(Length(to - from), 1e-6f), side{-way.y, way.x};
     const uint32_t full = UiMesh::Pack(c), clear = full & 0xffffff;
     const float in = std::max(lineWidth / 2 - pixel / 2, 0.f), out = lineWidth / 2 + pixel / 2;

@@ -45,9 +45,9 @@ Ref<Sprite> ArcPicture(const GaugeColours& colours)
             const float reach = Length(p);
             if (reach > outer + pixel || reach < inner - glow) continue;
             const float turned = Repeat(210 - std::atan2(p.y, p.x) * radiansToDegrees, 360); // clockwise from the start
-            const float past = std::min(turned, 360 - turned) * degreesToRadians * reach;     // beyond an end, of the radius
             const float share = turned > 300 ? 0 : turned / 240;
-            const float end = turned <= 240 ? 1 : Clamp01(0.5f - std::min(past, (turned - 240) * degreesToRadians * reach) / pixel);
+            const float past = std::min(turned - 240, 360 - turned) * degreesToRadians * reach; // beyond the nearer end
+            const float end = turned <= 240 ? 1 : Clamp01(0.5f - past / pixel);
             Colour c = At(colours, share);
             const float ring = Clamp01(0.5f + (outer - reach) / pixel) * Clamp01(0.5f + (reach - inner) / pixel);
             const float light = 0.3f * SmoothStep(0, 1, 1 - (inner - reach) / glow) * (reach < inner);

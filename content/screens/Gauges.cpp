@@ -159,15 +159,16 @@ std::vector<Ref<Graphic>> AddLamp(Ref<Node> parent, const char* name, float x, f
 
 void AddGearControls(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
 {
+    using Type = VOKA_UI_DashboardButton::ButtonType;
     constexpr float size = 60;
-    const auto shift = [&](const char* name, Icon icon, VOKA_UI_DashboardButton::ButtonType type, float x) {
+    const auto shift = [&](const char* name, Icon icon, Type type, float x) {
         const Ref<Button> button = NewIconButton(name, parent, icon, size);
         Place(*UiRect::Of(*button->node), {0.5f, 1}, {x, size + 14}, {size, size});
         button->node->Add<VOKA_UI_DashboardButton>()->buttonType = type;
         return button->node;
     };
-    dashboard.gearDownButton = shift("Gear down", Icon::Down, VOKA_UI_DashboardButton::ButtonType::GearDown, -size * 0.7f);
-    dashboard.gearUpButton = shift("Gear up", Icon::Up, VOKA_UI_DashboardButton::ButtonType::GearUp, size * 0.7f);
+    dashboard.gearDownButton = shift("Gear down", Icon::Down, Type::GearDown, -size * 0.7f);
+    dashboard.gearUpButton = shift("Gear up", Icon::Up, Type::GearUp, size * 0.7f);
 
     const Ref<Image> selector = NewPanel("Selector", parent);
     selector->SetColour(screenShade);
@@ -177,7 +178,8 @@ void AddGearControls(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
     Place(*UiRect::Of(*slider->node), {0.5f, 0.5f}, {0, -14}, {178, 40});
     slider->node->Add<VOKA_UI_DashboardSlider>();
     constexpr const char* gears[] = {"D", "N", "R", "P"};
-    for (int i = 0; i < 4; i++) NewLabel(gears[i], selector->node, gears[i], {float(i) * 52 - 78, 18}, 19, looks::text, true);
+    for (int i = 0; i < 4; i++)
+        NewLabel(gears[i], selector->node, gears[i], {float(i) * 52 - 78, 18}, 19, looks::text, true);
     dashboard.dnrpSelector = selector->node;
 }
 } // namespace

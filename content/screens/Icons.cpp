@@ -26,7 +26,8 @@ Drawing Fuel()
     icon.Add([](Vec2 p) { return Box(p, {-0.22f, 0.05f}, {0.46f, 0.8f}, 0.1f); });
     icon.Cut([](Vec2 p) { return Box(p, {-0.22f, 0.42f}, {0.29f, 0.24f}, 0.05f); });
     icon.Add([](Vec2 p) { return Box(p, {-0.22f, -0.83f}, {0.62f, 0.09f}, 0.05f); });
-    constexpr Vec2 hose[] = {{0.2f, -0.1f}, {0.44f, -0.1f}, {0.46f, -0.58f}, {0.7f, -0.58f}, {0.72f, 0.3f}, {0.5f, 0.66f}};
+    constexpr Vec2 hose[] = {{0.2f, -0.1f},  {0.44f, -0.1f}, {0.46f, -0.58f},
+                             {0.7f, -0.58f}, {0.72f, 0.3f},  {0.5f, 0.66f}};
     for (int i = 0; i < 5; i++) icon.Add([=](Vec2 p) { return Line(p, hose[i], hose[i + 1], 0.13f); });
     return icon;
 }
@@ -84,8 +85,10 @@ Drawing Pedal(Vec2 half)
 {
     Drawing icon;
     icon.Add([=](Vec2 p) { return Box(p, {}, half, 0.18f); });
-    for (const float y : {-0.5f, -0.17f, 0.17f, 0.5f})
-        icon.Cut([=](Vec2 p) { return Line(p, {-half.x * 0.62f, y * half.y * 1.15f}, {half.x * 0.62f, y * half.y * 1.15f}, 0.1f); });
+    for (const float place : {-0.57f, -0.19f, 0.19f, 0.57f}) {
+        const float x = half.x * 0.62f, y = half.y * place;
+        icon.Cut([=](Vec2 p) { return Line(p, {-x, y}, {x, y}, 0.1f); });
+    }
     return icon;
 }
 
@@ -189,7 +192,8 @@ Drawing Draw(Icon icon)
         for (float r = 0.97f; r > 0; r -= 0.06f)
             d.Add([=](Vec2 p) { return Circle(p, {}, r); }, SmoothStep(0, 1, 1 - r));
         return d;
-    case Icon::Needle: return Drawing(256).Add([](Vec2 p) { return Triangle(p, {-0.12f, -1}, {0.12f, -1}, {0, 1.1f}); });
+    case Icon::Needle:
+        return Drawing(256).Add([](Vec2 p) { return Triangle(p, {-0.12f, -1}, {0.12f, -1}, {0, 1.1f}); });
     case Icon::Count: break;
     }
     return d;

@@ -41,8 +41,9 @@ void AddChoices(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
     setSound->dropdown = sound;
     sound->changed.Add<&VOKA_UI_SetAudio::SetAudio>(setSound, sound);
 
-    const Ref<Dropdown> quality = AddChoice(page, "Graphics", {});
-    quality->SetOptions({Render::QualityName(0), Render::QualityName(1), Render::QualityName(2), Render::QualityName(3)});
+    std::vector<std::string> levels;
+    for (int level = 0; level < 4; level++) levels.push_back(Render::QualityName(level));
+    const Ref<Dropdown> quality = AddChoice(page, "Graphics", levels);
     const Ref<VOKA_UI_SetQuality> setQuality = quality->node->Add<VOKA_UI_SetQuality>();
     setQuality->dropdown = quality;
     quality->changed.Add<&VOKA_UI_SetQuality::SetQualityLevel>(setQuality, quality);
@@ -52,7 +53,7 @@ void AddChoices(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
 
     std::vector<std::string> presets;
     if (const Ref<VOKA_Settings> settings = VOKA_RuntimeSettings::VOKASettingsInstance())
-        for (const VOKA_Settings::BehaviorType& preset : settings->behaviorTypes) presets.push_back(preset.behaviorName);
+        for (const VOKA_BehaviorType& preset : settings->behaviorTypes) presets.push_back(preset.behaviorName);
     const Ref<Dropdown> handling = AddChoice(page, "Handling", presets);
     handling->changed.Add<&VOKA_UI_SetBehaviorType::SetBehaviorType>(handling->node->Add<VOKA_UI_SetBehaviorType>());
 
@@ -104,7 +105,8 @@ void AddButtons(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
     const Ref<Node> second = row();
     NewButton("Restart", second, "Start again")->click.Add<&VOKA_UI_ModernDashboard::RestartScene>(&dashboard);
     NewButton("Quit", second, "Quit game")->click.Add<&VOKA_UI_ModernDashboard::QuitGame>(&dashboard);
-    NewButton("Back", second, "Drive on", ButtonLook::Accent)->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
+    NewButton("Back", second, "Drive on", ButtonLook::Accent)
+        ->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
 }
 } // namespace
 

@@ -62,7 +62,8 @@ void AddCommon(VOKA_GamepadIcons::GamepadIcons& icons)
         return lines;
     });
     icons.selectButton = Round([](Vec2 p) {
-        return std::min(std::fabs(Box(p, {-0.12f, 0.12f}, {0.3f, 0.24f})), std::fabs(Box(p, {0.14f, -0.14f}, {0.3f, 0.24f}))) - 0.05f;
+        const auto window = [&](Vec2 at) { return std::fabs(Box(p, at, {0.3f, 0.24f})) - 0.05f; };
+        return std::min(window({-0.12f, 0.12f}), window({0.14f, -0.14f}));
     });
 }
 } // namespace

@@ -50,7 +50,9 @@ void AddTexts(VOKA_Telemetry& telemetry, Ref<Node> panel)
     }
 }
 
-void AddGraph(Ref<Node> root, const char* title, Vec2 at, std::initializer_list<VOKA_UIGraphDriver::DataChannel> channels)
+using Channel = VOKA_UIGraphDriver::DataChannel;
+
+void AddGraph(Ref<Node> root, const char* title, Vec2 at, std::initializer_list<Channel> channels)
 {
     constexpr Colour colours[] = {looks::accent, {0.3f, 0.75f, 1, 1}, looks::good};
     const Ref<VOKA_UIGraph> graph = NewRect(title, root)->node->Add<VOKA_UIGraph>();
@@ -59,7 +61,7 @@ void AddGraph(Ref<Node> root, const char* title, Vec2 at, std::initializer_list<
     Place(graph->Rect(), {0, 1}, at, {430, 150});
     const Ref<VOKA_UIGraphDriver> driver = graph->node->Add<VOKA_UIGraphDriver>();
     driver->targetGraph = graph;
-    for (const VOKA_UIGraphDriver::DataChannel channel : channels) {
+    for (const Channel channel : channels) {
         const int index = int(graph->series.size());
         graph->series.push_back({.label = title, .color = colours[index], .lineWidth = 2});
         driver->bindings.push_back({channel, index});
@@ -70,7 +72,6 @@ void AddGraph(Ref<Node> root, const char* title, Vec2 at, std::initializer_list<
 
 void Build(Node& root)
 {
-    using Channel = VOKA_UIGraphDriver::DataChannel;
     const Ref<Canvas> canvas = root.Add<Canvas>();
     canvas->order = 10;
     const Ref<VOKA_Telemetry> telemetry = root.Add<VOKA_Telemetry>();

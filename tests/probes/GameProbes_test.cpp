@@ -46,6 +46,13 @@ INSTANTIATE_TEST_SUITE_P(Benches, GameProbes,
                                          "VOKA_CameraModeProbe", "VOKA_TimeScaleProbe", "VOKA_AudioProbe",
                                          "VOKA_AudioProbe --scene 'Test field with a sports car'"));
 
+// Its figures vary a little: when the body's sheets are ready to settle depends on the helper threads.
+TEST(GameProbes, CrashCameraPasses)
+{
+    const ProbeRun run = RunInGame("VOKA_CrashCamProbe");
+    EXPECT_EQ(run.code, 0) << run.verdicts;
+}
+
 // It measures how well car, tyres and stability programme fit together; not every good car holds all eight. At full
 // throttle the sport mode, which never cuts the torque, helps a car with driven rear wheels for longer than the normal.
 TEST(GameProbes, StabilityProgrammeIsMeasuredToTheEnd)

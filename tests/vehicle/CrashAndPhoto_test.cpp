@@ -34,7 +34,10 @@ struct Shots : ScreenTest {
         view = VOKA_SceneManager::Instance()->activePlayerCamera;
         Frames(3);
     }
-    bool Hit(float impulse) { return crash->EvaluateImpact(car, impulse, car->node->PointToWorld({0, 0.3f, 2}), {0, 0, -1}); }
+    bool Hit(float impulse)
+    {
+        return crash->EvaluateImpact(car, impulse, car->node->PointToWorld({0, 0.3f, 2}), {0, 0, -1});
+    }
     float Pitch() { return *crash->VOKASettings()->audioMixer->mixer->Get("VOKA_Pitch"); }
 
     Ref<VOKA_CrashCamera> crash;
@@ -124,7 +127,8 @@ TEST_F(Shots, TheViewAvoidsWallsAndTheRoad)
     const Vec3 anchor{0, 0.6f, 50};
     Vec3 place;
     const auto select = [&] {
-        return VOKA_ShotScoring::SelectImpactShot(anchor, {0, 0, 1}, {0, 0, 48}, 5, allLayers, car->node, buffer, place);
+        return VOKA_ShotScoring::SelectImpactShot(anchor, {0, 0, 1}, {0, 0, 48}, 5, allLayers, car->node, buffer,
+                                                  place);
     };
     ASSERT_TRUE(select());
     EXPECT_NEAR(Distance(place, anchor), 5, 1e-3f);

@@ -162,7 +162,7 @@ TEST_F(Dashboard, GraphsKeepTheNewestSamples)
     EXPECT_NEAR((height(mesh.corners[0]) + height(mesh.corners[1])) / 2, 0, 1e-4f) << "equal samples run in the middle";
     graph->autoRange = false;
     graph->PushSample(0, 2);
-    EXPECT_NEAR((height(built().corners.back()) + height(mesh.corners[0])) / 2, 50, 1) << "outside the range: on its edge";
+    EXPECT_NEAR((height(built().corners.back()) + height(mesh.corners[0])) / 2, 50, 1) << "outside: on the edge";
     graph->fixedRange = {1, 1};
     graph->gridLinesX = graph->gridLinesY = 0;
     graph->showGrid = true;

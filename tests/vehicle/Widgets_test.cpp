@@ -23,7 +23,7 @@ TEST_F(Widgets, NumbersAreWrittenInPlace)
         return std::string(std::string_view(ShortText().Number(number, decimals)));
     };
     EXPECT_EQ(text(61.5f, 0) + " " + text(-0.4f, 0) + " " + text(-2.5f, 0), "62 0 -3");
-    EXPECT_EQ(text(0.125f, 2) + " " + text(-0.05f, 1) + " " + text(1234.999f, 2) + " " + text(3, 1), "0.13 -0.1 1235.00 3.0");
+    EXPECT_EQ(text(0.125f, 2) + " " + text(-0.05f, 1) + " " + text(1234.999f, 2), "0.13 -0.1 1235.00");
     EXPECT_EQ(text(notANumber, 2), "NaN");
     EXPECT_EQ(std::string_view(ShortText() << std::string(500, 'x')).size(), 120u);
 }

@@ -67,10 +67,12 @@ bool VOKA_CrashCamera::BeginSequence(Ref<VOKA_CarController> vehicle, Vec3 point
     subject = vehicle;
     localAnchorPoint = vehicle->node->PointToLocal(point);
     localAnchorNormal = vehicle->node->DirectionToLocal(normal);
-    if (!SelectShot(point, normal)) {
+    Vec3 place;
+    if (!SelectShot(point, normal, place)) {
         subject = {};
         return false;
     }
+    TakePlace(place, point);
     PushCameraMode(*camera);
     CaptureAndSlowTime();
     CaptureInputBaseline();
@@ -80,20 +82,22 @@ bool VOKA_CrashCamera::BeginSequence(Ref<VOKA_CarController> vehicle, Vec3 point
     return true;
 }
 
-bool VOKA_CrashCamera::SelectShot(Vec3 point, Vec3 normal)
+bool VOKA_CrashCamera::SelectShot(Vec3 anchor, Vec3 normal, Vec3& position)
 {
-    Vec3 place;
-    if (!VOKA_ShotScoring::SelectImpactShot(point, normal, subject->node->Position(), shotDistance, occlusionMask,
-                                            subject->node, sightlineBuffer, place))
-        return false;
-    const Vec3 arm = place - point;
+    const Ref<Node> root = subject ? subject->node : nullptr;
+    return VOKA_ShotScoring::SelectImpactShot(anchor, normal, root ? root->Position() : anchor, shotDistance,
+                                              occlusionMask, root, sightlineBuffer, position);
+}
+
+void VOKA_CrashCamera::TakePlace(Vec3 place, Vec3 anchor)
+{
+    const Vec3 arm = place - anchor;
     shotStartDistance = Length(arm);
     shotAzimuth = std::atan2(arm.x, arm.z) * radiansToDegrees;
     shotElevation = std::asin(Clamp(arm.y / std::max(shotStartDistance, 0.001f), -1.f, 1.f)) * radiansToDegrees;
     sequenceStartUnscaled = Clock::unscaledTime;
     node->SetPosition(place);
-    node->LookAt(point);
-    return true;
+    node->LookAt(anchor);
 }
 
 void VOKA_CrashCamera::PushCameraMode(VOKA_Camera& camera)

@@ -56,6 +56,7 @@ public:
     void EndSequence();
     void EndSequenceImmediate();                    // time is restored at once
     void ForceRestoreTimeImmediate();
+    bool SelectShot(Vec3 anchor, Vec3 normal, Vec3& position); // false: nothing but blocked views
     bool EvaluateImpact(Ref<VOKA_CarController> vehicle, float impulseMagnitude, Vec3 worldPoint, Vec3 worldNormal);
     void ResetCooldownForTesting() { lastTriggerUnscaled = -9999; }
 
@@ -78,7 +79,7 @@ public:
 
 private:
     void OnCollision(Ref<VOKA_CarController> vehicle, const Contact& collision);
-    bool SelectShot(Vec3 point, Vec3 normal);
+    void TakePlace(Vec3 place, Vec3 anchor);
     void PushCameraMode(VOKA_Camera& camera);
     std::string_view EvaluateExit();                // empty: the shot goes on
     void UpdateShot();

@@ -40,8 +40,8 @@ void VOKA_MobileInputs::WarnOfMissingCanvas()
     if (_missingCanvasWarned || !VOKASettings() || !VOKASettings()->mobileControllerEnabled) return;
     _missingCanvasWarned = true;
     LogWarning("VOKA: Mobile controller is enabled but no mobile canvas is assigned on '" + node->name +
-                   "'. Add the VOKA UI Canvas to the scene (Tools > Halvane Games > VOKA > Add to Scene > UI Canvas) so "
-                   "the touch controls appear.",
+                   "'. Add the VOKA UI Canvas to the scene (Tools > Halvane Games > VOKA > Add to Scene > UI Canvas) "
+                   "so the touch controls appear.",
                this);
 }
 

@@ -148,7 +148,9 @@ void VOKA_PhotoMode::UpdateFreeCam()
     freePitch = Clamp(freePitch - look.y, -89.f, 89.f);
     const Quat rotation = Euler(freePitch, freeYaw, 0);
 
-    const auto axis = [](KeyCode more, KeyCode less) { return float(Keyboard::Held(more)) - float(Keyboard::Held(less)); };
+    const auto axis = [](KeyCode more, KeyCode less) {
+        return float(Keyboard::Held(more)) - float(Keyboard::Held(less));
+    };
     Vec3 way{axis(KeyCode::D, KeyCode::A) + touchLeftStick.x, axis(KeyCode::E, KeyCode::Q),
              axis(KeyCode::W, KeyCode::S) + touchLeftStick.y};
     if (LengthSquared(way) > 1) way = Normalized(way);

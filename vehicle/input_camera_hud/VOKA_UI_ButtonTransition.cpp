@@ -13,7 +13,8 @@ VOKA_UI_ButtonTransition::VOKA_UI_ButtonTransition()
 
 bool VOKA_UI_ButtonTransition::IsTargeted(const Control& selectable) const
 {
-    if (selectable.transition == Transition::None || selectable.node->Get<VOKA_UI_ButtonTextHighlighter>()) return false;
+    if (selectable.transition == Transition::None) return false;
+    if (selectable.node->Get<VOKA_UI_ButtonTextHighlighter>()) return false;
     if (dynamic_cast<const Button*>(&selectable)) return includeButtons;
     if (dynamic_cast<const Toggle*>(&selectable)) return includeToggles;
     return includeOtherSelectables;

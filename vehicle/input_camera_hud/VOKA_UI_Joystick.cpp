@@ -21,8 +21,8 @@ void VOKA_UI_Joystick::PointerUp(PointerEvent& event)
 void VOKA_UI_Joystick::Drag(PointerEvent& event)
 {
     Vec2 point;
-    if (event.id != finger || !backgroundSprite || !PointIn(*backgroundSprite, event.position, event.pressCamera, point))
-        return;
+    if (event.id != finger || !backgroundSprite) return;
+    if (!PointIn(*backgroundSprite, event.position, event.pressCamera, point)) return;
     const Area pad = backgroundSprite->Rect();
     const float radius = pad.width / 2;
     if (radius <= 0) return;

@@ -29,7 +29,8 @@ void VOKA_UI_MobileLayoutManager::Created()
                           this);
     CaptureControls();
     if (controls.empty())
-        LogWarning("VOKA: '" + node->name + "' found no movable mobile controls under '" + controlsContainer->node->name +
+        LogWarning("VOKA: '" + node->name + "' found no movable mobile controls under '" +
+                       controlsContainer->node->name +
                        "'. Movable controls must be direct children carrying VOKA_UIController, VOKA_UI_Joystick, or "
                        "VOKA_UI_SteeringWheelController.",
                    this);

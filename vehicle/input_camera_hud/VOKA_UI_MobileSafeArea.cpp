@@ -32,9 +32,8 @@ void VOKA_UI_MobileSafeArea::Apply(bool force)
     const Area safe = Screen::SafeArea();
     const Vec2 screen{float(Screen::Width()), float(Screen::Height())};
     const Orientation turned = Screen::Turned();
-    if (!force && applied && Equal(safe, lastSafeArea) && screen.x == lastScreenSize.x && screen.y == lastScreenSize.y &&
-        turned == lastOrientation)
-        return;
+    const bool sameScreen = screen.x == lastScreenSize.x && screen.y == lastScreenSize.y && turned == lastOrientation;
+    if (!force && applied && sameScreen && Equal(safe, lastSafeArea)) return;
     if (screen.x < 1 || screen.y < 1) return;
 
     const bool known = safe.width > 0 && safe.height > 0;
