@@ -18,11 +18,8 @@ void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
     NewNode("TARV_SceneManager")->Add<TARV_SceneManager>()->levelType = TARV_SceneManager::LevelType::Gameplay;
     NewNode("TARV_SaveGameManager")->Add<TARV_SaveGameManager>();
 
-    const Ref<Node> start = NewNode("TARV_SpawnPoint");
-    start->SetPose(onTheRoad + Vec3{0, 0.5f, 0}, Euler(0, yaw, 0));
-    const Ref<TARV_SpawnPoint> spawnPoint = start->Add<TARV_SpawnPoint>();
     const Ref<TARV_GameplayManager> gameplay = NewNode("TARV_GameplayManager")->Add<TARV_GameplayManager>();
-    gameplay->spawnPoint = spawnPoint;
+    gameplay->spawnPoint->node->SetPose(onTheRoad + Vec3{0, 0.5f, 0}, Euler(0, yaw, 0));
     gameplay->isDay = time == Daytime::Day;
     gameplay->countdownToStart = 0; // just driving needs none
 }

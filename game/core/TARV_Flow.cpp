@@ -9,7 +9,6 @@
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 #include "traffic_ai/NIVO_CarController.h"
 #include "traffic_ai/NIVO_SceneManager.h"
-#include "vehicle/core/VOKA.h"
 #include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
 
 bool TARV::IsMultiplayer() { return TARV_NetworkAvailability::IsInRoom(); }
@@ -37,7 +36,8 @@ void TARV::PauseGame()
     if (IsMultiplayer()) Audio::volume = GetAudioVolume() * 0.2f;
     else {
         // The slow motion of a crash would go on by itself, and pass for the normal speed later.
-        if (VOKA_CrashCamera::IsActive || VOKA_CrashCamera::OwnsTimeNow) VOKA::CancelCrashCam();
+        if (VOKA_CrashCamera::IsActive || VOKA_CrashCamera::OwnsTimeNow)
+            VOKA_CrashCamera::Instance()->EndSequenceImmediate();
         RememberTimeScale();
         Clock::timeScale = 0;
         Audio::paused = true;

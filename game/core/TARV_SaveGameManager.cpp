@@ -34,6 +34,7 @@ void TARV_SaveGameManager::Restart()
     saveData = {};
     isInitialized = isDirty = fileIsSound = false;
     lastSavedDataHash = 0;
+    damageNews = nullptr;
 }
 
 std::string TARV_SaveGameManager::SaveFilePath()
@@ -120,7 +121,9 @@ void TARV_SaveGameManager::Load()
         const std::string kept = path + ".damaged";
         if (Files::Copy(path, kept)) Warn("The damaged save is kept as " + kept);
     }
+    damageNews = "The last good one is in use.";
     if (LoadBackup()) return Warn("Loaded from backup file.");
+    damageNews = "A new one has begun; the damaged file is kept.";
     Warn("There is no usable backup, using default data.");
     SetDefaultValues();
     Save(missesFields);

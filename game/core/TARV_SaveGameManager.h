@@ -11,6 +11,8 @@ class NIVO_TrafficSpawner;
 // before the latest write, as far as it was sound.
 class TARV_SaveGameManager : public ATARV_Manager {
 public:
+    static constexpr int executionOrder = -48; // the save is there before anybody asks for it
+
     static constexpr const char* saveFileName = "TARV_SaveData.json";
     static constexpr float APPLICATION_EVENT_SAVE_DEBOUNCE = 2; // s, real time
     static constexpr int CURRENT_SAVE_VERSION = 1;
@@ -46,6 +48,7 @@ public:
     static void Restart(); // as at program start
 
     void Created() override;
+    void Started() override;
     void Enabled() override;
     void Disabled() override;
     void Destroyed() override;
@@ -79,4 +82,5 @@ private:
     static inline bool isDirty = false;       // the record has changes not yet written
     static inline uint32_t lastSavedDataHash = 0;
     static inline bool fileIsSound = false;   // the present save file was read or written well in this run
+    static inline const char* damageNews = nullptr; // for the player, after a damaged save
 };

@@ -10,6 +10,7 @@
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_SaveGameManager.h"
+#include "game/ui/TARV_UI_Informer.h"
 #include "traffic_ai/NIVO_SceneManager.h"
 #include "traffic_ai/NIVO_TrafficSpawner.h"
 #include "vehicle/input_camera_hud/VOKA_Camera.h"
@@ -71,6 +72,11 @@ void TARV_SaveGameManager::Created()
     isInitialized = true;
     ApplyLoadedSettings();
     if (autoSaveInterval > 0) autoSave = Run(AutoSave());
+}
+
+void TARV_SaveGameManager::Started()
+{
+    if (damageNews) Inform("Your save was damaged", damageNews);
 }
 
 void TARV_SaveGameManager::Enabled()

@@ -86,8 +86,8 @@ void TARV_UI_Manager::Frame()
 
 void TARV_UI_Manager::ShowCountDown()
 {
-    const bool counts = countDownTimer > 0;
     countDownTimer = std::max(countDownTimer - Clock::deltaTime, 0.f);
+    const bool counts = countDownTimer > 0;
     Show(countDownLabel, counts);
     if (counts) Write(countDownText, "", std::ceil(countDownTimer));
     else Write(countDownText, "");

@@ -1,5 +1,6 @@
 // The town as a game: the saved car, money that survives a restart, the repair station, a wreck and the way out of it.
 #include "content/Content.h"
+#include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
 #include "engine/ui/Button.h"
@@ -62,6 +63,20 @@ TEST_F(TownPlay, TheSavedCarStandsReadyAndMoneySurvives)
     EXPECT_TRUE(TARV_SceneManager::Instance()->CheckErrors().empty() ||
                 TARV_SceneManager::Instance()->CheckErrors()[0].find("audiolisteners") == std::string::npos);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(TownPlay, FramesAllocateNothingBesideTheSave)
+{
+    const Ref<TARV_Player> player = Enter();
+    int busyFrames = 0;
+    uint64_t most = 0;
+    for (int i = 0; i < 500; ++i) { // 10 s: money is counted ten times
+        player->CarController()->Rigid()->SetVelocity(player->node->Forward() * (i < 50 ? 5.f : 0.f));
+        OneFrame();
+        busyFrames += Allocations::LastFrameBytes() > 0;
+        most = std::max(most, Allocations::LastFrameBytes());
+    }
+    EXPECT_LE(busyFrames, 15) << most;
 }
 
 TEST_F(TownPlay, DrivingIntoTheStationRepairs)

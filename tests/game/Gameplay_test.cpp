@@ -12,6 +12,8 @@
 #include "tests/game/TestGame.h"
 #include "traffic_ai/TARV_CopsManager.h"
 #include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 namespace {
@@ -264,11 +266,17 @@ TEST_F(GameplayScene, NewCarsKeepAwayFromOthers)
     EXPECT_TRUE(manager->IsSpawnPathClear({6, 0, 5}, {6, 0, 15}));
 }
 
-TEST_F(GameplayScene, PauseForgetsNoSpeedAndResumesAtTheUsual)
+TEST_F(GameplayScene, ThePauseHoldsAfterACrashAndTheUsualSpeedReturns)
 {
-    TARV::ResumeGame();
-    Clock::timeScale = 0.25f;
+    VOKA_CrashCamera::Instance();
+    NewNode("Rig")->Add<VOKA_Camera>();
+    Begin();
+    TARV::defaultTimeScale = -1; // as if the first pause came in the middle of a crash
+    ASSERT_TRUE(VOKA_CrashCamera::Instance()->BeginSequence(car, car->node->Position(), Vec3::Forward()));
+    OneFrame();
+    EXPECT_LT(Clock::timeScale, 1);
     TARV::PauseGame();
+    for (int i = 0; i < 200; ++i) OneFrame();
     EXPECT_EQ(Clock::timeScale, 0);
     TARV::ResumeGame();
     EXPECT_EQ(Clock::timeScale, 1);

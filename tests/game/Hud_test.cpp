@@ -1,0 +1,82 @@
+// News and read-outs of the gameplay screen, on texts without a picture.
+#include "engine/ui/TextGraphic.h"
+#include "engine/ui/UiRect.h"
+#include "game/core/TARV_Events.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/missions/TARV_MissionObjective_FreeRoam_MP.h"
+#include "game/ui/TARV_UI_Informer.h"
+#include "game/ui/TARV_UI_Manager.h"
+#include "tests/game/TestGame.h"
+
+namespace {
+
+Ref<TextGraphic> NewWords(const char* name) { return NewRect(name, {})->node->Add<PlainText>(); }
+void Pass(float seconds)
+{
+    for (const double end = Clock::time + seconds - 1e-6; Clock::time < end;) OneFrame();
+}
+
+TEST(Informer, ShowsOneAfterTheOtherWithAGap)
+{
+    StartGameWithCars();
+    const Ref<TARV_UI_Informer> informer = NewNode("News")->Add<TARV_UI_Informer>();
+    informer->content = NewNode("Panel", {}, false);
+    informer->infoText = NewWords("Title");
+    informer->infoDescriptionText = NewWords("Line");
+    informer->Info("A", "first");
+    informer->Info("B");
+    informer->Info("B"); // waits already
+    informer->Info("A", "first"); // on screen, does not wait
+    EXPECT_EQ(informer->GetQueueCount(), 2);
+    Pass(0.1f);
+    EXPECT_TRUE(informer->content->OwnActive() && informer->infoDescriptionText->node->OwnActive());
+    Pass(1.5f); // the gap
+    EXPECT_FALSE(informer->content->OwnActive());
+    Pass(0.2f);
+    EXPECT_TRUE(informer->content->OwnActive());
+    EXPECT_EQ(informer->infoText->GetText(), "B");
+    EXPECT_FALSE(informer->infoDescriptionText->node->OwnActive());
+    informer->ClearQueue();
+    EXPECT_FALSE(informer->content->OwnActive() || informer->IsDisplaying());
+    informer->Info("C");
+    EXPECT_EQ(informer->infoText->GetText(), "C");
+}
+
+TEST(GameScreen, ReadsCountdownTimeAndProgress)
+{
+    StartGameWithCars();
+    BuildTestPlane();
+    const Ref<TARV_UI_Manager> hud = NewNode("HUD")->Add<TARV_UI_Manager>();
+    hud->countDownText = NewWords("Count");
+    hud->countDownLabel = hud->countDownText->node;
+    hud->timeText = NewWords("Time");
+    hud->percentageText = NewWords("Progress");
+    hud->moneyText = NewWords("Money");
+    OneFrame();
+    EXPECT_EQ(hud->moneyText->GetText(), "$ 10000"); // also without a game around it
+    EXPECT_EQ(hud->timeText->GetText(), "");
+
+    const auto newMission = [] { return NewNode("Mission")->Add<TARV_MissionObjective_FreeRoam_MP>(); };
+    const Ref<TARV_GameplayManager> gameplay = NewNode("Gameplay")->Add<TARV_GameplayManager>();
+    OneFrame();
+    gameplay->defaultMission = newMission();
+    gameplay->currentMission = newMission();
+    gameplay->currentMission->percentage = 33.1f;
+    TARV_Events::Event_OnMissionCountdownStarted();
+    std::string counts;
+    for (int i = 0; i < 200; ++i) {
+        gameplay->timeLimit = 125.4f;
+        OneFrame();
+        const std::string& text = hud->countDownText->GetText();
+        if (!text.empty() && !counts.ends_with(text)) counts += text;
+    }
+    EXPECT_EQ(counts, "321");
+    EXPECT_FALSE(hud->countDownLabel->OwnActive());
+    EXPECT_EQ(hud->timeText->GetText(), "02:05");
+    EXPECT_EQ(hud->percentageText->GetText(), "34 / 100");
+    gameplay->timeLimit = -1;
+    OneFrame();
+    EXPECT_EQ(hud->timeText->GetText(), "00:00");
+}
+
+} // namespace
