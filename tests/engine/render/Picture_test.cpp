@@ -99,6 +99,32 @@ TEST_F(PictureTest, ADecalCoversExactlyItsBoxAlsoFarAway)
     }
 }
 
+TEST_F(PictureTest, AMapIsDrawnFromAboveWithItsOwnLayers)
+{
+    const Ref<Mesh> tile = MeshBuilder().Plane({10, 10}).Build();
+    AddModel(tile, Plain({1, 0, 0, 1}), {20, 0, 0})->layer = 8; // east
+    AddModel(tile, Plain({0, 1, 0, 1}), {0, 0, 20})->layer = 8; // north
+    AddModel(tile, Plain({0, 0, 1, 1}), {-20, 0, 0});           // not on the map
+    Camera* const camera = AddCamera({0, 100, 0});
+    camera->node->SetRotation(Euler(90, 0, 0));
+    camera->orthographic = true;
+    camera->orthographicSize = 40;
+    camera->layers = LayerBit(8);
+    camera->drawSky = false;
+    const Ref<RenderTarget> map = RenderTarget::Create(80, 80);
+    camera->target = map;
+    OneFrame();
+    const std::vector<uint8_t> pixels = map->Read(); // one a metre, rows from the bottom up
+    const auto colour = [&](int east, int north) {
+        const uint8_t* p = &pixels[size_t((40 + north) * 80 + 40 + east) * 4];
+        return p[0] > 200 ? "red" : p[1] > 200 ? "green" : p[2] > 200 ? "blue" : "none";
+    };
+    EXPECT_STREQ(colour(20, 0), "red");
+    EXPECT_STREQ(colour(0, 20), "green");
+    EXPECT_STREQ(colour(-20, 0), "none");
+    EXPECT_STREQ(colour(0, 0), "none");
+}
+
 TEST_F(PictureTest, AStreetByDayAndByNight)
 {
     for (const bool night : {false, true}) {
