@@ -99,6 +99,40 @@ TEST_F(PictureTest, ADecalCoversExactlyItsBoxAlsoFarAway)
     }
 }
 
+TEST_F(PictureTest, WhatIsWrittenShowsInTheNextPicture)
+{
+    Camera* const camera = AddCamera({0, 0, -6});
+    const Ref<Material> shared = Plain({1, 0, 0, 1});
+    const Ref<Mesh> box = MeshBuilder().Box({1, 1, 1}).Build();
+    const Ref<Node> left = AddModel(box, shared, {-2, 0, 0}), right = AddModel(box, shared, {2, 0, 0});
+    OneFrame();
+    EXPECT_GT(PixelAt(*camera, {-2, 0, -0.5f}).r, 0.9f);
+
+    left->Get<Model>()->block.Set("_BaseColor", Colour{0, 0, 1, 1}); // of this one alone
+    const Ref<Mesh> dented = right->Get<Model>()->OwnMesh();
+    std::vector<Vec3> corners(dented->Vertices().begin(), dented->Vertices().end());
+    for (int step = 0; step < 3; ++step) { // as often as the physics steps
+        for (Vec3& corner : corners) corner.y += 0.5f;
+        EXPECT_TRUE(dented->SetVertices(corners));
+    }
+    dented->UpdateBounds();
+    OneFrame();
+    EXPECT_GT(PixelAt(*camera, {-2, 0, -0.5f}).b, 0.9f);
+    EXPECT_GT(PixelAt(*camera, {2, 1.5f, -0.5f}).r, 0.9f);
+    EXPECT_LT(PixelAt(*camera, {2, 0, -0.5f}).r, 0.9f) << "it has moved away";
+
+    const uint8_t green[] = {0, 255, 0, 255}, white[] = {255, 255, 255, 255};
+    const Ref<Texture> picture = Texture::Create(1, 1, white);
+    left->Get<Model>()->block.Clear();
+    shared->Set("_BaseColor", Colour{1, 1, 1, 1});
+    shared->Set("_BaseMap", picture);
+    OneFrame();
+    picture->SetPixels(green);
+    OneFrame();
+    EXPECT_GT(PixelAt(*camera, {-2, 0, -0.5f}).g, 0.9f);
+    EXPECT_LT(PixelAt(*camera, {-2, 0, -0.5f}).r, 0.1f);
+}
+
 TEST_F(PictureTest, AMapIsDrawnFromAboveWithItsOwnLayers)
 {
     const Ref<Mesh> tile = MeshBuilder().Plane({10, 10}).Build();
