@@ -95,13 +95,13 @@ void AddDigital(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
     const Ref<Image> back = NewPanel("Panel", style);
     back->SetColour(screenShade);
     back->catchesPointer = false;
-    Place(back->Rect(), {0.5f, 0.5f}, {0, 8}, {dial, 290});
+    Place(back->Rect(), {0.5f, 0.5f}, {0, -4}, {dial, 318});
     const auto bar = [&](const char* name, Colour colour) {
         const Ref<Image> image = NewImage(name, style, colour);
         image->catchesPointer = false;
         image->SetSprite(BarPicture(usualGauge));
         image->SetFilled(FillKind::Horizontal);
-        Place(image->Rect(), {0.5f, 0.5f}, {0, 118}, {dial - 36, 28});
+        Place(image->Rect(), {0.5f, 0.5f}, {0, 124}, {dial - 36, 28});
         return image;
     };
     bar("Track", {1, 1, 1, 0.16f});
