@@ -1,12 +1,19 @@
 #include "engine/physics/ContactSolver.h"
 
-void ContactSolver::Push(btSolverConstraint& row, btScalar impulse)
+namespace {
+inline void Push(const btSolverConstraint& row, btSolverBody& a, btSolverBody& b, btScalar impulse)
 {
-    btSolverBody &a = m_tmpSolverBodyPool[row.m_solverBodyIdA], &b = m_tmpSolverBodyPool[row.m_solverBodyIdB];
     a.internalGetDeltaLinearVelocity() += row.m_contactNormal1 * a.internalGetInvMass() * impulse;
     a.internalGetDeltaAngularVelocity() += row.m_angularComponentA * impulse;
     b.internalGetDeltaLinearVelocity() += row.m_contactNormal2 * b.internalGetInvMass() * impulse;
     b.internalGetDeltaAngularVelocity() += row.m_angularComponentB * impulse;
+}
+} // namespace
+
+void ContactSolver::Begin(btSolverConstraint& row, btScalar impulse)
+{
+    row.m_appliedImpulse = impulse;
+    Push(row, m_tmpSolverBodyPool[row.m_solverBodyIdA], m_tmpSolverBodyPool[row.m_solverBodyIdB], impulse);
 }
 
 btScalar ContactSolver::Solve(btSolverConstraint& row, btScalar least, btScalar most)
@@ -17,9 +24,12 @@ btScalar ContactSolver::Solve(btSolverConstraint& row, btScalar least, btScalar 
                            row.m_contactNormal2.dot(b.internalGetDeltaLinearVelocity()) +
                            row.m_relpos2CrossNormal.dot(b.internalGetDeltaAngularVelocity());
     const btScalar before = row.m_appliedImpulse;
-    row.m_appliedImpulse = btClamped(before + row.m_rhs - before * row.m_cfm - speed * row.m_jacDiagABInv, least, most);
-    Push(row, row.m_appliedImpulse - before);
-    return row.m_appliedImpulse - before;
+    const btScalar after =
+        btClamped(before + row.m_rhs - before * row.m_cfm - speed * row.m_jacDiagABInv, least, most);
+    if (after == before) return 0; // nothing pushes here
+    row.m_appliedImpulse = after;
+    Push(row, a, b, after - before);
+    return after - before;
 }
 
 // The push along the normal starts from its last value in Bullet itself. With all of the friction high columns would
@@ -34,8 +44,8 @@ void ContactSolver::convertContacts(btPersistentManifold** manifolds, int count,
         const auto& point = *static_cast<const btManifoldPoint*>(contact.m_originalContactPoint);
         btSolverConstraint* friction = &m_tmpSolverContactFrictionConstraintPool[contact.m_frictionIndex];
         const btScalar along = kept * point.m_appliedImpulseLateral1, across = kept * point.m_appliedImpulseLateral2;
-        Push(friction[0], friction[0].m_appliedImpulse = along);
-        Push(friction[1], friction[1].m_appliedImpulse = across);
+        Begin(friction[0], along);
+        Begin(friction[1], across);
         const btScalar stops = btFabs(friction[0].m_rhs) + btFabs(friction[1].m_rhs); // all sliding at this point
         grip[i] = btMax(2 * contact.m_appliedImpulse, stops / btMax(contact.m_friction, btScalar(0.01)));
     }

@@ -14,7 +14,7 @@ private:
     btScalar solveSingleIteration(int iteration, btCollisionObject** bodies, int bodyCount,
                                   btPersistentManifold** manifolds, int manifoldCount, btTypedConstraint** joints,
                                   int jointCount, const btContactSolverInfo&, btIDebugDraw*) override;
-    void Push(btSolverConstraint&, btScalar impulse);
+    void Begin(btSolverConstraint&, btScalar impulse);
     btScalar Solve(btSolverConstraint&, btScalar least, btScalar most);
 
     btAlignedObjectArray<btScalar> grip; // N·s for each contact: the push that friction may count on
