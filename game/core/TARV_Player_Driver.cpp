@@ -31,6 +31,7 @@ void TARV_Player::ShowTutorials()
 
 void TARV_Player::ResetKeys()
 {
+    if (Clock::deltaTime == 0) return; // paused, or somebody takes a photo
     resettedTime = std::max(resettedTime - Clock::deltaTime, 0.f);
     if (CarController()->absoluteSpeed() > resetSpeed) return;
     if (Keyboard::WentDown(KeyCode::R)) {
