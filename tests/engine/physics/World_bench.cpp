@@ -178,3 +178,32 @@ static void StaticWorld(benchmark::State& state)
     for (auto _ : state) OneFrame();
 }
 BENCHMARK(StaticWorld)->Arg(0)->Arg(20000)->Unit(benchmark::kMicrosecond);
+
+// 20 cars at full throttle and 50 loose things between four walls.
+static void PileUp(benchmark::State& state)
+{
+    StartPhysicsTest();
+    Random::Seed(1);
+    AddRoad();
+    for (int i = 0; i < 4; ++i) {
+        const Quat turn = AxisAngle(i * 90.f, Vec3::Up());
+        AddBox(turn * Vec3{0, 50, 30}, {62, 100, 1}, turn);
+    }
+    std::vector<TestCar> cars;
+    for (int i = 0; i < 20; ++i) {
+        const Quat turn = AxisAngle(i * 18.f, Vec3::Up());
+        cars.push_back(TestCar::Build(turn * Vec3{0, TestCar::height, -20}, turn));
+    }
+    for (int i = 0; i < 50; ++i) {
+        const Vec3 size{Random::Range(0.2f, 1.f), Random::Range(0.3f, 2.f), Random::Range(0.2f, 1.f)};
+        const Vec3 at{Random::Range(-15.f, 15.f), size.y / 2, Random::Range(-15.f, 15.f)};
+        AddBox(at, size)->node->Add<Body>()->SetMass(20);
+    }
+    int step = 0;
+    for (auto _ : state) {
+        const bool back = ++step / 200 % 2; // they meet again and again
+        for (TestCar& car : cars) car.Drive(back ? -900 : 900, 0, step / 50 % 3 * 15.f - 15);
+        OneFrame();
+    }
+}
+BENCHMARK(PileUp)->Unit(benchmark::kMicrosecond);
