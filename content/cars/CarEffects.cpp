@@ -63,7 +63,7 @@ void AddExhausts(Node& addons, const CarData& car)
         AddEmitters(*flame, "Exhaust flame");
         exhaust->flame = flame->Get<Particles>();
         exhaust->flameColor = {1, 0.45f, 0.12f, 1};
-        exhaust->boostFlameColor = {0.25f, 0.45f, 1, 1};
+        exhaust->boostFlameColor = {0.08f, 0.28f, 1, 1};
         exhaust->flameOnCutOff = car.exhaust.flames;
         exhaust->backfireMinRPM = car.exhaust.flamesFromRPM, exhaust->backfireMaxRPM = car.exhaust.flamesToRPM;
         exhaust->backfireChance = car.exhaust.chance;
