@@ -123,7 +123,11 @@ void main()
     vec4 p = vec4(position, 1);
     vPlace = vec3(dot(object[0], p), dot(object[1], p), dot(object[2], p));
     vNormal = vec3(dot(object[3].xyz, normal), dot(object[4].xyz, normal), dot(object[5].xyz, normal));
+#if SKID_MARK
+    vColour = object[6] * vec4(1, 1, 1, colour.a); // marks bring their strength alone
+#else
     vColour = object[6] * vec4(colour.rgb * colour.rgb, colour.a);
+#endif
     vFog = FogAt(vPlace);
 #if TEXTURED || EMISSION_MAP
     vUv = uv * object[9].xy + object[9].zw;

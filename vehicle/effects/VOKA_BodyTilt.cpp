@@ -5,7 +5,6 @@
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
-#include "engine/render/Model.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
@@ -25,32 +24,6 @@ void VOKA_BodyTilt::Started()
     for (const Ref<Node>& target : tiltTargets)
         if (target) TransferColliders(*target);
     SetLayers();
-    FindPanels();
-}
-
-void VOKA_BodyTilt::FindPanels()
-{
-    panels.clear();
-    if (!CarController()) return;
-    CarController()->node->EachInTree<VOKA_DetachablePart>(Which::All, [&](VOKA_DetachablePart& part) {
-        for (int i = 0; i < part.node->ChildCount(); ++i) {
-            const Ref<Node> child = part.node->Child(i);
-            if (child->InTree<Model>(Which::All) && !child->InTree<Collider>(Which::All))
-                panels.push_back({&part, child, child->LocalPosition(), child->LocalRotation()});
-        }
-    });
-}
-
-void VOKA_BodyTilt::LeanPanels() const
-{
-    const Vec3 pivot = node->Position();
-    const Quat lean = _tiltRootInstance->Rotation() * Conjugate(node->Rotation());
-    for (const Panel& panel : panels) {
-        if (!panel.part || !panel.node) continue;
-        panel.node->SetLocalPose(panel.position, panel.rotation);
-        if (panel.part->Broken() || panel.part->IsLoose()) continue;
-        panel.node->SetPose(pivot + lean * (panel.node->Position() - pivot), lean * panel.node->Rotation());
-    }
 }
 
 // A copy of the same class, with the fields that make its shape.
@@ -114,5 +87,4 @@ void VOKA_BodyTilt::Frame()
     _currentTiltEuler.x += (pitch - _currentTiltEuler.x) * share;
     _currentTiltEuler.z += (roll - _currentTiltEuler.z) * share;
     _tiltRoot()->SetLocalRotation(Euler(_currentTiltEuler.x, 0, _currentTiltEuler.z));
-    LeanPanels();
 }

@@ -3,8 +3,6 @@
 #include "vehicle/core/VOKA_Component.h"
 #include <vector>
 
-class VOKA_DetachablePart;
-
 // Leans the visible body as the vehicle pitches and turns. Its colliders are moved out first, so that the shape which
 // the physics knows never leans.
 class VOKA_BodyTilt : public VOKA_Component {
@@ -28,16 +26,6 @@ public:
     FIELDS(VOKA_Component, tiltTargets, maxTiltAngle, forwardTiltMultiplier, sidewaysTiltMultiplier, tiltSmoothSpeed)
 
 private:
-    struct Panel { // of a part that can come off: it hangs on a body of its own and leans along while it is fast
-        Ref<VOKA_DetachablePart> part;
-        Ref<Node> node;
-        Vec3 position; // at rest, against its parent
-        Quat rotation;
-    };
-    void FindPanels();
-    void LeanPanels() const;
     void TransferColliders(Node& target);
     void SetLayers();
-
-    std::vector<Panel> panels;
 };

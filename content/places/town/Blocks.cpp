@@ -1,6 +1,7 @@
 #include "content/places/town/Blocks.h"
 #include "content/places/town/BlockUses.h"
 #include "content/places/town/TownMesh.h"
+#include "content/settings/Grounds.h"
 #include "engine/core/Assets.h"
 #include "engine/math/Numbers.h"
 #include "engine/physics/Collider.h"
@@ -20,6 +21,16 @@ void AddSolidBlock(const StreetMap& map, const StreetMap::Block& block, Ref<Node
             points.insert(points.end(), {kerb[i] + foot, kerb[i] + top});
     }
     AddHull(node, std::move(points));
+}
+
+// A park's meadow lies a finger's breadth above the pavement: tyres feel it, and it throws up earth.
+void AddMeadow(const StreetMap::Block& block, Ref<Node> node)
+{
+    std::vector<Vec3> points;
+    for (Vec3 p : block.Outline()) points.insert(points.end(), {p + foot, p + top + Vec3{0, 0.012f, 0}});
+    const Ref<Node> meadow = NewNode("Meadow", node);
+    AddHull(meadow, std::move(points));
+    meadow->Get<MeshCollider>()->material = SurfaceNamed("Grass");
 }
 
 void AddPavementAlone(const StreetMap& map, const StreetMap::Block& block, Ref<Node> node)
@@ -105,6 +116,7 @@ void BuildBlocks(const StreetMap& map, Ref<Node> town)
             continue;
         }
         AddSolidBlock(map, block, node);
+        if (block.use == Use::Park) AddMeadow(block, node);
         MeshBuilder ground, things, small;
         Fill(ground, block,
              block.use == Use::Houses || block.use == Use::Park ? palette::grass

@@ -3,6 +3,7 @@
 #include "content/places/town/Greenery.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/TownMesh.h"
+#include "content/settings/Grounds.h"
 #include "engine/core/Assets.h"
 #include "engine/math/Noise.h"
 #include "engine/math/Numbers.h"
@@ -94,7 +95,9 @@ void BuildTerrain(const Terrain& terrain, Ref<Node> parent)
             ColourGround(*parent->Child(parent->ChildCount() - 1)->Get<Model>()->mesh.Pointer());
         }
     solid->vertices = std::move(points);
-    parent->Add<MeshCollider>()->mesh = solid;
+    const Ref<MeshCollider> ground = parent->Add<MeshCollider>();
+    ground->mesh = solid;
+    ground->material = SurfaceNamed("Grass");
 }
 
 // The road's own surface, and walls to both sides of the bridge.
