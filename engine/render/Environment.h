@@ -11,7 +11,7 @@ struct SkyLook {
     Colour ambientSky{0.62f, 0.67f, 0.74f, 1}; // light from above
     Colour ambientGround{0.40f, 0.37f, 0.34f, 1};
     float ambient = 1;    // strength of both
-    float clouds = 0.45f; // 0 to 1, part of the sky that they cover
+    float clouds = 0.52f; // 0 to 1, part of the sky that they cover
     Colour cloudColour{1, 1, 1, 1};
     float stars = 0;   // 0 to 1
     float sunSize = 1; // of the disc; 0 = none

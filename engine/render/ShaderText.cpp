@@ -406,13 +406,13 @@ void main()
     float cover = 0.;
     if (clouds.w > 0.) {
         float up = max(way.y, 0.) + .09;
-        vec2 at = way.xz / up * .055 + camera.w * .0006 + camera.xz * .00002;
+        vec2 at = way.xz / up * .15 + camera.w * .0012 + camera.xz * .00005;
         vec2 n = texture(noiseMap, at).rb;
         float thick = n.x + (n.y - .5) * .22;
         cover = smoothstep(1. - clouds.w, 1.28 - clouds.w, thick) * smoothstep(.0, .16, way.y);
         float side = texture(noiseMap, at + normalize(sunDirection.xz + .0001) * .02).r;
         float lit = clamp(.62 + (thick - side) * 2.2 - cover * .12, 0., 1.);
-        vec3 cloud = mix(clouds.rgb * (ambientSky.rgb * .55 + .04), clouds.rgb * (ambientSky.rgb * .5 + sun.rgb * .62), lit);
+        vec3 cloud = mix(clouds.rgb * (ambientSky.rgb * .55 + .04), clouds.rgb * (ambientSky.rgb * .5 + sun.rgb * .72), lit);
         cloud += sun.rgb * (.25 / (1. + (1. - s) * 60.)) * (1. - cover * .6);
         c = mix(c, cloud, cover * .92);
     }
