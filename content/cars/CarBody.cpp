@@ -144,7 +144,8 @@ void AddColliders(Node& root, const CarData& car)
     };
     const float wide = 2 * body.plan[body.plan.size() / 2][1] - 0.05f, top = body.belt - 0.1f;
     const auto rounded = [&](float share, float width) { // that part of the bow and the corner stays free
-        const float tail = (body.tail.bow + body.tail.corner / 2) * share, nose = (body.nose.bow + body.nose.corner / 2) * share;
+        const float tail = (body.tail.bow + body.tail.corner / 2) * share;
+        const float nose = (body.nose.bow + body.nose.corner / 2) * share;
         add(0.30f, top, body.tail.z + 0.03f + tail, body.nose.z - 0.03f - nose, width);
     };
     rounded(1, wide);

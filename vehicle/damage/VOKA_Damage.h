@@ -91,16 +91,16 @@ public:
     bool repairPending = false;             // the body is springing back
     int damageStamp = 0, repairStamp = 0;   // counts damages; its value when the spring-back began
     RepairRoute lastRepairRoute = RepairRoute::None;
-    float lastRepairSeconds = 0, repairElapsed = 0;        // s, real time
-    bool deformingNow = false, deformed = false;           // damage waits to be written; has been written
-    std::vector<float> zoneHealth = {100, 100, 100, 100};  // 0..100, by VOKA_DamageZone
-    Vec3 contactPointWorld, contactNormalWorld;            // of the last impact
-    std::vector<std::unique_ptr<VOKA_Octree>> octrees;     // made by the first dent of a mesh
-    std::vector<std::vector<Vec3>> authoredNormals;        // empty: the mesh has none
-    using SeamGroups = std::vector<std::vector<int>>;             // vertices in one place that look smooth
-    std::vector<std::shared_ptr<const SeamGroups>> seamNormalGroups; // per mesh
+    float lastRepairSeconds = 0, repairElapsed = 0;       // s, real time
+    bool deformingNow = false, deformed = false;          // damage waits to be written; has been written
+    std::vector<float> zoneHealth = {100, 100, 100, 100}; // 0..100, by VOKA_DamageZone
+    Vec3 contactPointWorld, contactNormalWorld;           // of the last impact
+    std::vector<std::unique_ptr<VOKA_Octree>> octrees;    // made by the first dent of a mesh
+    std::vector<std::vector<Vec3>> authoredNormals;       // empty: the mesh has none
     std::vector<Vec3> normalBuffer;
-    float _spawnTime = -999; // s
+    using SeamGroups = std::vector<std::vector<int>>;                // vertices in one place that look smooth
+    std::vector<std::shared_ptr<const SeamGroups>> seamNormalGroups; // per mesh
+    float _spawnTime = -999;                                         // s
 
     VOKA_Damage();
     ~VOKA_Damage() override;

@@ -59,7 +59,8 @@ void VOKA_DamageData::LoadDamageRaw(Ref<VOKA_CarController> carController, std::
     const Ref<VOKA_Damage> damage = DamageOf(carController);
     if (!damage) return;
     const std::string key = Key(saveName);
-    if (!Preferences::Has(key)) return LogWarning("No saved damage data found for key '" + key + "'.", damage.Pointer());
+    if (!Preferences::Has(key))
+        return LogWarning("No saved damage data found for key '" + key + "'.", damage.Pointer());
     DamageData data;
     if (!FromJson(Preferences::GetText(key), data))
         return LogError("Damage data couldn't found on the vehicle named: " + carController->node->name + "!",

@@ -82,7 +82,7 @@ void VOKA_Damage::RecalculateMeshNormals(Mesh& mesh, int meshIndex)
 
     if (weldSeamNormals) {
         if (seamNormalGroups.size() != meshFilters.size()) BuildAllSeamNormalGroups();
-        if (index < seamNormalGroups.size() && seamNormalGroups[index]) WeldSeams(normalBuffer, *seamNormalGroups[index]);
+        if (const auto& groups = seamNormalGroups[index]) WeldSeams(normalBuffer, *groups);
     }
     const float range = std::max(normalDeformBlendRange, 0.0001f);
     for (size_t k = 0; k < count; ++k) {

@@ -16,7 +16,7 @@ void VOKA_DetachablePart::SetDefaults()
     if (!COM) COM = NewNode("COM", node);
     joint = node->GetOrAdd<SixAxisJoint>();
     rigid = node->Get<Body>();
-    if (const Ref<Body> car = node->Parent() ? node->Parent()->InParents<Body>() : Ref<Body>()) joint->connectedBody = car;
+    if (node->Parent()) joint->connectedBody = node->Parent()->InParents<Body>();
     joint->massScale = 1;
     joint->connectedMassScale = 0; // it never pushes the vehicle
     if (rigid) rigid->SetMass(10);
@@ -61,7 +61,8 @@ void VOKA_DetachablePart::MovePivotToAnchor()
 // The part leans with the visible body, as if it were below it.
 void VOKA_DetachablePart::FollowTilt()
 {
-    const Ref<VOKA_OtherAddons> addons = CarController() ? CarController()->OtherAddonsManager() : Ref<VOKA_OtherAddons>();
+    if (!CarController()) return;
+    const Ref<VOKA_OtherAddons> addons = CarController()->OtherAddonsManager();
     if (!addons || !addons->BodyTilt()) return;
     tilt = node->Add<ParentConstraint>();
     tilt->source = addons->BodyTilt()->_tiltRoot();
