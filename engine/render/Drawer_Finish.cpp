@@ -264,9 +264,9 @@ void Drawer::Finish(const Camera& camera, uint32_t framebuffer, Area tile)
             DrawWhole();
         };
         pass(ShaderKind::GlowDown, now->colour, now->glow[0], {1 / float(width), 1 / float(height), 0, 0});
-        for (float step : {1.f, 2.2f}) {
-            pass(ShaderKind::GlowBlur, now->glowTexture[0], now->glow[1], {step / float(w), 0, 0, 0});
-            pass(ShaderKind::GlowBlur, now->glowTexture[1], now->glow[0], {0, step / float(h), 0, 0});
+        for (float step : {1.f, 2.f}) {
+            pass(ShaderKind::GlowBlur, now->glowTexture[0], now->glow[1], {step, 0, float(w - 1), float(h - 1)});
+            pass(ShaderKind::GlowBlur, now->glowTexture[1], now->glow[0], {0, step, float(w - 1), float(h - 1)});
         }
     }
 

@@ -568,19 +568,22 @@ void main()
     outColour = vec4(sum * .25, 1);
 }
 )";
+// Whole pixels: with many processors one reads four times as fast as between them.
 const char* const glowBlurFragment = R"(
 in vec2 vUv;
 uniform sampler2D baseMap;
-// object 0: step
+// object 0: step, last pixel
 out vec4 outColour;
+vec3 Pair(ivec2 off)
+{
+    ivec2 at = ivec2(gl_FragCoord.xy), last = ivec2(object[0].zw);
+    return texelFetch(baseMap, min(at + off, last), 0).rgb + texelFetch(baseMap, max(at - off, ivec2(0)), 0).rgb;
+}
 void main()
 {
-    vec3 sum = texture(baseMap, vUv).rgb * .2;
-    vec2 s = object[0].xy;
-    sum += (texture(baseMap, vUv + s * 1.5).rgb + texture(baseMap, vUv - s * 1.5).rgb) * .19;
-    sum += (texture(baseMap, vUv + s * 3.5).rgb + texture(baseMap, vUv - s * 3.5).rgb) * .13;
-    sum += (texture(baseMap, vUv + s * 6.).rgb + texture(baseMap, vUv - s * 6.).rgb) * .08;
-    outColour = vec4(sum, 1);
+    ivec2 s = ivec2(object[0].xy);
+    vec3 sum = texelFetch(baseMap, ivec2(gl_FragCoord.xy), 0).rgb * .2;
+    outColour = vec4(sum + Pair(s) * .18 + Pair(s * 3) * .13 + Pair(s * 5) * .09, 1);
 }
 )";
 
@@ -629,18 +632,24 @@ void main()
     ivec2 at = ivec2(gl_FragCoord.xy), last = ivec2(screen.xy) - 1;
     vec4 here = texelFetch(baseMap, at, 0);
     vec3 c = here.rgb;
+    vec3 left = texelFetch(baseMap, ivec2(max(at.x - 1, 0), at.y), 0).rgb;
+    vec3 right = texelFetch(baseMap, ivec2(min(at.x + 1, last.x), at.y), 0).rgb;
+    vec3 below = texelFetch(baseMap, ivec2(at.x, max(at.y - 1, 0)), 0).rgb;
+    vec3 above = texelFetch(baseMap, ivec2(at.x, min(at.y + 1, last.y)), 0).rgb;
     float m = dot(c, luma);
-    float left = dot(texelFetch(baseMap, ivec2(max(at.x - 1, 0), at.y), 0).rgb, luma);
-    float right = dot(texelFetch(baseMap, ivec2(min(at.x + 1, last.x), at.y), 0).rgb, luma);
-    float below = dot(texelFetch(baseMap, ivec2(at.x, max(at.y - 1, 0)), 0).rgb, luma);
-    float above = dot(texelFetch(baseMap, ivec2(at.x, min(at.y + 1, last.y)), 0).rgb, luma);
-    float least = min(m, min(min(left, right), min(below, above))), most = max(m, max(max(left, right), max(below, above)));
+    vec4 around = vec4(dot(left, luma), dot(right, luma), dot(below, luma), dot(above, luma));
+    float least = min(m, min(min(around.x, around.y), min(around.z, around.w)));
+    float most = max(m, max(max(around.x, around.y), max(around.z, around.w)));
     if (most - least > max(.06, most * .14)) {
-        vec2 along = vec2(above - below, left - right);
-        along *= 1. / (min(abs(along.x), abs(along.y)) + max((left + right + below + above) * .03, .008));
-        along = clamp(along, -6., 6.) * object[0].xy;
-        vec3 near = .5 * (texture(baseMap, vUv + along * -.1667).rgb + texture(baseMap, vUv + along * .1667).rgb);
-        vec3 wide = near * .5 + .25 * (texture(baseMap, vUv - along * .5).rgb + texture(baseMap, vUv + along * .5).rgb);
+        vec2 along = vec2(around.w - around.z, around.x - around.y);
+        along *= 1. / (min(abs(along.x), abs(along.y)) + max(dot(around, vec4(.03)), .008));
+        along = clamp(along, -6., 6.);
+        // Near taps are a mean of the neighbours that are known; only the far ones are read.
+        vec2 share = min(abs(along) * .1667, 1.);
+        share /= max(share.x + share.y, 1.);
+        vec3 near = c * (1. - share.x - share.y) + (left + right) * (share.x * .5) + (below + above) * (share.y * .5);
+        along *= object[0].xy * .5;
+        vec3 wide = near * .5 + .25 * (texture(baseMap, vUv - along).rgb + texture(baseMap, vUv + along).rgb);
         float w = dot(wide, luma);
         c = w < least || w > most ? near : wide;
     }
