@@ -27,12 +27,19 @@ Ref<Mesh> Mesh::Copy(Ref<Mesh> source)
     return copy;
 }
 
+// A mesh that changes often may also grow often: with room to spare it asks for memory a few times only.
+template<class T> static void Assign(std::vector<T>& stream, std::span<const T> list, bool mayGrow)
+{
+    if (mayGrow && stream.capacity() < list.size()) stream.reserve(list.size() * 2);
+    stream.assign(list.begin(), list.end());
+}
+
 bool Mesh::SetVertices(std::span<const Vec3> list)
 {
     if (sizeIsSet && list.size() != vertices.size()) return false;
     if (!sizeIsSet) changed = changedAll;
     sizeIsSet = true;
-    vertices.assign(list.begin(), list.end());
+    Assign(vertices, list, changesOften);
     changed |= changedShape;
     return true;
 }
@@ -40,7 +47,7 @@ bool Mesh::SetVertices(std::span<const Vec3> list)
 template<class T> bool Mesh::Write(std::vector<T>& stream, std::span<const T> list, uint8_t bit)
 {
     if (list.size() != vertices.size()) return false;
-    stream.assign(list.begin(), list.end());
+    Assign(stream, list, changesOften);
     changed |= bit;
     return true;
 }

@@ -28,7 +28,10 @@ struct VOKA_Skidmarks::Ribbons {
     {
         size_t quads = 0;
         for (const MarkSection& section : sections) quads += HasQuad(section);
-        const auto clear = [](auto& list, size_t count) { list.assign(count, {}); };
+        const auto clear = [](auto& list, size_t count) {
+            if (list.capacity() < count) list.reserve(count * 2); // a slide adds some in every frame
+            list.assign(count, {});
+        };
         clear(vertices, quads * 4), clear(normals, quads * 4), clear(tangents, quads * 4);
         clear(colours, quads * 4), clear(uvs, quads * 4), clear(triangles, quads * 6);
 
