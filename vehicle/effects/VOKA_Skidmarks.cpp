@@ -5,6 +5,7 @@
 #include "engine/math/Numbers.h"
 #include "engine/render/Model.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include <array>
 
 namespace {
 constexpr float longestQuad = 10;        // m; sections further apart belong to a vehicle that was moved
@@ -73,6 +74,12 @@ void VOKA_Skidmarks::Created()
         mesh->changesOften = true;
         mesh->readable = false;
         meshFilter->mesh = mesh;
+
+        // A triangle without size that is always in view: so the graphics driver builds the marks' program at the
+        // start and not in the first slide.
+        mesh->SetVertices(std::array<Vec3, 3>{});
+        mesh->SetIndices(std::array<uint32_t, 3>{0, 1, 2});
+        mesh->bounds = Box::Around({}, Vec3::One() * 1e4f);
     }
     asyncDrawing = updated = false;
 }
