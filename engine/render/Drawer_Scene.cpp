@@ -58,7 +58,8 @@ void Drawer::SetView(const CameraView& eye, const SkyLook& look, int width, int 
     view.fog = Linear(look.fog, look.fogDistance > 0 ? 1 / look.fogDistance : 0);
     view.haze = {1 / std::max(look.fogHeight, 0.1f), look.exposure, look.reflections, look.sunSize};
     view.clouds = Linear(look.cloudColour, Clamp01(look.clouds));
-    view.extra = {look.stars, Render::KeywordOn("_SOFTFADE_ON") ? 1.f : 0.f, 0, 0};
+    const float daylight = (view.sun.y + view.ambientSky.y) * look.exposure; // outshines beams in the air
+    view.extra = {look.stars, Render::KeywordOn("_SOFTFADE_ON") ? 1.f : 0.f, 0, 1 / (1 + std::pow(daylight / 0.6f, 4.f))};
 }
 
 void Drawer::UploadView()
@@ -258,7 +259,7 @@ void Drawer::DrawCall(const Call& call)
     else if (call.kind == ShaderKind::LightCone) {
         const Colour tint = colour(propertyTintColour);
         object[6] = Linear(tint, tint.a);
-        object[8] = {colour(propertyIntensity).r, colour(propertyEdgeSoftness).r, colour(propertyInvFade).r, 0};
+        object[8] = {colour(propertyIntensity).r * view.extra.w, colour(propertyEdgeSoftness).r, colour(propertyInvFade).r, 0};
     } else
         object[8].w = cutoff;
     const Colour tiling = colour(propertyTiling);

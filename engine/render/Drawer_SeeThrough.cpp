@@ -100,6 +100,7 @@ void Drawer::DrawSeeThrough()
     for (const SeeThrough& item : seeThrough) {
         if (item.call >= 0) {
             const Call& call = calls[item.call];
+            if (call.kind == ShaderKind::LightCone && view.extra.w < 0.03f) continue;
             SetBlend(call.material->blend);
             // Marks and light pools lie a few centimetres above the road: far away that is less than depth can tell.
             const bool lies = call.kind == ShaderKind::SkidMark || call.kind == ShaderKind::LightCone;
