@@ -147,7 +147,7 @@ void Drawer::FindCalls(const CameraView& eye)
                     variant |= variantShadows | (Render::settings.softShadows ? variantSoftShadows : 0);
                 if (kind == ShaderKind::Lit && (value(propertySmoothness) > 0.05f || value(propertyMetallic) > 0.05f))
                     variant |= variantGloss;
-                if (holds(propertyEmissionMap)) variant |= variantEmissionMap; // also while it is off: lamps are switched
+                if (holds(propertyEmissionMap)) variant |= variantEmissionMap; // also while it is off
             }
             const bool clear = material->blend == Blend::Alpha || material->blend == Blend::Additive;
             // Near things first, in a few steps; within a step by program, material and mesh.

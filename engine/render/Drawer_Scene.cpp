@@ -273,7 +273,8 @@ void Drawer::DrawCall(const Call& call)
     UseArray(mesh.vertexArray);
     const GpuMesh::Part& part = mesh.parts[call.slot];
     gl.DrawElements(part.mode, part.count, mesh.indexType, reinterpret_cast<void*>(part.offset));
-    if (isNew && part.mode == GL_TRIANGLES && IsLit(call.kind)) WarmUp(call.kind, call.variant, mesh.indexType, part.offset);
+    if (isNew && part.mode == GL_TRIANGLES && IsLit(call.kind))
+        WarmUp(call.kind, call.variant, mesh.indexType, part.offset);
     if (call.material->twoSided) gl.Enable(GL_CULL_FACE);
     figures.calls++;
     if (part.mode == GL_TRIANGLES) figures.triangles += part.count / 3;

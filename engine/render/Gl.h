@@ -93,7 +93,7 @@ struct Gl { // gl.Clear(...) is glClear(...)
     bool Load();          // false when the library or one of the functions is missing
     bool OpenOffScreen(); // makes a context without a surface current
     void CloseOffScreen();
-    // Software drivers take and free megabytes in each frame: a sixth of their time goes by when the system gets them back.
+    // Software drivers take and free megabytes in each frame. Giving them back to the system costs a sixth of the time.
     void KeepMemory();
 
     // New contents for the buffer that is bound to `target`, in pieces that the driver's own thread takes over at once.

@@ -65,8 +65,8 @@ public:
     void Disabled() override;
 
     FIELDS(Renderer, loop, playOnAwake, duration, rate, rateFactor, burst, startSpeed, speedFactor, life, startSize,
-           startColour, emission, maxCount, shape, angle, radius, offset, turn, inherit, gravity, drag, growth, afloat, spin, fadeIn, stretch, glow,
-           blend, picture)
+           startColour, emission, maxCount, shape, angle, radius, offset, turn, inherit, gravity, drag, growth, afloat,
+           spin, fadeIn, stretch, glow, blend, picture)
 
 private:
     friend class ParticleSystem;

@@ -412,7 +412,7 @@ void main()
         cover = smoothstep(1. - clouds.w, 1.28 - clouds.w, thick) * smoothstep(.0, .16, way.y);
         float side = texture(noiseMap, at + normalize(sunDirection.xz + .0001) * .02).r;
         float lit = clamp(.62 + (thick - side) * 2.2 - cover * .12, 0., 1.);
-        vec3 cloud = mix(clouds.rgb * (ambientSky.rgb * .55 + .04), clouds.rgb * (ambientSky.rgb * .5 + sun.rgb * .72), lit);
+        vec3 cloud = clouds.rgb * mix(ambientSky.rgb * .55 + .04, ambientSky.rgb * .5 + sun.rgb * .72, lit);
         cloud += sun.rgb * (.25 / (1. + (1. - s) * 60.)) * (1. - cover * .6);
         c = mix(c, cloud, cover * .92);
     }
@@ -420,7 +420,8 @@ void main()
         vec3 p = way * 140., cell = floor(p);
         float h = Hash(cell);
         float d = length(fract(p) - .5);
-        c += extra.x * step(.985, h) * max(1. - d * 3.5, 0.) * (1. - cover) * clamp(way.y * 5., 0., 1.) * (h - .98) * 60.;
+        float star = step(.985, h) * (h - .98) * 60. * max(1. - d * 3.5, 0.);
+        c += extra.x * star * (1. - cover) * clamp(way.y * 5., 0., 1.);
     }
     c += sun.rgb * disc * (1. - cover) * 9.;
     outColour = Shown(c);
@@ -475,7 +476,7 @@ void main()
     float seen = 0.;
     vec2 step_ = screen.zw * 3.;
     for (int i = 0; i < 5; ++i) { // part of the lamp that nothing hides
-        vec2 at = middle + step_ * (i == 0 ? vec2(0) : i == 1 ? vec2(1, 0) : i == 2 ? vec2(-1, 0) : i == 3 ? vec2(0, 1) : vec2(0, -1));
+        vec2 at = middle + step_ * vec2(i == 1 ? 1 : i == 2 ? -1 : 0, i == 3 ? 1 : i == 4 ? -1 : 0);
         float there = DepthInMetres(textureLod(depthMap, at, 0.).r);
         seen += there > p.w - .35 ? .2 : 0.;
     }
@@ -603,7 +604,8 @@ void main()
     }
     float metres = rayForward.w > .5 ? depth.y - depth.x : -2. * here * here / depth.w;
     float reach = clamp(.26 * screen.y / (length(rayUp.xyz) * here), 3., 60.); // pixels of half a metre
-    const vec2 ways[6] = vec2[](vec2(1, 0), vec2(.39, .22), vec2(.4, .69), vec2(0, .3), vec2(-.31, .54), vec2(-.78, .45));
+    const vec2 ways[6] =
+        vec2[](vec2(1, 0), vec2(.39, .22), vec2(.4, .69), vec2(0, .3), vec2(-.31, .54), vec2(-.78, .45));
     // Four neighbours look in directions between; their mean, which is shown, has no ghosts of what stands near.
     const vec2 turns[4] = vec2[](vec2(1, 0), vec2(.74, .1), vec2(1.1, .29), vec2(.6, .25));
     vec2 turn = turns[(at.x >> 1 & 1) + (at.y & 2)] * reach;

@@ -222,7 +222,7 @@ TEST_F(PictureTest, CapturesTheFrameUnderWayInAnySizeWhileTimeStands)
         const PixelPicture picture = PictureFile::Read(path);
         ASSERT_EQ(picture.width, 1280 * c.factor);
         ASSERT_EQ(picture.height, 720 * c.factor);
-        const auto red = [&](int x, int y) { return picture.pixels[size_t(y * c.factor * picture.width + x * c.factor) * 4]; };
+        const auto red = [&](int x, int y) { return picture.pixels[size_t(y * picture.width + x) * c.factor * 4]; };
         EXPECT_GT(red(640, 360), 200) << "the box in the middle";
         EXPECT_EQ(red(55, 55) == 255, c.shown);
         EXPECT_LT(red(65, 65), 100);
@@ -267,7 +267,8 @@ TEST(NoGraphicsDeathTest, AreOneNoticeAndTheGameGoesOn)
         OneFrame();
         std::exit(capture.Get() == Render::CaptureResult::State::Failed && Render::Figures().cameras == 1 ? 0 : 2);
     };
-    const auto notice = testing::MatchesRegex("Notice: There is no [^\n]* without pictures.\n[^\n]*never.png was not written[^\n]*\n");
+    const auto notice =
+        testing::MatchesRegex("Notice: There is no [^\n]* without pictures.\n[^\n]*never.png was not written[^\n]*\n");
     EXPECT_EXIT(play(false), testing::ExitedWithCode(0), notice);
     EXPECT_EXIT(play(true), testing::ExitedWithCode(0), notice);
 }

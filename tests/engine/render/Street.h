@@ -208,9 +208,11 @@ inline void Street::LookFrom(Vec3 eye, Vec3 at)
 
 inline void Street::AddRoad()
 {
-    const Ref<Texture> grain = street::Grain(128, 0.28f);
-    const Ref<Material> asphalt = street::Look("Lit", {0.36f, 0.36f, 0.37f, 1}, 0.15f), paint = street::Look("Lit", {0.9f, 0.9f, 0.88f, 1}),
-                        slabs = street::Look("Lit", {0.62f, 0.61f, 0.59f, 1}), grass = street::Look("Lit", {0.30f, 0.42f, 0.20f, 1});
+    using namespace street;
+    const Ref<Texture> grain = Grain(128, 0.28f);
+    const Ref<Material> asphalt = Look("Lit", {0.36f, 0.36f, 0.37f, 1}, 0.15f),
+                        paint = Look("Lit", {0.9f, 0.9f, 0.88f, 1}),
+                        slabs = Look("Lit", {0.62f, 0.61f, 0.59f, 1}), grass = Look("Lit", {0.30f, 0.42f, 0.20f, 1});
     for (const Ref<Material>& m : {asphalt, slabs, grass}) m->Set("_BaseMap", grain);
 
     MeshBuilder b;
@@ -229,12 +231,14 @@ inline void Street::AddRoad()
 
 inline void Street::AddHouses()
 {
+    using namespace street;
     const Colour walls[] = {{0.80f, 0.74f, 0.64f, 1}, {0.62f, 0.36f, 0.28f, 1}, {0.84f, 0.82f, 0.78f, 1},
                             {0.56f, 0.60f, 0.62f, 1}, {0.78f, 0.62f, 0.44f, 1}};
-    const Ref<Texture> plaster = street::Grain(64, 0.1f);
-    const Ref<Material> window = street::Look("Lit", {0.10f, 0.12f, 0.14f, 1}, 0.95f), frame = street::Look("Lit", {0.9f, 0.9f, 0.88f, 1}),
-                        roof = street::Look("Lit", {0.36f, 0.22f, 0.18f, 1}, 0.1f);
-    const Ref<Material> warm = night ? street::Shining({0.5f, 0.4f, 0.3f, 1}, {1.0f, 0.78f, 0.45f, 1}) : window;
+    const Ref<Texture> plaster = Grain(64, 0.1f);
+    const Ref<Material> window = Look("Lit", {0.10f, 0.12f, 0.14f, 1}, 0.95f),
+                        frame = Look("Lit", {0.9f, 0.9f, 0.88f, 1}),
+                        roof = Look("Lit", {0.36f, 0.22f, 0.18f, 1}, 0.1f);
+    const Ref<Material> warm = night ? Shining({0.5f, 0.4f, 0.3f, 1}, {1.0f, 0.78f, 0.45f, 1}) : window;
     for (int kind = 0; kind < 5; ++kind) {
         const int floors = 2 + kind % 3, columns = 4;
         const float width = 14, height = float(floors) * 3.2f, depth = 10;
@@ -245,41 +249,42 @@ inline void Street::AddHouses()
         for (int f = 0; f < floors; ++f)
             for (int c = 0; c < columns; ++c) {
                 const Vec3 at{0, float(f) * 3.2f + 1.7f, (float(c) - 1.5f) * 3.2f};
-                const bool lit = street::Chance(kind * 100 + f * 10 + c) < 0.4f;
+                const bool lit = Chance(kind * 100 + f * 10 + c) < 0.4f;
                 b.Part(lit ? 4 : 1).Box({0.06f, 1.5f, 1.1f}, at);
                 b.Part(2).Box({0.16f, 0.1f, 1.3f}, at + Vec3{-0.02f, -0.8f, 0});
                 for (float s : {-1.f, 1.f}) b.Box({0.12f, 1.6f, 0.08f}, at + Vec3{0, 0, s * 0.58f});
                 b.Box({0.12f, 0.08f, 1.24f}, at + Vec3{0, 0.78f, 0}).Box({0.1f, 1.5f, 0.05f}, at);
             }
-        const Ref<Material> wall = street::Look("Lit", walls[kind]);
+        const Ref<Material> wall = Look("Lit", walls[kind]);
         wall->Set("_BaseMap", plaster);
         const Ref<Mesh> mesh = b.Build("House");
         for (int i = kind; i < 30; i += 5) {
-            Put("House", root, mesh, {wall, window, frame, roof, warm}, {8.2f + street::Chance(i) * 2, 0, float(i) * 15 - 20});
+            Put("House", root, mesh, {wall, window, frame, roof, warm}, {8.2f + Chance(i) * 2, 0, float(i) * 15 - 20});
             Put("House", root, mesh, {wall, window, frame, roof, warm},
-                {-8.2f - street::Chance(i + 50) * 2, 0, float((i * 7) % 30) * 15 - 22}, 180);
+                {-8.2f - Chance(i + 50) * 2, 0, float((i * 7) % 30) * 15 - 22}, 180);
         }
     }
 }
 
 inline void Street::AddTreesAndLamps()
 {
+    using namespace street;
     MeshBuilder b;
     b.smoothSides = 10;
     b.Part(0).Cylinder(0.16f, 2.6f, {0, 1.3f, 0}, 0.1f);
     b.smoothSides = 14;
     for (int i = 0; i < 7; ++i)
-        b.Part(1).Sphere(0.8f + 0.5f * street::Chance(i), {street::Chance(i + 10) * 2 - 1, 3.2f + street::Chance(i + 20) * 1.6f,
-                                                    street::Chance(i + 30) * 2 - 1});
+        b.Part(1).Sphere(0.8f + 0.5f * Chance(i), {Chance(i + 10) * 2 - 1, 3.2f + Chance(i + 20) * 1.6f,
+                                                    Chance(i + 30) * 2 - 1});
     const Ref<Mesh> tree = b.Build("Tree");
     b.smoothSides = 12;
     b.Part(0).Cylinder(0.07f, 6, {0, 3, 0}, 0.05f).Box({1.6f, 0.07f, 0.09f}, {0.75f, 6, 0});
     b.Part(1).Box({0.6f, 0.05f, 0.22f}, {1.4f, 5.95f, 0});
     const Ref<Mesh> post = b.Build("Lamp");
 
-    const Ref<Material> bark = street::Look("Lit", {0.34f, 0.26f, 0.2f, 1}), leaves = street::Look("Lit", {0.26f, 0.40f, 0.16f, 1}),
-                        steel = street::Look("Lit", {0.42f, 0.44f, 0.46f, 1}, 0.5f, 0.6f),
-                        bulb = night ? street::Shining({1, 0.9f, 0.7f, 1}, {1.7f, 1.4f, 1.0f, 1}) : steel;
+    const Ref<Material> bark = Look("Lit", {0.34f, 0.26f, 0.2f, 1}), leaves = Look("Lit", {0.26f, 0.40f, 0.16f, 1}),
+                        steel = Look("Lit", {0.42f, 0.44f, 0.46f, 1}, 0.5f, 0.6f),
+                        bulb = night ? Shining({1, 0.9f, 0.7f, 1}, {1.7f, 1.4f, 1.0f, 1}) : steel;
     for (int i = 0; i < 18; ++i) {
         const float side = i % 2 ? 1.f : -1.f, z = float(i) * 18 + 6;
         Put("Tree", root, tree, {bark, leaves}, {side * 6.6f, 0.1f, z}, float(i) * 70);
@@ -299,16 +304,17 @@ inline void Street::AddTreesAndLamps()
 
 inline void Street::AddCars()
 {
+    using namespace street;
     MeshBuilder b;
-    CarMeshes meshes{street::CarBody(false), street::CarBody(true), street::Wheel(), {}, {}, {}};
+    CarMeshes meshes{CarBody(false), CarBody(true), Wheel(), {}, {}, {}};
     for (float side : {-1.f, 1.f}) b.RoundedBox({0.38f, 0.13f, 0.2f}, 0.05f, 4, {side * 0.55f, 0.6f, 2.1f});
     meshes.headlamps = b.Build("Headlamps");
     for (float side : {-1.f, 1.f}) b.RoundedBox({0.42f, 0.12f, 0.12f}, 0.04f, 4, {side * 0.55f, 0.76f, -2.2f});
     meshes.taillamps = b.Build("Taillamps");
     b.smoothSides = 40;
-    for (float z : {street::axleFront, street::axleRear})
+    for (float z : {axleFront, axleRear})
         for (float side : {-1.f, 1.f})
-            b.At({side * 0.87f, street::wheelRadius, z}, Euler({0, 0, 90})).Cylinder(0.40f, 0.08f);
+            b.At({side * 0.87f, wheelRadius, z}, Euler({0, 0, 90})).Cylinder(0.40f, 0.08f);
     b.At({}).Box({1.2f, 0.16f, 0.06f}, {0, 0.38f, 2.2f}).Box({0.52f, 0.12f, 0.03f}, {0, 0.5f, -2.26f});
     meshes.trim = b.Build("Trim");
 
@@ -322,11 +328,14 @@ inline void Street::AddCars()
 
 inline void Street::AddCar(const CarMeshes& meshes, Colour colour, Vec3 at, float turn)
 {
-    const Ref<Material> paint = street::Look("Car Paint", colour, 0.9f), glass = street::Look("Glass", {0.05f, 0.06f, 0.07f, 0.8f}, 1),
-                        rubber = street::Look("Lit", {0.09f, 0.09f, 0.09f, 1}, 0.1f), black = street::Look("Lit", {0.04f, 0.04f, 0.04f, 1}),
-                        alloy = street::Look("Lit", {0.75f, 0.76f, 0.78f, 1}, 0.7f, 0.8f);
-    const Ref<Material> head = night ? street::Shining({1, 1, 1, 1}, {1.9f, 1.85f, 1.7f, 1}) : street::Look("Lit", {0.85f, 0.87f, 0.9f, 1}, 0.95f),
-                        tail = street::Shining({0.5f, 0.03f, 0.03f, 1}, night ? Colour{1.5f, 0.12f, 0.08f, 1} : Colour{0, 0, 0, 1});
+    using namespace street;
+    const Ref<Material> paint = Look("Car Paint", colour, 0.9f), glass = Look("Glass", {0.05f, 0.06f, 0.07f, 0.8f}, 1),
+                        rubber = Look("Lit", {0.09f, 0.09f, 0.09f, 1}, 0.1f),
+                        black = Look("Lit", {0.04f, 0.04f, 0.04f, 1}),
+                        alloy = Look("Lit", {0.75f, 0.76f, 0.78f, 1}, 0.7f, 0.8f);
+    const Ref<Material> head = Shining({0.85f, 0.87f, 0.9f, 1}, {1.9f, 1.85f, 1.7f, 1}),
+                        tail = Shining({0.5f, 0.03f, 0.03f, 1}, {1.5f, 0.12f, 0.08f, 1});
+    for (const Ref<Material>& lamp : {head, tail}) lamp->SetKeyword("_EMISSION", night);
     const Ref<Model> body = Put("Car", root, meshes.body, {paint}, at, turn);
     const Ref<Node> car = body->node;
     cars.push_back(car);
@@ -334,8 +343,8 @@ inline void Street::AddCar(const CarMeshes& meshes, Colour colour, Vec3 at, floa
     Put("Trim", car, meshes.trim, {black});
     Put("Headlamps", car, meshes.headlamps, {head});
     Put("Taillamps", car, meshes.taillamps, {tail});
-    for (float z : {street::axleFront, street::axleRear})
-        for (float side : {-1.f, 1.f}) Put("Wheel", car, meshes.wheel, {rubber, alloy}, {side * 0.84f, street::wheelRadius, z});
+    for (float z : {axleFront, axleRear})
+        for (float side : {-1.f, 1.f}) Put("Wheel", car, meshes.wheel, {rubber, alloy}, {side * 0.84f, wheelRadius, z});
     for (float side : {-1.f, 1.f}) {
         const Ref<Node> lamp = NewNode("Headlight", car);
         lamp->SetLocalPosition({side * 0.55f, 0.62f, 2.25f});
