@@ -7,6 +7,7 @@
 #include "engine/audio/Listener.h"
 #include "engine/core/Application.h"
 #include "engine/core/Frame.h"
+#include "engine/core/Scene.h"
 #include "engine/math/Noise.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/Camera.h"
@@ -20,8 +21,15 @@
 #include "vehicle/input_camera_hud/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
 #include "vehicle/input_camera_hud/VOKA_InputManager.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 
 #include <utility>
+
+static void AddReplay()
+{
+    Authoring build;
+    NewNode("VOKA_ReplayDirector")->Add<VOKA_ReplayDirector>()->openAtCurrentMoment = false; // P plays it at once
+}
 
 void AddVehicleServices()
 {
@@ -29,6 +37,7 @@ void AddVehicleServices()
     VOKA_InputManager::Instance();
     const Ref<VOKA_CrashCamera> crash = VOKA_CrashCamera::Instance();
     crash->shotDistance = 7, crash->crashFOV = 44; // the whole car and what it hit
+    AddReplay();
 }
 
 void AddCameraRig(Vec3 position, float yaw)

@@ -4,7 +4,7 @@
 #include "engine/math/Vec.h"
 
 // What every place to drive in has besides its ground.
-void AddVehicleServices();                               // scene manager, player's input, crash camera
+void AddVehicleServices();                               // scene manager, player's input, crash camera, replay
 void AddCameraRig(Vec3 position, float yaw);             // follows the player's car as soon as there is one
 void AddScreens();                                       // speed and gear; the keys, once a game
 void AddSky(Daytime);                                    // sun or moon, sky, haze

@@ -16,7 +16,7 @@ struct Row {
 constexpr Row rows[] = {{"Vehicle", "Throttle", "Drive"},           {"Vehicle", "Brake", "Brake, then reverse"},
                         {"Vehicle", "Steering", "Steer"},           {"Vehicle", "Handbrake", "Handbrake"},
                         {"Camera", "Change Camera", "Next camera"}, {"Camera", "Look Back", "Look back"},
-                        {"Vehicle", "Low Beam Lights", "Lights"}};
+                        {"Vehicle", "Low Beam Lights", "Lights"},   {"Optional", "Replay", "Replay"}};
 constexpr float stays = 1.6f, fades = 0.9f; // s
 
 std::string KeysOf(const InputAction& action) // of the first binding that is no part of another one

@@ -245,6 +245,13 @@ Routine VOKA_SceneManager::RestoreInterpolation(Ref<Body> body)
     RestoreInterpolationNow(body);
 }
 
+Interpolation VOKA_SceneManager::RestingInterpolation(Ref<Body> body) const
+{
+    for (const auto& [waiting, mode] : pendingInterpolation)
+        if (waiting == body) return mode;
+    return body->Interpolation();
+}
+
 void VOKA_SceneManager::RestoreInterpolationNow(Ref<Body> body)
 {
     for (size_t i = 0; i < pendingInterpolation.size(); i++) {

@@ -60,6 +60,7 @@ public:
     void TeleportRigidbody(Ref<Body> body, Vec3 position, Quat rotation, bool resetVelocity);
     Routine RestoreInterpolation(Ref<Body> body); // after the next step
     void RestoreInterpolationNow(Ref<Body> body);
+    Interpolation RestingInterpolation(Ref<Body> body) const; // its mode, or the one that comes back after a teleport
 
     void Created() override;
     void Started() override;

@@ -1,0 +1,102 @@
+// The player drives through the town, presses P, sees the drive again and goes on as before.
+#include "content/Content.h"
+#include "engine/core/Allocations.h"
+#include "engine/core/Application.h"
+#include "engine/core/Files.h"
+#include "engine/input/DeviceFeed.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include "vehicle/replay/VOKA_ReplayPlayback.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+struct TownReplay : testing::Test {
+    TownReplay()
+    {
+        Application::UseDataFolder(testing::TempDir() + "town replay");
+        OfferContent();
+        StartGame();
+        Clock::UseTestClock(0.02f);
+        for (const std::string& file : Files::List(Application::dataFolder, "TARV_*")) Files::Delete(file);
+        LoadSceneNow("Town");
+        Pass(1);
+        player = TARV_GameplayManager::Instance()->player;
+        car = player->node->Get<VOKA_CarController>();
+        director = VOKA_ReplayDirector::Current;
+    }
+    ~TownReplay() override { EndGame(); }
+
+    static void Pass(float seconds)
+    {
+        for (int i = 0; i < int(seconds * 50 + 0.5f); i++) OneFrame();
+    }
+    void Press(KeyCode key)
+    {
+        feed.Key(key, true);
+        OneFrame();
+        feed.Key(key, false);
+        OneFrame();
+    }
+
+    TestLog log;
+    DeviceFeed feed;
+    Ref<TARV_Player> player;
+    Ref<VOKA_CarController> car;
+    Ref<VOKA_ReplayDirector> director;
+};
+
+TEST_F(TownReplay, ThePlayerSeesTheDriveAgainAndGoesOn)
+{
+    feed.Key(KeyCode::W, true);
+    Pass(5);
+    feed.Key(KeyCode::D, true);
+    Pass(0.3f);
+    feed.Key(KeyCode::D, false);
+    feed.Key(KeyCode::A, true);
+    Pass(0.3f);
+    feed.Key(KeyCode::A, false);
+    feed.Key(KeyCode::W, false);
+    feed.Key(KeyCode::S, true);
+    Pass(2);
+    feed.Key(KeyCode::S, false);
+    const Vec3 position = car->Rigid()->Position(), velocity = car->Rigid()->Velocity();
+    const float health = player->health;
+    const int money = TARV::GetMoney();
+
+    Press(KeyCode::P);
+    ASSERT_TRUE(VOKA_ReplayDirector::IsActive) << director->LastStartMessage();
+    director->Seek(0);
+    director->SetPaused(false);
+    double sum = 0, worst = 0;
+    int steps = 0;
+    while (director->IsStepping() && steps < 2000) {
+        OneFrame();
+        const int64_t next = director->Playback()->Frame() + 1;
+        if (next > director->Playback()->WindowEnd()) continue;
+        const double off =
+            double(Distance(car->Rigid()->Position(), director->Buffer()->Vehicle(next, director->FocusSlot()).position));
+        sum += off, worst = std::max(worst, off), steps++;
+    }
+    std::printf("%d steps, off by %.3f mm in the mean, %.3f mm at worst\n", steps, sum / steps * 1000, worst * 1000);
+    EXPECT_GT(steps, 380);
+    EXPECT_LT(sum / steps, 0.005);
+    EXPECT_LT(worst, 0.02);
+
+    Press(KeyCode::P);
+    EXPECT_FALSE(VOKA_ReplayDirector::IsActive);
+    EXPECT_EQ(player->health, health);
+    EXPECT_EQ(TARV::GetMoney(), money);
+    EXPECT_LT(Distance(car->Rigid()->Position(), position), Length(velocity) * 0.1f); // two or three steps on
+    const float before = car->speed;
+    feed.Key(KeyCode::W, true);
+    Pass(2);
+    EXPECT_GT(car->speed, before);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+} // namespace

@@ -1,0 +1,291 @@
+// Records a drive, shows it again with the same car, and gives the live game back untouched.
+#include "engine/audio/Audio.h"
+#include "engine/core/Allocations.h"
+#include "engine/physics/Physics.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayCapture.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include "vehicle/replay/VOKA_ReplayPlayback.h"
+
+#include <gtest/gtest.h>
+
+using Result = VOKA_ReplayStartResult;
+
+TEST(ReplayBuffer, KeepsTheNewestFramesAndTheirImpacts)
+{
+    VOKA_ReplayBuffer buffer(10, 0, 0, -1, 3, 0.02f);
+    EXPECT_EQ(buffer.MaxVehicles(), 1);
+    EXPECT_EQ(buffer.MaxProps(), 0);
+    EXPECT_EQ(buffer.OldestFrame(), 0);
+    buffer.MarkCut(4);
+    buffer.MarkCut(2); // the earlier promise holds
+    for (int i = 0; i < 15; i++) {
+        const int64_t frame = buffer.BeginFrame();
+        EXPECT_EQ(buffer.IsCut(frame), frame == 2);
+        buffer.AddEvent({frame});
+    }
+    EXPECT_EQ(buffer.OldestFrame(), 5);
+    EXPECT_FALSE(buffer.Contains(4));
+    EXPECT_EQ(&buffer.Vehicle(4, 0), &buffer.Vehicle(14, 0));
+    EXPECT_EQ(buffer.EventCount(), 3);
+    EXPECT_EQ(buffer.EventAt(0).frame, 12);
+
+    buffer.MarkCut(20);
+    buffer.TruncateAfter(12); // forgets the promise too
+    EXPECT_EQ(buffer.EventCount(), 1);
+    EXPECT_EQ(buffer.BeginFrame(), 13);
+    EXPECT_FALSE(buffer.IsCut(13));
+    buffer.TruncateAfter(2); // before everything held
+    EXPECT_EQ(buffer.Count(), 0);
+    EXPECT_EQ(buffer.BeginFrame(), 14); // the numbers go on
+    EXPECT_TRUE(buffer.IsCut(14));
+}
+
+namespace {
+
+struct Replay : testing::Test {
+    Replay()
+    {
+        StartTestGame();
+        BuildTestPlane();
+        car = NewTestCar();
+        VOKA_SceneManager::Instance()->RegisterPlayer(car);
+        director = NewNode("Director")->Add<VOKA_ReplayDirector>();
+    }
+    ~Replay() override { EndGame(); }
+
+    static void Steps(int count)
+    {
+        for (int i = 0; i < count; i++) OneFrame();
+    }
+    // Turns, brakes, slides and goes on: 12 s.
+    void DriveAbout()
+    {
+        TestDriver driver(car);
+        driver.Drive(4, {1});
+        driver.Drive(2, {1, 0, 1});
+        driver.Drive(1, {0, 0, -1, 1});
+        driver.Drive(2, {0, 1});
+        driver.Drive(3, {0.6f, 0, 0.4f});
+    }
+    void PlayFromStart()
+    {
+        ASSERT_EQ(director->StartReplay(), Result::Started) << director->LastStartMessage();
+        director->Seek(0);
+        director->SetPaused(false);
+    }
+    // How far each step ends from the recording's next frame, in m.
+    template<class Each> void CompareSteps(int count, Each&& each)
+    {
+        VOKA_ReplayBuffer& buffer = *director->Buffer();
+        for (int i = 0; i < count && director->IsStepping(); i++) {
+            OneFrame();
+            const int64_t next = director->Playback()->Frame() + (director->IsRewinding() ? -1 : 1);
+            if (buffer.Contains(next) && next <= director->Playback()->WindowEnd())
+                each(next, Distance(car->Rigid()->Position(), buffer.Vehicle(next, director->FocusSlot()).position));
+        }
+    }
+
+    TestLog log;
+    Ref<VOKA_CarController> car;
+    Ref<VOKA_ReplayDirector> director;
+};
+
+TEST_F(Replay, FollowsTheRecordedDrive)
+{
+    DriveAbout();
+    PlayFromStart();
+    VOKA_ReplayBuffer& buffer = *director->Buffer();
+    double sum = 0, worst = 0;
+    int steps = 0, rolling = 0, sameWheel = 0, sameGround = 0, wheels = 0;
+    CompareSteps(1000, [&](int64_t next, float off) {
+        sum += double(off), worst = std::max(worst, double(off)), steps++;
+        for (int w = 0; w < 4; w++) {
+            const VOKA_ReplayWheelFrame& wheel = buffer.Wheel(next, 0, w);
+            const VOKA_WheelCollider& live = *car->AllWheelColliders()[size_t(w)];
+            const float rpm = live.WheelCollider()->Rpm();
+            wheels++;
+            sameGround += live.WheelCollider()->IsGrounded() == bool(wheel.flags & VOKA_ReplayWheelFrame::FlagGrounded);
+            if (std::fabs(car->speed) < 20 || std::fabs(wheel.rpm) < 50) continue;
+            rolling++;
+            sameWheel += std::fabs(rpm - wheel.rpm) < 0.15f * std::fabs(wheel.rpm);
+        }
+    });
+    std::printf("off by %.3f mm in the mean, %.3f mm at worst; wheel speeds alike in %.1f %%, ground in %.1f %%\n",
+                sum / steps * 1000, worst * 1000, 100. * sameWheel / rolling, 100. * sameGround / wheels);
+    EXPECT_GT(steps, 540);
+    EXPECT_LT(sum / steps, 0.005);
+    EXPECT_LT(worst, 0.02);
+    EXPECT_GT(sameWheel, rolling * 0.9);
+    EXPECT_GT(sameGround, wheels * 0.95);
+    EXPECT_TRUE(director->IsPaused()); // at its end
+
+    director->SetRewinding(true);
+    Steps(25);
+    int backwards = 0, turning = 0;
+    CompareSteps(150, [&](int64_t next, float) {
+        for (int w = 0; w < 4; w++) {
+            const float recorded = buffer.Wheel(next, 0, w).rpm;
+            if (std::fabs(recorded) < 20) continue;
+            turning++;
+            backwards += recorded * car->AllWheelColliders()[size_t(w)]->WheelCollider()->Rpm() < 0;
+        }
+    });
+    EXPECT_GT(turning, 300);
+    EXPECT_GT(backwards, turning * 0.9);
+}
+
+TEST_F(Replay, GivesTheLiveGameBackExactly)
+{
+    TestDriver driver(car);
+    driver.Drive(3, {1, 0, 0.2f});
+    Clock::timeScale = 0.75f;
+    const Ref<Body> body = car->Rigid();
+    const Ref<Body> cone = NewNode("Cone")->Add<Body>();
+    cone->node->Add<BoxCollider>();
+    cone->SetPosition({5, 0.5f, 10});
+    driver.Drive(1, {1, 0, 0.2f});
+
+    const Vec3 position = body->Position(), velocity = body->Velocity(), spin = body->AngularVelocity();
+    const Quat rotation = body->Rotation();
+    const int gear = car->Gearbox()->currentGear;
+    const float rpm = car->Engine()->engineRPM;
+    const auto inputs = car->Inputs()->inputs;
+
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    EXPECT_EQ(Clock::timeScale, 0); // it opens paused at its end
+    EXPECT_EQ(director->StartReplay(), Result::AlreadyActive);
+    EXPECT_TRUE(cone->Kinematic());
+    EXPECT_TRUE(car->Inputs()->ReplayLocked());
+    director->Seek(0.5f);
+    EXPECT_NEAR(director->TimelinePosition(), 0.5f, 1e-4f);
+    director->SetPaused(false);
+    Steps(60);
+    EXPECT_GT(Distance(body->Position(), position), 1);
+    director->StopReplay();
+
+    EXPECT_TRUE(Identical(body->Position(), position));
+    EXPECT_TRUE(Identical(body->Rotation(), rotation));
+    EXPECT_TRUE(Identical(body->Velocity(), velocity));
+    EXPECT_TRUE(Identical(body->AngularVelocity(), spin));
+    EXPECT_EQ(car->Gearbox()->currentGear, gear);
+    EXPECT_EQ(car->Engine()->engineRPM, rpm);
+    EXPECT_EQ(car->Inputs()->inputs, inputs);
+    EXPECT_FALSE(car->Inputs()->ReplayLocked());
+    EXPECT_FALSE(cone->Kinematic());
+    EXPECT_EQ(Clock::timeScale, 0.75f);
+    EXPECT_FALSE(VOKA_ReplayDirector::IsActive);
+
+    const float speed = car->speed;
+    Steps(4);
+    EXPECT_FALSE(car->Gearbox()->overrideGear);
+    EXPECT_FALSE(car->Engine()->overrideEngineRPM);
+    EXPECT_EQ(body->Interpolation(), Interpolation::Interpolate);
+    driver.Drive(1, {1});
+    EXPECT_GT(car->speed, speed + 1); // and it drives on
+    EXPECT_EQ(director->StartReplay(), Result::Started); // only what came after the cut
+    EXPECT_LT(director->TimelineLength(), 1.6f);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(Replay, ResumesFromTheShownMoment)
+{
+    TestDriver driver(car);
+    driver.Drive(4, {1});
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    director->Seek(2);
+    const VOKA_ReplayVehicleFrame shown = director->Buffer()->Vehicle(director->Playback()->Frame(), 0);
+    EXPECT_TRUE(director->ResumeFromReplay());
+    EXPECT_TRUE(Identical(car->Rigid()->Position(), shown.position));
+    EXPECT_TRUE(Identical(car->Rigid()->Velocity(), shown.velocity));
+    EXPECT_NEAR(director->LastResumeDiscardedSeconds(), 1.98f, 0.05f);
+    driver.Drive(1, {1});
+    EXPECT_GT(car->Rigid()->Position().z, shown.position.z + 5);
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    EXPECT_NEAR(director->TimelineLength(), 3, 0.1f); // across the moment of the resume
+}
+
+// A crash into a wall: the dents are there after it, gone before it, and come back the same way.
+TEST_F(Replay, ShowsTheDamageOfEachMoment)
+{
+    const Ref<Node> wall = NewNode("Wall");
+    wall->SetPosition({0, 1.5f, 45});
+    wall->Add<BoxCollider>()->size = {20, 3, 2};
+    const Ref<VOKA_Damage> damage = NewNode("VOKA_Damage", car->node)->Add<VOKA_Damage>();
+    Steps(60);
+    TestDriver driver(car);
+    driver.Drive(7, {1});
+    ASSERT_LT(damage->zoneHealth[0], 95);
+    const std::vector<float> health = damage->zoneHealth;
+    const auto dents = [&] {
+        double sum = 0;
+        for (size_t m = 0; m < damage->damagedMeshData.size(); m++)
+            for (size_t v = 0; v < damage->damagedMeshData[m].meshVerts.size(); v++)
+                sum += double(Distance(damage->damagedMeshData[m].meshVerts[v], damage->originalMeshData[m].meshVerts[v]));
+        return sum;
+    };
+    const double dented = dents();
+    ASSERT_GT(dented, 0.01);
+
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    ASSERT_GE(director->ImpactCount(), 1);
+    const float hit = director->ImpactTime(0);
+    EXPECT_NEAR(damage->zoneHealth[0], health[0], 0.1f) << "at the end";
+    EXPECT_NEAR(dents() / dented, 1, 1e-3);
+    director->Seek(hit - 1);
+    EXPECT_EQ(damage->zoneHealth[0], 100);
+    EXPECT_EQ(dents(), 0);
+
+    director->SetPaused(false); // and over it again
+    while (director->IsStepping()) OneFrame();
+    EXPECT_NEAR(damage->zoneHealth[0], health[0], 0.5f) << "played";
+    EXPECT_GE(director->Playback()->AppliedImpacts(0), 1);
+    EXPECT_GT(car->replaySuppressedContacts, 0); // the live contact did not count once more
+
+    director->StopReplay();
+    EXPECT_EQ(damage->zoneHealth, health);
+    EXPECT_NEAR(dents() / dented, 1, 1e-6);
+    EXPECT_EQ(damage->damageFilter, allLayers);
+}
+
+TEST_F(Replay, RefusesWithAReason)
+{
+    Steps(10);
+    EXPECT_EQ(director->StartReplay(), Result::BufferTooShort);
+    EXPECT_EQ(director->LastStartMessage(), "Less than 1 second has been recorded.");
+    Steps(100);
+    director->SetEnabled(false);
+    EXPECT_EQ(director->StartReplay(), Result::Failed);
+    director->SetEnabled(true); // a cut: nothing before it is played
+    Steps(26);
+    EXPECT_EQ(director->StartReplay(), Result::BufferTooShort);
+    EXPECT_EQ(director->LastStartMessage(), "Less than 1 second is playable (0.50 s).");
+    EXPECT_FALSE(VOKA_ReplayDirector::IsActive);
+}
+
+TEST_F(Replay, RecordsAndPlaysWithoutTakingMemory)
+{
+    const Ref<VOKA_CarController> other = NewTestCar({6, 0.47f, 0});
+    for (int i = 0; i < 10; i++) {
+        const Ref<Node> box = NewNode("Box");
+        box->SetPosition({-6, 0.5f, float(i) * 3});
+        box->Add<BoxCollider>();
+        box->Add<Body>();
+    }
+    TestDriver driver(car);
+    driver.Drive(3, {0.6f});
+    uint64_t most = 0;
+    const auto watch = [&] { most = std::max<uint64_t>(most, Allocations::LastFrameBytes()); };
+    driver.Drive(4, {0.5f, 0, 0.2f}, watch);
+    EXPECT_EQ(most, 0u) << "while recording";
+    PlayFromStart();
+    Steps(3);
+    for (int i = 0; i < 200; i++) OneFrame(), watch();
+    EXPECT_EQ(most, 0u) << "while playing";
+    EXPECT_TRUE(director->IsStepping());
+    EXPECT_GE(director->Capture()->SlotOf(other), 0);
+}
+
+} // namespace

@@ -1,0 +1,336 @@
+#include "vehicle/replay/VOKA_ReplayCapture.h"
+#include "engine/physics/Queries.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Engine.h"
+#include "vehicle/core/VOKA_Events.h"
+#include "vehicle/core/VOKA_Gearbox.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
+#include "vehicle/damage/VOKA_DetachablePart.h"
+#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include <algorithm>
+
+namespace Flags = VOKA_ReplayVehicleFlags;
+
+static bool Recordable(Ref<VOKA_CarController> car) { return car && car->IsActiveAndEnabled() && car->Rigid(); }
+
+VOKA_ReplayCapture::VOKA_ReplayCapture(VOKA_ReplayDirector& director, VOKA_ReplayBuffer& buffer)
+    : director(director), buffer(buffer), slots(size_t(buffer.MaxVehicles())), slotStates(slots.size()),
+      props(size_t(buffer.MaxProps())), propStates(props.size())
+{
+    for (SlotState& slot : slotStates) slot.wheels.reserve(size_t(buffer.MaxWheelsPerVehicle()));
+    snapshots.reserve(16);
+    VOKA_Events::OnVOKACollisionEnter.Add<&VOKA_ReplayCapture::OnCollision>(this);
+}
+
+void VOKA_ReplayCapture::Dispose()
+{
+    if (disposed) return;
+    disposed = true;
+    VOKA_Events::OnVOKACollisionEnter.Remove<&VOKA_ReplayCapture::OnCollision>(this);
+    snapshots.clear();
+    snapshotBytes = 0;
+}
+
+int VOKA_ReplayCapture::SlotOf(Ref<VOKA_CarController> car) const
+{
+    if (!car) return -1;
+    const auto found = std::find(slots.begin(), slots.end(), car);
+    return found == slots.end() ? -1 : int(found - slots.begin());
+}
+
+// ---- Which vehicles ----
+
+void VOKA_ReplayCapture::RefreshParticipants()
+{
+    const Ref<VOKA_SceneManager> scene = director.CachedSceneManager();
+    if (!scene) return;
+    const Ref<VOKA_CarController> player = scene->activePlayerVehicle;
+    Vec3 middle;
+    if (player) middle = player->node->Position();
+    else if (scene->activePlayerCamera) middle = scene->activePlayerCamera->node->Position();
+    else return;
+
+    candidateCount = 0;
+    if (Recordable(player)) AddCandidate(player, 0);
+    for (const Ref<VOKA_CarController>& car : scene->allVehicles)
+        if (Recordable(car) && RankOf(car) < 0) AddCandidate(car, LengthSquared(car->node->Position() - middle));
+
+    ReleaseFarSlots();
+    if (Recordable(player)) GuaranteeSlotFor(player);
+    for (int i = 0; i < std::min(candidateCount, int(slots.size())); i++) {
+        const Ref<VOKA_CarController> car = candidates[size_t(i)].car;
+        if (SlotOf(car) >= 0) continue;
+        const int free = FreeSlot();
+        if (free < 0) break;
+        AssignSlot(free, car, buffer.NextFrame());
+    }
+    std::fill_n(candidates.begin(), candidateCount, Candidate{});
+    candidateCount = 0;
+}
+
+void VOKA_ReplayCapture::AddCandidate(Ref<VOKA_CarController> car, float squaredDistance)
+{
+    int place = candidateCount;
+    while (place > 0 && candidates[size_t(place - 1)].distance > squaredDistance) place--;
+    if (place == maxCandidates) return;
+    candidateCount = std::min(candidateCount + 1, maxCandidates);
+    const auto first = candidates.begin() + place;
+    std::move_backward(first, candidates.begin() + candidateCount - 1, candidates.begin() + candidateCount);
+    *first = {squaredDistance, car};
+}
+
+int VOKA_ReplayCapture::RankOf(Ref<VOKA_CarController> car) const
+{
+    for (int i = 0; i < candidateCount; i++)
+        if (candidates[size_t(i)].car == car) return i;
+    return -1;
+}
+
+// A vehicle stays until it is four places too far: two that take turns being nearer keep their recordings whole.
+void VOKA_ReplayCapture::ReleaseFarSlots()
+{
+    const int limit = std::min(candidateCount, int(slots.size()) + 4);
+    for (size_t slot = 0; slot < slots.size(); slot++) {
+        if (slotStates[slot].firstFrame < 0) continue;
+        const int rank = slots[slot] ? RankOf(slots[slot]) : -1;
+        if (rank < 0 || rank >= limit) ClearSlot(int(slot));
+    }
+}
+
+void VOKA_ReplayCapture::GuaranteeSlotFor(Ref<VOKA_CarController> player)
+{
+    if (SlotOf(player) >= 0 || FreeSlot() >= 0) return;
+    int farthest = 0;
+    for (int slot = 1; slot < int(slots.size()); slot++)
+        if (RankOf(slots[size_t(slot)]) > RankOf(slots[size_t(farthest)])) farthest = slot;
+    ClearSlot(farthest);
+}
+
+int VOKA_ReplayCapture::FreeSlot() const
+{
+    const auto free = std::find_if(slots.begin(), slots.end(), [](const auto& car) { return !car; });
+    return free == slots.end() ? -1 : int(free - slots.begin());
+}
+
+void VOKA_ReplayCapture::AssignSlot(int slot, Ref<VOKA_CarController> car, int64_t firstFrame)
+{
+    SlotState& state = slotStates[size_t(slot)];
+    slots[size_t(slot)] = car;
+    state.firstFrame = firstFrame;
+    state.rigid = car->Rigid();
+    state.engine = car->Engine();
+    state.gearbox = car->Gearbox();
+    state.hasLastPosition = false;
+    const std::vector<Ref<VOKA_WheelCollider>>& wheels = car->AllWheelColliders();
+    const size_t count = std::min(wheels.size(), size_t(buffer.MaxWheelsPerVehicle()));
+    state.wheels.assign(wheels.begin(), wheels.begin() + long(count));
+}
+
+void VOKA_ReplayCapture::ClearSlot(int slot)
+{
+    SlotState& state = slotStates[size_t(slot)];
+    slots[size_t(slot)] = {};
+    state.firstFrame = -1;
+    state.rigid = {};
+    state.engine = {};
+    state.gearbox = {};
+    state.hasLastPosition = false;
+    state.wheels.clear();
+}
+
+void VOKA_ReplayCapture::OverrideSlots(const std::vector<Ref<VOKA_CarController>>& cars)
+{
+    for (size_t slot = 0; slot < slots.size(); slot++)
+        if (slot < cars.size() && cars[slot]) AssignSlot(int(slot), cars[slot], buffer.OldestFrame());
+        else ClearSlot(int(slot));
+}
+
+// ---- Which loose things ----
+
+void VOKA_ReplayCapture::RefreshProps()
+{
+    for (size_t prop = 0; prop < props.size(); prop++)
+        if (propStates[prop].firstFrame >= 0) ReleaseProp(prop);
+
+    size_t free = 0;
+    for (const Ref<VOKA_CarController>& car : slots) {
+        while (free < props.size() && props[free]) free++;
+        if (free == props.size()) return;
+        if (car && car->node->ActiveInTree()) PickPropsAround(*car, free);
+    }
+}
+
+void VOKA_ReplayCapture::ReleaseProp(size_t prop)
+{
+    const Ref<Body> body = props[prop];
+    PropState& state = propStates[prop];
+    bool release = !body || !body->node->ActiveInTree() || (state.isPart && (!state.part || !state.part->broken));
+    if (!release) {
+        if (IsNearSlot(*body, director.propRadius * 2)) state.outOfRangeSince = -1;
+        else if (state.outOfRangeSince < 0) state.outOfRangeSince = buffer.NextFrame();
+        release = state.outOfRangeSince >= 0 && state.outOfRangeSince < buffer.OldestFrame();
+    }
+    if (!release) return;
+    props[prop] = {};
+    state = {};
+}
+
+bool VOKA_ReplayCapture::IsNearSlot(const Body& body, float radius) const
+{
+    const Vec3 position = body.Position();
+    return std::any_of(slots.begin(), slots.end(), [&](const Ref<VOKA_CarController>& car) {
+        return car && car->node->ActiveInTree() && LengthSquared(car->node->Position() - position) <= radius * radius;
+    });
+}
+
+void VOKA_ReplayCapture::PickPropsAround(const VOKA_CarController& car, size_t& free)
+{
+    const int found = InSphere(car.node->Position(), director.propRadius, overlaps, allLayers, Triggers::Ignore);
+    for (int i = 0; i < found; i++) {
+        const Ref<Collider> hit = std::exchange(overlaps[size_t(i)], {});
+        const Ref<Body> body = free < props.size() && hit ? hit->AttachedBody() : Ref<Body>();
+        if (!body || body->Kinematic() || !body->node->ActiveInTree()) continue;
+        if (std::find(props.begin(), props.end(), body) != props.end()) continue;
+
+        const Ref<VOKA_DetachablePart> part = body->node->Get<VOKA_DetachablePart>();
+        if (!(part && part->broken) && body->node->InParents<VOKA_CarController>()) continue; // of an intact vehicle
+        props[free] = body;
+        propStates[free] = {buffer.NextFrame(), -1, part, bool(part)};
+        while (free < props.size() && props[free]) free++;
+    }
+}
+
+void VOKA_ReplayCapture::OverrideProps(const std::vector<Ref<Body>>& bodies)
+{
+    for (size_t prop = 0; prop < props.size(); prop++) {
+        props[prop] = prop < bodies.size() ? bodies[prop] : Ref<Body>();
+        propStates[prop] = {props[prop] ? buffer.OldestFrame() : -1, -1, {}, false};
+    }
+}
+
+// ---- Sampling ----
+
+void VOKA_ReplayCapture::SampleEarly(int64_t frame)
+{
+    constexpr float teleport = 20; // m
+    for (int slot = 0; slot < int(slots.size()); slot++) {
+        const VOKA_CarController* car = slots[size_t(slot)].Pointer();
+        SlotState& state = slotStates[size_t(slot)];
+        const Body* body = state.rigid.Pointer();
+        if (!car || !car->IsActiveAndEnabled() || !body) continue;
+
+        VOKA_ReplayVehicleFrame& record = buffer.Vehicle(frame, slot);
+        record.position = body->Position();
+        record.rotation = body->Rotation();
+        record.velocity = body->Velocity();
+        record.angularVelocity = body->AngularVelocity();
+        record.flags = Flags::Present;
+
+        if (state.hasLastPosition && LengthSquared(record.position - state.lastPosition) > teleport * teleport)
+            state.firstFrame = frame;
+        state.lastPosition = record.position;
+        state.hasLastPosition = true;
+        SampleWheels(frame, slot);
+    }
+
+    if (frame % 2) return; // every other frame is enough for props
+    for (int prop = 0; prop < int(props.size()); prop++) {
+        const Body* body = props[size_t(prop)].Pointer();
+        if (!body) continue;
+        VOKA_ReplayPropFrame& record = buffer.Prop(frame, prop);
+        record.position = body->Position();
+        record.rotation = body->Rotation();
+        record.present = body->node->ActiveInTree();
+    }
+}
+
+void VOKA_ReplayCapture::SampleWheels(int64_t frame, int slot)
+{
+    const std::vector<Ref<VOKA_WheelCollider>>& wheels = slotStates[size_t(slot)].wheels;
+    for (int i = 0; i < int(wheels.size()); i++) {
+        VOKA_ReplayWheelFrame& record = buffer.Wheel(frame, slot, i);
+        record = {};
+        const VOKA_WheelCollider* wheel = wheels[size_t(i)].Pointer();
+        if (!wheel) continue;
+        if (const PhysicsWheel* physics = wheel->WheelCollider().Pointer()) record.rpm = physics->Rpm();
+        if (wheel->isGrounded) {
+            record.forwardSlip = wheel->wheelHit.forwardSlip;
+            record.sidewaysSlip = wheel->wheelHit.sidewaysSlip;
+            record.flags |= VOKA_ReplayWheelFrame::FlagGrounded;
+        }
+        if (wheel->isSkidding) record.flags |= VOKA_ReplayWheelFrame::FlagSkidding;
+        record.temperature = wheel->totalWheelTemp;
+    }
+}
+
+static uint16_t FlagsOf(const VOKA_CarController& car, const VOKA_Engine* engine)
+{
+    uint16_t flags = Flags::Present;
+    const auto note = [&](bool on, uint16_t flag) { flags = uint16_t(on ? flags | flag : flags); };
+    if (engine) {
+        note(engine->engineRunning, Flags::EngineRunning);
+        note(engine->engineStarting, Flags::EngineStarting);
+        note(engine->turboBlowOut, Flags::TurboBlowOut);
+        note(engine->cutFuel, Flags::CutFuel);
+        note(engine->launchControlActive, Flags::LaunchControl);
+    }
+    note(car.lowBeamLights, Flags::LowBeam);
+    note(car.highBeamLights, Flags::HighBeam);
+    note(car.indicatorsLeftLights, Flags::IndicatorL);
+    note(car.indicatorsRightLights, Flags::IndicatorR);
+    note(car.indicatorsAllLights, Flags::IndicatorAll);
+    note(car.canControl, Flags::CanControl);
+    note(car.externalControl, Flags::ExternalControl);
+    note(car.shiftingNow, Flags::Shifting);
+    return flags;
+}
+
+void VOKA_ReplayCapture::SampleLate(int64_t frame)
+{
+    for (int slot = 0; slot < int(slots.size()); slot++) {
+        const VOKA_CarController* car = slots[size_t(slot)].Pointer();
+        VOKA_ReplayVehicleFrame& record = buffer.Vehicle(frame, slot);
+        if (!car || !record.Has(Flags::Present)) continue;
+        const VOKA_Engine* engine = slotStates[size_t(slot)].engine.Pointer();
+        const VOKA_Gearbox* gearbox = slotStates[size_t(slot)].gearbox.Pointer();
+
+        record.throttleP = car->throttleInput_P;
+        record.brakeP = car->brakeInput_P;
+        record.steerP = car->steerInput_P;
+        record.handbrakeP = car->handbrakeInput_P;
+        record.clutchP = car->clutchInput_P;
+        record.nosP = car->nosInput_P;
+        record.throttleV = car->throttleInput_V;
+        record.brakeV = car->brakeInput_V;
+        record.steerV = car->steerInput_V;
+        record.handbrakeV = car->handbrakeInput_V;
+        record.clutchV = car->clutchInput_V;
+        record.gearInputV = car->gearInput_V;
+        record.fuelV = car->fuelInput_V;
+        record.nosV = car->nosInput_V;
+
+        record.gear = int8_t(car->currentGear);
+        record.gearState = gearbox ? uint8_t(gearbox->currentGearState.gearState) : uint8_t(0);
+        record.engineRPM = engine ? engine->engineRPM : 0;
+        record.turboPsi = engine ? engine->turboChargePsi : 0;
+        record.flags = FlagsOf(*car, engine);
+    }
+}
+
+void VOKA_ReplayCapture::TruncateAfter(int64_t frame)
+{
+    while (!snapshots.empty() && snapshots.back().frame > frame) {
+        snapshotBytes -= snapshots.back().snapshot->bytes;
+        snapshots.pop_back();
+    }
+    for (int slot = 0; slot < int(slots.size()); slot++) {
+        SlotState& state = slotStates[size_t(slot)];
+        state.firstFrame = std::min(state.firstFrame, frame + 1);
+        state.hasLastPosition = buffer.Contains(frame) && buffer.Vehicle(frame, slot).Has(Flags::Present);
+        if (state.hasLastPosition) state.lastPosition = buffer.Vehicle(frame, slot).position;
+    }
+    for (PropState& prop : propStates) prop.firstFrame = std::min(prop.firstFrame, frame + 1);
+}

@@ -1,0 +1,118 @@
+#pragma once
+#include "engine/core/Object.h"
+#include "engine/math/Vec.h"
+#include "vehicle/damage/VOKA_DamageData.h"
+#include <array>
+#include <memory>
+#include <vector>
+
+class Body;
+class Collider;
+class VOKA_CarController;
+class VOKA_DetachablePart;
+class VOKA_Engine;
+class VOKA_Gearbox;
+class VOKA_ReplayBuffer;
+class VOKA_ReplayDirector;
+class VOKA_WheelCollider;
+struct Contact;
+
+// Chooses what the replay records and samples it into the buffer: the player's vehicle with its nearest neighbours, and
+// the loose things around them. Impacts become events; before a damaging one the vehicle's damage is remembered.
+class VOKA_ReplayCapture {
+public:
+    struct SnapshotEntry {
+        int id = 0, slot = 0;
+        Ref<VOKA_CarController> car;
+        int64_t frame = 0; // of the impact
+        std::unique_ptr<VOKA_DamageData::VOKA_DamageSnapshot> snapshot;
+    };
+
+    VOKA_ReplayCapture(VOKA_ReplayDirector& director, VOKA_ReplayBuffer& buffer);
+    ~VOKA_ReplayCapture() { Dispose(); }
+    VOKA_ReplayCapture(const VOKA_ReplayCapture&) = delete;
+    void Dispose(); // hears of no more impacts and forgets the snapshots
+
+    const std::vector<Ref<VOKA_CarController>>& Slots() const { return slots; }
+    const std::vector<Ref<Body>>& Props() const { return props; }
+    int SlotOf(Ref<VOKA_CarController> car) const; // -1 none
+    // Where the present continuous recording of a slot or prop began; -1 empty. A jump of more than 20 m begins a new one.
+    int64_t SlotFirstFrame(int slot) const { return slotStates[size_t(slot)].firstFrame; }
+    int64_t PropFirstFrame(int prop) const { return propStates[size_t(prop)].firstFrame; }
+
+    void RefreshParticipants();
+    void RefreshProps();
+
+    void SampleEarly(int64_t frame); // before the vehicles' modules run: poses, wheels, props
+    void SampleLate(int64_t frame);  // after the drivetrain: inputs, gear, engine, lamps
+
+    int64_t SnapshotBytes() const { return snapshotBytes; }
+    int SnapshotCount() const { return int(snapshots.size()); }
+    const VOKA_DamageData::VOKA_DamageSnapshot* GetSnapshot(int snapshotId) const; // null when it is not held
+    int64_t SnapshotFrame(int snapshotId) const;                                   // -1 likewise
+    bool HasSnapshotFor(Ref<VOKA_CarController> car) const;
+
+    void TruncateAfter(int64_t frame); // play goes on from there
+
+    // For the buffer of a clip: these and no others.
+    void OverrideSlots(const std::vector<Ref<VOKA_CarController>>& cars);
+    void OverrideProps(const std::vector<Ref<Body>>& bodies);
+
+private:
+    static constexpr int maxCandidates = 64, maxOverlaps = 128;
+
+    struct SlotState {
+        int64_t firstFrame = -1;
+        Ref<Body> rigid;
+        std::vector<Ref<VOKA_WheelCollider>> wheels; // no more than the buffer takes
+        Ref<VOKA_Engine> engine;
+        Ref<VOKA_Gearbox> gearbox;
+        Vec3 lastPosition;
+        bool hasLastPosition = false;
+    };
+    struct PropState {
+        int64_t firstFrame = -1;
+        int64_t outOfRangeSince = -1;   // -1 while a recorded vehicle is near
+        Ref<VOKA_DetachablePart> part;  // that broke off, or none
+        bool isPart = false;
+    };
+    struct Candidate {
+        float distance = 0; // squared
+        Ref<VOKA_CarController> car;
+    };
+
+    void AddCandidate(Ref<VOKA_CarController> car, float squaredDistance);
+    int RankOf(Ref<VOKA_CarController> car) const; // -1 no candidate
+    void ReleaseFarSlots();
+    void GuaranteeSlotFor(Ref<VOKA_CarController> player);
+    int FreeSlot() const;
+    void AssignSlot(int slot, Ref<VOKA_CarController> car, int64_t firstFrame);
+    void ClearSlot(int slot);
+
+    void ReleaseProp(size_t prop);
+    bool IsNearSlot(const Body& body, float radius) const;
+    void PickPropsAround(const VOKA_CarController& car, size_t& free);
+    void SampleWheels(int64_t frame, int slot);
+
+    void OnCollision(Ref<VOKA_CarController> car, const Contact& collision);
+    int SnapshotBefore(Ref<VOKA_CarController> car, int slot, int64_t frame);
+    void EvictSnapshots();
+    bool IsNewestOfItsCar(size_t entry) const;
+    void WarnOfBudget(int64_t budget);
+
+    VOKA_ReplayDirector& director;
+    VOKA_ReplayBuffer& buffer;
+    std::vector<Ref<VOKA_CarController>> slots;
+    std::vector<SlotState> slotStates;
+    std::vector<Ref<Body>> props;
+    std::vector<PropState> propStates;
+
+    std::array<Candidate, maxCandidates> candidates; // nearest first
+    int candidateCount = 0;
+    std::array<Ref<Collider>, maxOverlaps> overlaps;
+
+    std::vector<SnapshotEntry> snapshots; // in the order taken
+    int nextSnapshotId = 0;
+    int64_t snapshotBytes = 0;
+    bool disposed = false, budgetWarned = false;
+};

@@ -1,0 +1,123 @@
+#include "engine/core/Log.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Contact.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Events.h"
+#include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/effects/VOKA_Particles.h"
+#include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayCapture.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include <algorithm>
+#include <cstdio>
+
+static constexpr int64_t sharedFrames = 25; // impacts so close behind a snapshot use it too
+
+void VOKA_ReplayCapture::OnCollision(Ref<VOKA_CarController> car, const Contact& collision)
+{
+    if (disposed || !car || collision.points.empty() || !director.IsRecordingStep()) return;
+    const int slot = SlotOf(car);
+    if (slot < 0) return;
+
+    const LayerMask layer = collision.other ? LayerBit(collision.other->node->layer) : 0;
+    const VOKA_Damage* damage = car->Damage().Pointer();
+    const VOKA_Particles* particles = car->Particles().Pointer();
+    VOKA_ReplayEvent event;
+    if (damage && (damage->damageFilter & layer)) event.filterFlags |= VOKA_Damage::ImpactFlagDamageFilter;
+    if (particles && (particles->collisionFilter & layer)) event.filterFlags |= VOKA_Damage::ImpactFlagParticleFilter;
+
+    event.frame = director.CurrentFrame();
+    event.slot = slot;
+    const float strength = std::min(Length(collision.impulse) / 7500, 10.f);
+    if ((event.filterFlags & VOKA_Damage::ImpactFlagDamageFilter) && damage->IsEnabled() &&
+        strength >= damage->minimumCollisionImpulse)
+        event.snapshotId = SnapshotBefore(car, slot, event.frame);
+
+    const Node& node = *car->node;
+    event.localPoint = node.PointToLocal(collision.points[0].point);
+    event.localNormal = node.DirectionToLocal(collision.points[0].normal);
+    event.localImpulse = node.DirectionToLocal(collision.impulse);
+    event.relativeVelocity = Length(collision.relativeVelocity);
+    buffer.AddEvent(event);
+}
+
+// The damage as it is before an impact. The event comes before the damage module hears of the collision.
+int VOKA_ReplayCapture::SnapshotBefore(Ref<VOKA_CarController> car, int slot, int64_t frame)
+{
+    for (size_t i = snapshots.size(); i-- > 0;)
+        if (snapshots[i].car == car) {
+            if (frame - snapshots[i].frame <= sharedFrames) return snapshots[i].id;
+            break;
+        }
+
+    std::unique_ptr<VOKA_DamageData::VOKA_DamageSnapshot> taken = VOKA_DamageData::CaptureSnapshot(car);
+    if (!taken) return -1;
+    const int id = nextSnapshotId++;
+    snapshotBytes += taken->bytes;
+    snapshots.push_back({id, slot, car, frame, std::move(taken)});
+    EvictSnapshots();
+    return id;
+}
+
+bool VOKA_ReplayCapture::IsNewestOfItsCar(size_t entry) const
+{
+    return std::none_of(snapshots.begin() + long(entry) + 1, snapshots.end(), [&](const SnapshotEntry& later) {
+        return later.car.Key() == snapshots[entry].car.Key() && later.frame > snapshots[entry].frame;
+    });
+}
+
+void VOKA_ReplayCapture::EvictSnapshots()
+{
+    const auto remove = [&](size_t entry) {
+        snapshotBytes -= snapshots[entry].snapshot->bytes;
+        snapshots.erase(snapshots.begin() + long(entry));
+    };
+    while (!snapshots.empty() && snapshots[0].frame < buffer.OldestFrame() - sharedFrames) remove(0);
+
+    const auto budget = int64_t(director.damageSnapshotBudgetMB * 1024.f * 1024.f);
+    for (size_t i = 0; snapshotBytes > budget && i < snapshots.size();)
+        if (IsNewestOfItsCar(i)) i++;
+        else remove(i);
+    if (snapshotBytes > budget) WarnOfBudget(budget);
+    else budgetWarned = false;
+}
+
+void VOKA_ReplayCapture::WarnOfBudget(int64_t budget)
+{
+    if (budgetWarned) return;
+    budgetWarned = true;
+    const Ref<VOKA_Settings> settings = director.VOKASettings();
+    if (!settings || !settings->verboseLog) return;
+
+    char sizes[200];
+    std::snprintf(sizes, sizeof sizes,
+                  "VOKA_ReplayDirector: the damage-snapshot budget (%.1f MB) is exceeded by the retained per-car minimum "
+                  "alone (%.1f",
+                  double(budget) / 1048576, double(snapshotBytes) / 1048576);
+    std::string text = std::string(sizes) +
+                       " MB) — every remaining snapshot is some car's only one and cannot be evicted further without "
+                       "breaking damage replay for that car. Raise Damage Snapshot Budget MB, or accept the higher "
+                       "memory floor. Cars: ";
+    for (size_t i = 0; i < snapshots.size(); i++)
+        text += (i ? ", " : "") + (snapshots[i].car ? snapshots[i].car->node->name : std::string("<null>"));
+    LogWarning(text, &director);
+}
+
+const VOKA_DamageData::VOKA_DamageSnapshot* VOKA_ReplayCapture::GetSnapshot(int snapshotId) const
+{
+    for (const SnapshotEntry& entry : snapshots)
+        if (entry.id == snapshotId) return entry.snapshot.get();
+    return nullptr;
+}
+
+int64_t VOKA_ReplayCapture::SnapshotFrame(int snapshotId) const
+{
+    for (const SnapshotEntry& entry : snapshots)
+        if (entry.id == snapshotId) return entry.frame;
+    return -1;
+}
+
+bool VOKA_ReplayCapture::HasSnapshotFor(Ref<VOKA_CarController> car) const
+{
+    return car && std::any_of(snapshots.begin(), snapshots.end(), [&](const auto& entry) { return entry.car == car; });
+}

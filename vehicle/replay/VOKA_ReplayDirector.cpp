@@ -1,0 +1,390 @@
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include "engine/audio/Audio.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Frame.h"
+#include "engine/core/Log.h"
+#include "engine/core/Scene.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Physics.h"
+#include "game/multiplayer/TARV_NetworkAvailability.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Events.h"
+#include "vehicle/core/VOKA_OtherAddons.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
+#include "vehicle/input_camera_hud/VOKA_InputManager.h"
+#include "vehicle/input_camera_hud/VOKA_PhotoMode.h"
+#include "vehicle/replay/VOKA_Recorder.h"
+#include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayCapture.h"
+#include "vehicle/replay/VOKA_ReplayPlayback.h"
+#include "vehicle/replay/VOKA_ReplayWorldState.h"
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+static AtStartFunction reset{[] {
+    VOKA_ReplayDirector::IsActive = false;
+    VOKA_ReplayDirector::Current = {};
+    VOKA_ReplayDirector::OnStateChanged.Clear();
+}};
+
+VOKA_ReplayDirector::VOKA_ReplayDirector() = default;
+VOKA_ReplayDirector::~VOKA_ReplayDirector() = default;
+
+// ---- Life ----
+
+// While a crash shot slows the physics down, the step is the one it found.
+float VOKA_ReplayDirector::LiveStepSeconds() const
+{
+    const Ref<VOKA_CrashCamera> crash = VOKA_CrashCamera::OwnsTimeNow ? Any<VOKA_CrashCamera>() : Ref<VOKA_CrashCamera>();
+    return crash && crash->capturedFixedDeltaTime > 0 ? crash->capturedFixedDeltaTime : Clock::fixedStep;
+}
+
+void VOKA_ReplayDirector::Created()
+{
+    const float step = LiveStepSeconds();
+    const int vehicles = std::max(maxVehicles, 1);
+    buffer = std::make_unique<VOKA_ReplayBuffer>(CeilToInt(double(bufferSeconds / step)), vehicles, MaxWheels,
+                                                 recordProps ? maxProps : 0, vehicles * 64, step);
+    capture = std::make_unique<VOKA_ReplayCapture>(*this, *buffer);
+    worldState = std::make_unique<VOKA_ReplayWorldState>(*this);
+    playback = std::make_unique<VOKA_ReplayPlayback>(*this, *buffer, *capture);
+    parkedInterpolation.reserve(32);
+    rewindAssists.reserve(size_t(vehicles));
+    sinceFrame = step; // the first step opens a frame
+    late = node->GetOrAdd<VOKA_ReplayLatePhase>();
+    late->director = this;
+}
+
+void VOKA_ReplayDirector::Started() { Refresh(); }
+
+void VOKA_ReplayDirector::Enabled()
+{
+    if (!Current || !IsActive)
+        Current = this;
+    else if (Current != Ref<VOKA_ReplayDirector>(this))
+        LogWarning("VOKA_ReplayDirector: '" + node->name + "' was enabled while '" + Current->node->name +
+                       "' is replaying, so it did NOT become the current director — stopping that replay through the "
+                       "VOKA facade has to keep working. A scene should hold one director; remove the extra one.",
+                   this);
+    buffer->MarkCut(buffer->NextFrame());
+    VOKA_InputManager::OnReplay.Add<&VOKA_ReplayDirector::OnReplayKey>(this);
+}
+
+void VOKA_ReplayDirector::Disabled()
+{
+    VOKA_InputManager::OnReplay.Remove<&VOKA_ReplayDirector::OnReplayKey>(this);
+    StopReplay();
+    worldState->ReleaseOverrides();
+    RestoreInterpolation(true);
+    if (Current == Ref<VOKA_ReplayDirector>(this)) Current = {};
+    currentFrame = -1;
+}
+
+void VOKA_ReplayDirector::Destroyed()
+{
+    if (capture) capture->Dispose();
+    if (!cameraRig) return;
+    while (cameraRig->ChildCount() > 0) cameraRig->Child(cameraRig->ChildCount() - 1)->SetParent({});
+    Destroy(cameraRig);
+}
+
+void VOKA_ReplayDirector::Paused(bool on)
+{
+    if (on) SetPaused(true);
+}
+
+void VOKA_ReplayDirector::Validate() { autoCutMaxSeconds = std::max(autoCutMaxSeconds, autoCutMinSeconds); }
+
+Ref<Node> VOKA_ReplayDirector::CameraRig()
+{
+    if (cameraRig) return cameraRig;
+    cameraRig = NewNode("VOKA_ReplayCameraRig");
+    const Scene* own = SceneOf(*node);
+    if (own && own->loaded && SceneOf(*cameraRig) != own) MoveToScene(*cameraRig, *own);
+    return cameraRig;
+}
+
+// ---- Recording ----
+
+void VOKA_ReplayDirector::Refresh()
+{
+    nextRefreshTime = Clock::unscaledTime + 1;
+    if (!sceneManager) sceneManager = VOKASceneManager();
+    capture->RefreshParticipants();
+    if (recordProps) capture->RefreshProps();
+}
+
+void VOKA_ReplayDirector::Frame()
+{
+    if (Replaying()) {
+        if (TARV_NetworkAvailability::IsInRoom()) StopReplay();
+    } else if (Clock::unscaledTime >= nextRefreshTime) {
+        Refresh();
+    }
+}
+
+void VOKA_ReplayDirector::PhysicsStep()
+{
+    currentFrame = -1;
+    fixedStepCounter++;
+    RestoreInterpolation(false);
+    worldState->TickPendingRelease();
+    if (!Replaying()) return RecordStep();
+    worldState->HoldSkidmarksOff();
+    if (IsStepping()) playback->EarlyStep();
+    else playback->HoldStep();
+}
+
+// A crash shot cuts the physics into smaller steps. Frames stay StepSeconds of game time apart all the same, so that the
+// crash is replayed at its true pace.
+bool VOKA_ReplayDirector::FrameIsDue()
+{
+    const float step = buffer->StepSeconds();
+    sinceFrame += Clock::deltaTime;
+    if (sinceFrame < step * 0.999f) return false;
+    sinceFrame = sinceFrame < 2 * step ? std::max(sinceFrame - step, 0.f) : 0.f;
+    return true;
+}
+
+void VOKA_ReplayDirector::RecordStep()
+{
+    samplingStep = false;
+    if (!recordWhenNoPlayer && !(sceneManager && sceneManager->activePlayerVehicle)) {
+        resumeCutPending = true;
+        return;
+    }
+    if (!FrameIsDue() && buffer->Count() > 0) {
+        currentFrame = buffer->NewestFrame(); // contacts in between belong to it
+        return;
+    }
+    currentFrame = buffer->BeginFrame();
+    if (std::exchange(resumeCutPending, false)) buffer->MarkCut(currentFrame);
+    capture->SampleEarly(currentFrame);
+    samplingStep = true;
+}
+
+void VOKA_ReplayDirector::LateStep()
+{
+    if (Replaying()) playback->LateStep();
+    else if (currentFrame >= 0 && samplingStep) capture->SampleLate(currentFrame);
+}
+
+bool VOKA_ReplayDirector::IsRecordingStep() const { return !Replaying() && currentFrame >= 0 && IsActiveAndEnabled(); }
+
+float VOKA_ReplayDirector::RecordedSeconds() const
+{
+    return buffer ? buffer->StepSeconds() * float(buffer->Count()) : 0;
+}
+
+// ---- Start ----
+
+void VOKA_ReplayDirector::SetStartMessage(std::string message)
+{
+    lastStartMessage = std::move(message);
+    const Ref<VOKA_Settings> settings = VOKASettings();
+    if (!lastStartMessage.empty() && settings && settings->verboseLog)
+        LogMessage("VOKA_ReplayDirector: " + lastStartMessage, this);
+}
+
+static std::string_view NameOf(VOKA_ReplayStartResult result)
+{
+    constexpr std::string_view names[] = {"Started",       "NoDirector",      "Multiplayer",        "BufferTooShort",
+                                          "AlreadyActive", "PhotoModeActive", "LegacyRecorderBusy", "Failed"};
+    return names[size_t(result)];
+}
+
+VOKA_ReplayStartResult VOKA_ReplayDirector::Refuse(VOKA_ReplayStartResult result, std::string message)
+{
+    lastStartMessage = std::move(message);
+    const Ref<VOKA_Settings> settings = VOKASettings();
+    if (settings && settings->verboseLog)
+        LogMessage("VOKA_ReplayDirector: StartReplay refused (" + std::string(NameOf(result)) + "): " + lastStartMessage,
+                   this);
+    return result;
+}
+
+bool VOKA_ReplayDirector::LegacyRecorderBusy() const
+{
+    return std::any_of(capture->Slots().begin(), capture->Slots().end(), [](const Ref<VOKA_CarController>& car) {
+        const Ref<VOKA_OtherAddons> addons = car ? car->OtherAddonsManager() : Ref<VOKA_OtherAddons>();
+        const Ref<VOKA_Recorder> recorder = addons ? addons->Recorder() : Ref<VOKA_Recorder>();
+        return recorder && recorder->mode != VOKA_Recorder::RecorderMode::Neutral;
+    });
+}
+
+VOKA_ReplayStartResult VOKA_ReplayDirector::Refusal()
+{
+    using Result = VOKA_ReplayStartResult;
+    if (IsActive || Replaying()) return Refuse(Result::AlreadyActive, "A replay is already running.");
+    if (Current != Ref<VOKA_ReplayDirector>(this))
+        return Refuse(Result::Failed,
+                      "This VOKA_ReplayDirector is not the scene's active one (VOKA_ReplayDirector.Current): only one "
+                      "enabled director per scene can play replays.");
+    if (VOKA_PhotoMode::IsActive) return Refuse(Result::PhotoModeActive, "Exit photo mode first.");
+    if (TARV_NetworkAvailability::IsInRoom())
+        return Refuse(Result::Multiplayer, "Replays are not available in multiplayer sessions.");
+    return Result::Started;
+}
+
+VOKA_ReplayStartResult VOKA_ReplayDirector::StartReplay()
+{
+    using Result = VOKA_ReplayStartResult;
+    lastStartMessage.clear();
+    if (const Result refusal = Refusal(); refusal != Result::Started) return refusal;
+    if (!buffer || RecordedSeconds() < 1) return Refuse(Result::BufferTooShort, "Less than 1 second has been recorded.");
+    if (LegacyRecorderBusy())
+        return Refuse(Result::LegacyRecorderBusy, "An VOKA_Recorder on a recorded vehicle is recording or playing.");
+
+    Refresh();
+    const float seconds = playback->PrepareWindow(buffer->OldestFrame(), buffer->NewestFrame());
+    if (seconds < 1) {
+        char text[80];
+        std::snprintf(text, sizeof text, "Less than 1 second is playable (%.2f s).", double(seconds));
+        return Refuse(Result::BufferTooShort, text + (lastStartMessage.empty() ? "" : " " + lastStartMessage));
+    }
+    if (VOKA_CrashCamera::OwnsTimeNow)
+        if (const Ref<VOKA_CrashCamera> crash = Any<VOKA_CrashCamera>()) crash->EndSequenceImmediate();
+    worldState->ReleaseOverrides();
+    RestoreInterpolation(true);
+    savedTimeScale = Clock::timeScale;
+    savedAudioPause = Audio::paused;
+    currentFrame = -1;
+    try {
+        BeginReplay();
+    } catch (const std::exception& fault) {
+        ReportException(this, "StartReplay");
+        const std::string reason = fault.what();
+        RollBack();
+        return Refuse(Result::Failed, "The replay could not start and the live world was restored: " + reason);
+    }
+    VOKA_Events::Event_OnVOKAReplayStarted();
+    Changed();
+    return Result::Started;
+}
+
+void VOKA_ReplayDirector::BeginReplay()
+{
+    worldState->Capture(*capture);
+    worldState->Freeze(*capture);
+    state = ReplayState::Replaying;
+    IsActive = true;
+    paused = rewinding = false;
+    playback->Begin();
+    speed = 1;
+    if (openAtCurrentMoment) {
+        playback->SeekTo(playback->WindowEnd());
+        paused = true;
+    }
+    ApplyReplayTimeScale();
+    ShowFrozenMoment();
+}
+
+void VOKA_ReplayDirector::RollBack()
+{
+    const auto guarded = [&](auto&& step) { // one fault must not leave the world frozen
+        try {
+            step();
+        } catch (...) {
+            ReportException(this, "StartReplay");
+        }
+    };
+    guarded([&] { playback->End(); });
+    guarded([&] { worldState->Restore(); });
+    guarded([&] { worldState->ReleaseOverrides(); });
+    RestoreInterpolation(true);
+    LeaveReplaying();
+}
+
+void VOKA_ReplayDirector::LeaveReplaying()
+{
+    Clock::timeScale = savedTimeScale;
+    Audio::paused = savedAudioPause;
+    state = ReplayState::Recording;
+    IsActive = paused = rewinding = false;
+    sinceFrame = buffer->StepSeconds();
+}
+
+void VOKA_ReplayDirector::OnReplayKey()
+{
+    if (Current != Ref<VOKA_ReplayDirector>(this)) return;
+    const Ref<VOKA_CarController> player = sceneManager ? sceneManager->activePlayerVehicle : Ref<VOKA_CarController>();
+    const Ref<VOKA_OtherAddons> addons = player ? player->OtherAddonsManager() : Ref<VOKA_OtherAddons>();
+    if (addons && addons->Recorder()) return; // the key is that recorder's
+    if (Replaying()) return StopReplay();
+    if (StartReplay() != VOKA_ReplayStartResult::Started && !lastStartMessage.empty())
+        VOKA_Events::Event_OnVOKAUIInformer(lastStartMessage);
+}
+
+// ---- Stop and resume ----
+
+void VOKA_ReplayDirector::LeavePhotoMode()
+{
+    if (!VOKA_PhotoMode::IsActive) return;
+    for (const Ref<VOKA_PhotoMode>& mode : All<VOKA_PhotoMode>(Which::All)) mode->ExitPhotoMode();
+}
+
+void VOKA_ReplayDirector::StopReplay()
+{
+    if (!Replaying()) return;
+    LeavePhotoMode();
+    RestoreRewindAssists();
+    playback->End();
+    worldState->Restore();
+    LeaveReplaying();
+    buffer->MarkCut(buffer->NextFrame());
+    ShowFrozenMoment();
+    VOKA_Events::Event_OnVOKAReplayEnded();
+    Changed();
+}
+
+bool VOKA_ReplayDirector::CanResume() const
+{
+    return Replaying() && allowResume && (maxResumes <= 0 || resumesUsed < maxResumes);
+}
+
+int VOKA_ReplayDirector::ResumesRemaining() const
+{
+    return maxResumes <= 0 ? -1 : std::max(maxResumes - resumesUsed, 0);
+}
+
+bool VOKA_ReplayDirector::ResumeFromReplay()
+{
+    if (!CanResume()) return false;
+    LeavePhotoMode();
+    if (rewinding) SetRewinding(false);
+    RestoreRewindAssists();
+    const int64_t frame = playback->Frame();
+    resumesUsed++;
+    lastResumeDiscardedSeconds = std::max(buffer->StepSeconds() * float(playback->WindowEnd() - frame), 0.f);
+    playback->SeekTo(frame);
+    SyncTransforms();
+
+    VOKA_ReplayWorldState::Kept kept;
+    for (int slot = 0; slot < playback->SlotCount(); slot++)
+        if (playback->IsSlotPresent(slot, frame)) kept.cars.push_back(playback->SlotVehicle(slot));
+    const int64_t propFrame = frame - frame % 2; // the one that they stand in
+    for (int prop = 0; prop < buffer->MaxProps(); prop++)
+        if (const Ref<Body> body = capture->Props()[size_t(prop)];
+            body && buffer->Contains(propFrame) && buffer->Prop(propFrame, prop).present)
+            kept.bodies.push_back(body);
+
+    playback->End();
+    worldState->Restore(kept);
+    LeaveReplaying();
+    buffer->TruncateAfter(frame);
+    capture->TruncateAfter(frame);
+    resumeCutPending = false;
+    VOKA_Events::Event_OnVOKAReplayResumed();
+    VOKA_Events::Event_OnVOKAReplayEnded();
+    Changed();
+    return true;
+}
+
+void VOKA_ReplayDirector::ResetResumeCount()
+{
+    resumesUsed = 0;
+    Changed();
+}

@@ -1,0 +1,214 @@
+#include "engine/core/Clock.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Physics.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_Stability.h"
+#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/VOKA_PhotoMode.h"
+#include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayCapture.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include "vehicle/replay/VOKA_ReplayPlayback.h"
+#include "vehicle/replay/VOKA_ReplayWorldState.h"
+#include <algorithm>
+#include <cmath>
+
+// ---- Time ----
+
+float VOKA_ReplayDirector::ReplayTimeScale() const
+{
+    if (!Replaying()) return 0;
+    if (rewinding) return speed * std::max(rewindSpeed, 1.f);
+    return paused ? 0 : speed;
+}
+
+void VOKA_ReplayDirector::ApplyReplayTimeScale()
+{
+    if (Replaying() && !VOKA_PhotoMode::IsActive) Clock::timeScale = ReplayTimeScale();
+}
+
+void VOKA_ReplayDirector::AfterFrame()
+{
+    const bool photoMode = Replaying() && VOKA_PhotoMode::IsActive;
+    if (Replaying() && photoModeWasActive && !photoMode) ApplyReplayTimeScale(); // it had its own time
+    photoModeWasActive = photoMode;
+}
+
+void VOKA_ReplayDirector::SetPaused(bool pause)
+{
+    if (!Replaying()) return;
+    paused = pause;
+    ApplyReplayTimeScale();
+    Changed();
+}
+
+void VOKA_ReplayDirector::NotifyReachedStart()
+{
+    SetRewinding(false);
+    SetPaused(true);
+}
+
+void VOKA_ReplayDirector::SetPlaybackSpeed(float playbackSpeed)
+{
+    speed = *std::min_element(std::begin(SPEEDS), std::end(SPEEDS), [&](float a, float b) {
+        return std::fabs(a - playbackSpeed) < std::fabs(b - playbackSpeed);
+    });
+    ApplyReplayTimeScale();
+    Changed();
+}
+
+void VOKA_ReplayDirector::CyclePlaybackSpeed()
+{
+    size_t index = 0;
+    for (size_t i = 0; i < std::size(SPEEDS); i++)
+        if (Nearly(SPEEDS[i], speed)) index = i;
+    speed = SPEEDS[(index + 1) % std::size(SPEEDS)];
+    ApplyReplayTimeScale();
+    Changed();
+}
+
+void VOKA_ReplayDirector::SetRewinding(bool rewind)
+{
+    if (!Replaying() || rewind == rewinding) return;
+    rewinding = playback->Rewinding = rewind;
+    if (rewind) {
+        NeutraliseRewindAssists();
+    } else {
+        RestoreRewindAssists();
+        playback->SeekTo(playback->Frame()); // the velocities point forward again
+    }
+    ApplyReplayTimeScale();
+    Changed();
+}
+
+void VOKA_ReplayDirector::Seek(float seconds)
+{
+    if (!Replaying()) return;
+    playback->SeekTo(playback->WindowStart() + RoundToInt(double(seconds / buffer->StepSeconds())));
+    SyncTransforms();
+    ShowFrozenMoment();
+    Changed();
+}
+
+void VOKA_ReplayDirector::ShowFrozenMoment()
+{
+    if (sceneManager && sceneManager->activePlayerCamera) sceneManager->activePlayerCamera->forceUpdateWhileFrozen = true;
+}
+
+// ---- The timeline ----
+
+float VOKA_ReplayDirector::TimelineLength() const { return Replaying() ? playback->WindowSeconds() : 0; }
+
+float VOKA_ReplayDirector::TimelinePosition() const
+{
+    return Replaying() ? buffer->StepSeconds() * float(playback->Frame() - playback->WindowStart()) : 0;
+}
+
+int VOKA_ReplayDirector::ImpactCount() const { return Replaying() ? playback->ImpactCount() : 0; }
+float VOKA_ReplayDirector::ImpactTime(int index) const { return Replaying() ? playback->ImpactTime(index) : 0; }
+
+// A vehicle that joined within the window makes a cut; several that joined together make one.
+template<class F> static void EachCut(const VOKA_ReplayPlayback& playback, const VOKA_ReplayCapture& capture, F&& visit)
+{
+    const auto cutOf = [&](int slot) {
+        const int64_t first = capture.Slots()[size_t(slot)] ? capture.SlotFirstFrame(slot) : -1;
+        return first > playback.WindowStart() && first <= playback.WindowEnd() ? first : int64_t(-1);
+    };
+    for (int slot = 0; slot < playback.SlotCount(); slot++) {
+        const int64_t cut = cutOf(slot);
+        bool known = cut < 0;
+        for (int lower = 0; lower < slot && !known; lower++) known = cutOf(lower) == cut;
+        if (!known) visit(cut);
+    }
+}
+
+int VOKA_ReplayDirector::CutCount() const
+{
+    int count = 0;
+    if (Replaying()) EachCut(*playback, *capture, [&](int64_t) { count++; });
+    return count;
+}
+
+float VOKA_ReplayDirector::CutTime(int index) const
+{
+    float time = 0;
+    int at = 0;
+    if (Replaying())
+        EachCut(*playback, *capture, [&](int64_t cut) {
+            if (at++ == index) time = buffer->StepSeconds() * float(cut - playback->WindowStart());
+        });
+    return time;
+}
+
+int VOKA_ReplayDirector::FocusSlot() const { return Replaying() ? playback->FocusSlot() : -1; }
+
+Ref<VOKA_CarController> VOKA_ReplayDirector::FocusVehicle() const { return playback->SlotVehicle(FocusSlot()); }
+
+// ---- Driving aids while time runs backwards ----
+
+void VOKA_ReplayDirector::NeutraliseRewindAssists()
+{
+    RestoreRewindAssists();
+    for (const Ref<VOKA_CarController>& car : capture->Slots()) {
+        const Ref<VOKA_Stability> aids = car ? car->node->InTree<VOKA_Stability>(Which::All) : Ref<VOKA_Stability>();
+        if (!aids) continue;
+        rewindAssists.push_back({aids, aids->ESP, aids->ABS, aids->TCS});
+        aids->ESP = aids->ABS = aids->TCS = false;
+    }
+}
+
+void VOKA_ReplayDirector::RestoreRewindAssists()
+{
+    for (const RewindAssists& saved : rewindAssists)
+        if (VOKA_Stability* aids = saved.stability.Pointer()) {
+            aids->ESP = saved.ESP;
+            aids->ABS = saved.ABS;
+            aids->TCS = saved.TCS;
+        }
+    rewindAssists.clear();
+}
+
+// ---- Interpolation and parts ----
+
+// A teleport switches the blend off for one step; what counts is the mode that comes back.
+Interpolation VOKA_ReplayDirector::RestingInterpolation(Ref<Body> body) const
+{
+    for (const ParkedInterpolation& parked : parkedInterpolation)
+        if (parked.body == body) return parked.mode;
+    return sceneManager ? sceneManager->RestingInterpolation(body) : body->Interpolation();
+}
+
+void VOKA_ReplayDirector::ParkInterpolation(Ref<Body> body)
+{
+    if (body) ParkInterpolation(body, RestingInterpolation(body));
+}
+
+void VOKA_ReplayDirector::ParkInterpolation(Ref<Body> body, Interpolation restingMode)
+{
+    if (!body) return;
+    const auto parked = std::find_if(parkedInterpolation.begin(), parkedInterpolation.end(),
+                                     [&](const auto& entry) { return entry.body == body; });
+    if (parked != parkedInterpolation.end()) parked->dueStep = fixedStepCounter + 2;
+    else if (restingMode != Interpolation::None)
+        parkedInterpolation.push_back({body, restingMode, fixedStepCounter + 2});
+    body->SetInterpolation(Interpolation::None);
+}
+
+void VOKA_ReplayDirector::RestoreInterpolation(bool all)
+{
+    for (size_t i = parkedInterpolation.size(); i-- > 0;) {
+        const ParkedInterpolation& parked = parkedInterpolation[i];
+        if (!all && fixedStepCounter < parked.dueStep) continue;
+        if (parked.body) parked.body->SetInterpolation(parked.mode);
+        parkedInterpolation.erase(parkedInterpolation.begin() + long(i));
+    }
+}
+
+void VOKA_ReplayDirector::AfterReplayDamageRestore()
+{
+    worldState->RestorePartKinematics();
+    worldState->RefreshIsolation(*capture);
+}
+
+bool VOKA_ReplayDirector::IsParticipantPart(Ref<Body> body) const { return worldState->IsParticipantPart(body); }

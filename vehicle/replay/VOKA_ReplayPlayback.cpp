@@ -1,0 +1,458 @@
+#include "vehicle/replay/VOKA_ReplayPlayback.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Body.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Engine.h"
+#include "vehicle/core/VOKA_Gearbox.h"
+#include "vehicle/core/VOKA_Input.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
+#include "vehicle/effects/VOKA_Lights.h"
+#include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayCapture.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+namespace Flags = VOKA_ReplayVehicleFlags;
+
+VOKA_ReplayPlayback::VOKA_ReplayPlayback(VOKA_ReplayDirector& director, VOKA_ReplayBuffer& buffer,
+                                         VOKA_ReplayCapture& capture)
+    : director(director), buffer(buffer), capture(capture), slots(size_t(buffer.MaxVehicles())),
+      impactIndex(size_t(buffer.MaxEvents()))
+{
+    for (Slot& slot : slots) slot.record = std::make_shared<VOKA_Inputs>();
+}
+
+VOKA_ReplayPlayback::~VOKA_ReplayPlayback() = default;
+
+// ---- The window ----
+
+void VOKA_ReplayPlayback::BindSlots()
+{
+    for (int i = 0; i < SlotCount(); i++) {
+        Slot& slot = slots[size_t(i)];
+        const Ref<VOKA_CarController> car = slot.car = capture.Slots()[size_t(i)];
+        slot.rigid = car ? car->Rigid() : Ref<Body>();
+        slot.input = car ? car->Inputs() : Ref<VOKA_Input>();
+        slot.gearbox = car ? car->Gearbox() : Ref<VOKA_Gearbox>();
+        slot.engine = car ? car->Engine() : Ref<VOKA_Engine>();
+        slot.lights = car ? car->Lights() : Ref<VOKA_Lights>();
+        if (car) slot.wheels = car->AllWheelColliders();
+        else slot.wheels.clear();
+        slot.first = capture.SlotFirstFrame(i);
+        slot.baseSnapshotId = -1;
+        slot.baseSnapshotFrame = -1;
+    }
+}
+
+float VOKA_ReplayPlayback::PrepareWindow(int64_t from, int64_t to)
+{
+    prepared = true;
+    Rewinding = false;
+    windowStart = from;
+    windowEnd = to;
+    for (int64_t f = to; f > from; f--)
+        if (buffer.IsCut(f)) {
+            windowStart = f;
+            break;
+        }
+    BindSlots();
+
+    const Ref<VOKA_SceneManager> scene = director.CachedSceneManager();
+    const int player = capture.SlotOf(scene ? scene->activePlayerVehicle : Ref<VOKA_CarController>());
+    const int64_t joined = player >= 0 ? slots[size_t(player)].first : -1;
+    const bool joinedLate = windowStart < joined;
+    if (joinedLate) windowStart = std::min(joined, windowEnd);
+
+    ResolveBases();
+    if (joinedLate && director.LastStartMessage().empty()) {
+        char text[200];
+        std::snprintf(text, sizeof text,
+                      "Replay starts %.1f s later than the oldest recording: the player vehicle joined the recording "
+                      "there (it was spawned, respawned or teleported).",
+                      double(buffer.StepSeconds() * float(windowStart - from)));
+        director.SetStartMessage(text);
+    }
+    return WindowSeconds();
+}
+
+float VOKA_ReplayPlayback::WindowSeconds() const { return buffer.StepSeconds() * float(windowEnd - windowStart); }
+
+Ref<VOKA_CarController> VOKA_ReplayPlayback::SlotVehicle(int slot) const
+{
+    return Valid(slot) ? slots[size_t(slot)].car : Ref<VOKA_CarController>();
+}
+
+bool VOKA_ReplayPlayback::IsSlotPresent(int slot, int64_t f) const
+{
+    if (!Valid(slot)) return false;
+    const Slot& s = slots[size_t(slot)];
+    return s.car && s.rigid && f >= s.start && buffer.Contains(f) && buffer.Vehicle(f, slot).Has(Flags::Present);
+}
+
+void VOKA_ReplayPlayback::Begin()
+{
+    if (!prepared) PrepareWindow(buffer.OldestFrame(), buffer.NewestFrame());
+    Rewinding = prepared = clipBaseCaptured = false;
+    active = true;
+    focusSlot = -1;
+    for (int i = 0; i < SlotCount(); i++) {
+        Slot& slot = slots[size_t(i)];
+        slot.parked = false;
+        slot.lastPosition = slot.rigid ? slot.rigid->Position() : Vec3{};
+        slot.lastRotation = slot.rigid ? slot.rigid->Rotation() : Quat{};
+        slot.appliedImpacts = 0;
+        if (slot.engine) slot.engine->replayOverrideKeepsInputs = true;
+        if (slot.car && focusSlot < 0) focusSlot = i;
+    }
+    const Ref<VOKA_SceneManager> scene = director.CachedSceneManager();
+    const int player = capture.SlotOf(scene ? scene->activePlayerVehicle : Ref<VOKA_CarController>());
+    if (player >= 0) focusSlot = player;
+
+    RestoreBases();
+    BuildTimeline();
+    Teleport(windowStart);
+}
+
+void VOKA_ReplayPlayback::End()
+{
+    active = prepared = Rewinding = holdFirst = clipBaseCaptured = false;
+    for (Slot& slot : slots) {
+        for (const Ref<VOKA_WheelCollider>& wheel : slot.wheels)
+            if (wheel) wheel->replaySlipOverride = false;
+        slot.car = {};
+        slot.rigid = {};
+        slot.input = {};
+        slot.gearbox = {};
+        slot.engine = {};
+        slot.lights = {};
+        slot.wheels.clear();
+        slot.parked = false;
+        slot.clipBase.reset();
+    }
+    impactCount = 0;
+}
+
+// ---- The playhead ----
+
+void VOKA_ReplayPlayback::Teleport(int64_t target)
+{
+    frame = target;
+    framePos = double(target);
+    holdFirst = true;
+    eventCursor = 0;
+    const float sign = Rewinding ? -1.f : 1.f;
+    for (int i = 0; i < SlotCount(); i++) {
+        Slot& slot = slots[size_t(i)];
+        if (!IsBound(slot)) continue;
+        if (!IsSlotPresent(i, target)) {
+            Park(slot);
+            continue;
+        }
+        Unpark(slot);
+        const VOKA_ReplayVehicleFrame record = Clean(buffer.Vehicle(target, i), slot);
+        director.ParkInterpolation(slot.rigid);
+        slot.rigid->Place(record.position, record.rotation);
+        if (!slot.rigid->Kinematic()) {
+            slot.rigid->SetVelocity(record.velocity * sign);
+            slot.rigid->SetAngularVelocity(record.angularVelocity * sign);
+        }
+        slot.lastPosition = record.position;
+        slot.lastRotation = record.rotation;
+    }
+    PoseProps(target);
+}
+
+void VOKA_ReplayPlayback::SeekTo(int64_t target)
+{
+    if (!active) return;
+    if (ClipMode) EnsureClipBase();
+    target = std::clamp(target, windowStart, windowEnd);
+    bool restored = false;
+    for (int i = 0; i < SlotCount(); i++) restored |= SyncDamage(i, target);
+    if (restored) director.AfterReplayDamageRestore();
+    Teleport(target);
+}
+
+void VOKA_ReplayPlayback::EarlyStep()
+{
+    if (!active) return;
+    if (ClipMode) EnsureClipBase();
+    if (FrameScale != 1) return ScaledStep();
+    float sign = Rewinding ? -1.f : 1.f;
+    if (holdFirst) {
+        holdFirst = false;
+    } else {
+        const int64_t next = frame + (Rewinding ? -1 : 1);
+        if (next > windowEnd) {
+            frame = windowEnd;
+            director.NotifyReachedEnd();
+            sign = 1;
+        } else if (next < windowStart) {
+            frame = windowStart;
+            director.NotifyReachedStart();
+            sign = 0;
+        } else {
+            frame = next;
+        }
+    }
+    ApplyFrame(frame, sign, 0);
+}
+
+void VOKA_ReplayPlayback::ScaledStep()
+{
+    float sign = Rewinding ? -1.f : 1.f;
+    if (holdFirst) {
+        holdFirst = false;
+    } else {
+        const double position = framePos + double(Rewinding ? -FrameScale : FrameScale);
+        if (position > double(windowEnd)) {
+            framePos = double(windowEnd);
+            director.NotifyReachedEnd();
+            sign = 1;
+        } else if (position < double(windowStart)) {
+            framePos = double(windowStart);
+            director.NotifyReachedStart();
+            sign = 0;
+        } else {
+            framePos = position;
+        }
+        frame = int64_t(std::floor(framePos));
+    }
+    ApplyFrame(frame, sign, Blend());
+}
+
+void VOKA_ReplayPlayback::HoldStep()
+{
+    if (!active) return;
+    if (ClipMode) EnsureClipBase();
+    ApplyFrame(frame, 0, Blend());
+}
+
+float VOKA_ReplayPlayback::Blend() const
+{
+    return FrameScale != 1 ? Clamp01(float(framePos - double(frame))) : 0.f;
+}
+
+// ---- A frame onto the vehicles ----
+
+bool VOKA_ReplayPlayback::IsBound(Slot& slot)
+{
+    if (!slot.car || !slot.rigid) slot.car = {};
+    return bool(slot.car);
+}
+
+// A clip may come from another car of that name, or from a damaged file: nothing that the live car can't bear passes.
+VOKA_ReplayVehicleFrame VOKA_ReplayPlayback::Clean(const VOKA_ReplayVehicleFrame& recorded, const Slot& slot) const
+{
+    constexpr float edge = 100000; // m
+    VOKA_ReplayVehicleFrame r = recorded;
+    if (!IsFinite(r.position)) r.position = slot.lastPosition;
+    r.position = Min(Max(r.position, {-edge, -edge, -edge}), {edge, edge, edge});
+    const float length = Dot(r.rotation, r.rotation);
+    if (!IsFinite(r.rotation) || !(length > 1e-6f) || !std::isfinite(length)) r.rotation = slot.lastRotation;
+    else if (std::fabs(length - 1) > 1e-4f) r.rotation = Normalized(r.rotation);
+    if (!IsFinite(r.velocity)) r.velocity = {};
+    if (!IsFinite(r.angularVelocity)) r.angularVelocity = {};
+    for (float* value : {&r.throttleP, &r.brakeP, &r.steerP, &r.handbrakeP, &r.clutchP, &r.nosP, &r.gearInputV,
+                         &r.engineRPM, &r.turboPsi})
+        if (!std::isfinite(*value)) *value = 0;
+    const int gears = slot.gearbox ? int(slot.gearbox->gearRatios.size()) : 1;
+    r.gear = int8_t(std::clamp(int(r.gear), 0, std::clamp(gears - 1, 0, 127)));
+    r.gearState = std::min<uint8_t>(r.gearState, uint8_t(VOKA_Gearbox::GearState::InForwardGear));
+    return r;
+}
+
+void VOKA_ReplayPlayback::ApplyFrame(int64_t shown, float sign, float blend)
+{
+    for (int i = 0; i < SlotCount(); i++) {
+        Slot& slot = slots[size_t(i)];
+        if (!IsBound(slot)) continue;
+        if (!IsSlotPresent(i, shown)) {
+            Park(slot);
+            continue;
+        }
+        Unpark(slot);
+        VOKA_ReplayVehicleFrame record = Clean(buffer.Vehicle(shown, i), slot);
+        if (blend > 0 && shown + 1 <= windowEnd && IsSlotPresent(i, shown + 1)) {
+            const VOKA_ReplayVehicleFrame next = Clean(buffer.Vehicle(shown + 1, i), slot);
+            record.position = Lerp(record.position, next.position, blend);
+            record.rotation = Slerp(record.rotation, next.rotation, blend);
+            record.velocity = Lerp(record.velocity, next.velocity, blend);
+            record.angularVelocity = Lerp(record.angularVelocity, next.angularVelocity, blend);
+        }
+        slot.rigid->Place(record.position, record.rotation);
+        if (!slot.rigid->Kinematic()) {
+            slot.rigid->SetVelocity(record.velocity * sign);
+            slot.rigid->SetAngularVelocity(record.angularVelocity * sign);
+        }
+        slot.lastPosition = record.position;
+        slot.lastRotation = record.rotation;
+        ApplyInputs(slot, record, !Rewinding && sign != 0);
+        ApplyModules(slot, record);
+        ApplySlip(i, shown);
+    }
+}
+
+void VOKA_ReplayPlayback::ApplyInputs(Slot& slot, const VOKA_ReplayVehicleFrame& record, bool forward)
+{
+    VOKA_Inputs& inputs = *slot.record;
+    inputs.throttleInput = forward ? record.throttleP : 0;
+    inputs.brakeInput = forward ? record.brakeP : 0;
+    inputs.handbrakeInput = forward ? record.handbrakeP : 0;
+    inputs.nosInput = forward ? record.nosP : 0;
+    inputs.steerInput = record.steerP;
+    inputs.clutchInput = record.clutchP;
+    if (slot.input) slot.input->SetReplayInputs(slot.record);
+}
+
+void VOKA_ReplayPlayback::ApplyModules(Slot& slot, const VOKA_ReplayVehicleFrame& record)
+{
+    if (VOKA_Gearbox* gearbox = slot.gearbox.Pointer()) {
+        gearbox->shiftingNow = record.Has(Flags::Shifting);
+        gearbox->OverrideGear(record.gear, record.gearInputV, VOKA_Gearbox::GearState(record.gearState));
+    }
+    if (VOKA_Engine* engine = slot.engine.Pointer()) {
+        engine->OverrideRPM(record.engineRPM);
+        engine->replayCutFuel = record.Has(Flags::CutFuel);
+        engine->engineRunning = record.Has(Flags::EngineRunning);
+    }
+    slot.car->canControl = record.Has(Flags::CanControl);
+    slot.car->externalControl = record.Has(Flags::ExternalControl);
+    if (VOKA_Lights* lights = slot.lights.Pointer()) {
+        lights->lowBeamHeadlights = record.Has(Flags::LowBeam);
+        lights->highBeamHeadlights = record.Has(Flags::HighBeam);
+        lights->indicatorsLeft = record.Has(Flags::IndicatorL);
+        lights->indicatorsRight = record.Has(Flags::IndicatorR);
+        lights->indicatorsAll = record.Has(Flags::IndicatorAll);
+    }
+}
+
+void VOKA_ReplayPlayback::ApplySlip(int index, int64_t shown)
+{
+    Slot& slot = slots[size_t(index)];
+    const size_t recorded = std::min(slot.wheels.size(), size_t(buffer.MaxWheelsPerVehicle()));
+    for (size_t w = 0; w < slot.wheels.size(); w++) {
+        VOKA_WheelCollider* wheel = slot.wheels[w].Pointer();
+        if (!wheel) continue;
+        wheel->replaySlipOverride = !Rewinding && w < recorded && buffer.Contains(shown);
+        if (!wheel->replaySlipOverride) continue;
+        const VOKA_ReplayWheelFrame& record = buffer.Wheel(shown, index, int(w));
+        wheel->replayForwardSlip = std::isfinite(record.forwardSlip) ? record.forwardSlip : 0;
+        wheel->replaySidewaysSlip = std::isfinite(record.sidewaysSlip) ? record.sidewaysSlip : 0;
+    }
+}
+
+void VOKA_ReplayPlayback::Park(Slot& slot)
+{
+    for (const Ref<VOKA_WheelCollider>& wheel : slot.wheels)
+        if (wheel) wheel->replaySlipOverride = false;
+    if (!slot.parked) {
+        slot.parked = true;
+        slot.parkedWasKinematic = slot.rigid->Kinematic();
+        director.ParkInterpolation(slot.rigid);
+    }
+    slot.rigid->SetKinematic(true);
+    slot.rigid->SetPosition(slot.lastPosition - Vec3{0, ParkingDepth, 0});
+}
+
+void VOKA_ReplayPlayback::Unpark(Slot& slot)
+{
+    if (!slot.parked) return;
+    slot.parked = false;
+    slot.rigid->SetKinematic(slot.parkedWasKinematic);
+    director.ParkInterpolation(slot.rigid);
+}
+
+void VOKA_ReplayPlayback::PoseProps(int64_t shown)
+{
+    // The live buffer holds props in even frames only, a clip in all of them.
+    const int64_t step = ClipMode ? 1 : 2;
+    const int64_t f = shown - shown % step, next = f + step;
+    const float blend = ClipMode ? Blend() : float(shown - f) / 2;
+    for (int i = 0; i < buffer.MaxProps(); i++) {
+        const Ref<Body> prop = capture.Props()[size_t(i)];
+        const int64_t first = capture.PropFirstFrame(i);
+        if (!prop || first < 0 || f < first || f < windowStart || !buffer.Contains(f) || director.IsParticipantPart(prop))
+            continue;
+        const VOKA_ReplayPropFrame& record = buffer.Prop(f, i);
+        if (!record.present) continue;
+        Vec3 position = record.position;
+        Quat rotation = record.rotation;
+        if (blend > 0 && next <= windowEnd && buffer.Contains(next) && buffer.Prop(next, i).present) {
+            position = Lerp(position, buffer.Prop(next, i).position, blend);
+            rotation = Slerp(rotation, buffer.Prop(next, i).rotation, blend);
+        }
+        prop->Place(position, rotation);
+    }
+}
+
+// ---- After the drivetrain ----
+
+void VOKA_ReplayPlayback::LateStep()
+{
+    if (!active) return;
+    for (int i = 0; i < SlotCount(); i++) {
+        const Slot& slot = slots[size_t(i)];
+        VOKA_Engine* engine = slot.engine.Pointer();
+        if (!engine || slot.parked || !IsSlotPresent(i, frame)) continue;
+        const VOKA_ReplayVehicleFrame& record = buffer.Vehicle(frame, i);
+        engine->turboChargePsi = std::isfinite(record.turboPsi) ? record.turboPsi : 0;
+        engine->turboBlowOut = record.Has(Flags::TurboBlowOut);
+        engine->cutFuel = record.Has(Flags::CutFuel);
+        engine->launchControlActive = record.Has(Flags::LaunchControl);
+    }
+    if (!Rewinding) ApplyImpacts(frame);
+    PoseProps(frame);
+}
+
+// At the recorded pace these are the impacts of this frame; a faster clip brings those of skipped frames too.
+void VOKA_ReplayPlayback::ApplyImpacts(int64_t through)
+{
+    eventCursor = FrameScale != 1 ? 0 : std::min(eventCursor, buffer.EventCount());
+    if (FrameScale == 1) {
+        while (eventCursor > 0 && buffer.EventAt(eventCursor - 1).frame >= through) eventCursor--;
+        while (eventCursor < buffer.EventCount() && buffer.EventAt(eventCursor).frame < through) eventCursor++;
+    }
+    for (int e = eventCursor; e < buffer.EventCount() && buffer.EventAt(e).frame <= through; e++) {
+        const VOKA_ReplayEvent event = buffer.EventAt(e);
+        if (!Valid(event.slot)) continue;
+        Slot& slot = slots[size_t(event.slot)];
+        if (slot.appliedThrough >= event.frame || !IsBound(slot) || slot.parked || !IsSlotPresent(event.slot, through))
+            continue;
+        const Node& node = *slot.car->node;
+        slot.car->ApplyRecordedImpact(node.PointToWorld(event.localPoint), node.DirectionToWorld(event.localNormal),
+                                      node.DirectionToWorld(event.localImpulse), event.relativeVelocity,
+                                      event.filterFlags);
+        slot.appliedImpacts++;
+    }
+    for (Slot& slot : slots) slot.appliedThrough = std::max(slot.appliedThrough, through);
+}
+
+void VOKA_ReplayPlayback::BuildTimeline()
+{
+    constexpr int damagingInClip = 4; // VOKA_ReplayClip::ImpactFlagDamaging
+    impactCount = eventCursor = 0;
+    for (int e = 0; e < buffer.EventCount() && impactCount < int(impactIndex.size()); e++) {
+        const VOKA_ReplayEvent& event = buffer.EventAt(e);
+        if (event.frame < windowStart || event.frame > windowEnd || !Valid(event.slot)) continue;
+        const Slot& slot = slots[size_t(event.slot)];
+        if (!slot.car || event.frame < slot.start) continue;
+        if (event.snapshotId >= 0 || (ClipMode && (event.filterFlags & damagingInClip)) ||
+            LengthSquared(event.localImpulse) >= TimelineImpulse * TimelineImpulse)
+            impactIndex[size_t(impactCount++)] = e;
+    }
+}
+
+int VOKA_ReplayPlayback::ImpactEventIndex(int index) const
+{
+    return index >= 0 && index < impactCount ? impactIndex[size_t(index)] : -1;
+}
+
+float VOKA_ReplayPlayback::ImpactTime(int index) const
+{
+    const int event = ImpactEventIndex(index);
+    return event < 0 ? 0 : buffer.StepSeconds() * float(buffer.EventAt(event).frame - windowStart);
+}

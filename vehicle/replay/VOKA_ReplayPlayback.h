@@ -1,0 +1,130 @@
+#pragma once
+#include "engine/core/Object.h"
+#include "vehicle/damage/VOKA_DamageData.h"
+#include "vehicle/replay/VOKA_ReplayFrames.h"
+#include <memory>
+#include <vector>
+
+class Body;
+class VOKA_CarController;
+class VOKA_Engine;
+class VOKA_Gearbox;
+class VOKA_Input;
+class VOKA_Lights;
+class VOKA_ReplayBuffer;
+class VOKA_ReplayCapture;
+class VOKA_ReplayDirector;
+class VOKA_WheelCollider;
+struct VOKA_Inputs;
+
+// Plays a window of recorded frames back with the live vehicles, which stay dynamic: in each step they get the recorded
+// pose, velocity, inputs, gear and engine speed, and their own modules do the rest, as they did live.
+class VOKA_ReplayPlayback {
+public:
+    static constexpr float ParkingDepth = 10000;   // m below its last place stands a vehicle that a frame lacks
+    static constexpr float TimelineImpulse = 500;  // N·s from which an impact shows on the timeline
+
+    bool Rewinding = false;  // direction of the playhead
+    bool ClipMode = false;   // the frames come from a clip
+    float FrameScale = 1;    // recorded frames for each live step
+
+    VOKA_ReplayPlayback(VOKA_ReplayDirector& director, VOKA_ReplayBuffer& buffer, VOKA_ReplayCapture& capture);
+    ~VOKA_ReplayPlayback();
+
+    float PrepareWindow(int64_t windowStart, int64_t windowEnd); // gives the seconds that can be played
+    void Begin();
+    void EarlyStep(); // moves on and writes poses and inputs
+    void HoldStep();  // the same frame again, at rest
+    void LateStep();  // engine flags, impacts and props
+    void SeekTo(int64_t target);
+    void End();
+
+    int64_t Frame() const { return frame; }
+    double FramePosition() const { return FrameScale != 1 ? framePos : double(frame); }
+    int64_t WindowStart() const { return windowStart; }
+    int64_t WindowEnd() const { return windowEnd; }
+    float WindowSeconds() const;
+    int FocusSlot() const { return focusSlot; }
+    int SlotCount() const { return int(slots.size()); }
+    Ref<VOKA_CarController> SlotVehicle(int slot) const;
+    bool IsSlotPresent(int slot, int64_t frame) const;
+    int AppliedImpacts(int slot) const { return Valid(slot) ? slots[size_t(slot)].appliedImpacts : 0; }
+
+    // Impacts worth a mark on the timeline
+    int ImpactCount() const { return impactCount; }
+    float ImpactTime(int index) const; // s from the window's start
+    int ImpactEventIndex(int index) const;
+
+    static bool SnapshotUsableAsBase(bool exists, int64_t created, int64_t slotFirst, int64_t windowStart,
+                                     int64_t oldestFrame)
+    {
+        return exists && created >= 0 && created >= slotFirst && created >= oldestFrame;
+    }
+
+private:
+    struct Slot {
+        Ref<VOKA_CarController> car;
+        Ref<Body> rigid;
+        Ref<VOKA_Input> input;
+        Ref<VOKA_Gearbox> gearbox;
+        Ref<VOKA_Engine> engine;
+        Ref<VOKA_Lights> lights;
+        std::vector<Ref<VOKA_WheelCollider>> wheels;
+        std::shared_ptr<VOKA_Inputs> record; // handed to the input module, rewritten in each step
+        int64_t first = -1, start = -1;      // of its recording; within the window
+        bool parked = false, parkedWasKinematic = false;
+        Vec3 lastPosition;
+        Quat lastRotation;
+
+        int64_t appliedThrough = -1; // last frame whose impacts the vehicle has taken
+        int appliedImpacts = 0;
+        int baseSnapshotId = -1; // damage at the window's start
+        int64_t baseSnapshotFrame = -1;
+        std::unique_ptr<VOKA_DamageData::VOKA_DamageSnapshot> clipBase;
+    };
+
+    bool Valid(int slot) const { return slot >= 0 && slot < int(slots.size()); }
+    void BindSlots();
+    bool IsBound(Slot& slot); // drops a vehicle that was destroyed
+    VOKA_ReplayVehicleFrame Clean(const VOKA_ReplayVehicleFrame& record, const Slot& slot) const;
+    void BuildTimeline();
+    void Teleport(int64_t target);
+    void ScaledStep();
+    void ApplyFrame(int64_t shown, float velocitySign, float blend);
+    void ApplyInputs(Slot& slot, const VOKA_ReplayVehicleFrame& record, bool forward);
+    void ApplyModules(Slot& slot, const VOKA_ReplayVehicleFrame& record);
+    void ApplySlip(int slot, int64_t shown);
+    void Park(Slot& slot);
+    void Unpark(Slot& slot);
+    void PoseProps(int64_t shown);
+    void ApplyImpacts(int64_t through);
+    float Blend() const;
+
+    // The damage at the playhead
+    int FirstDamagingEvent(int slot, int64_t from, int64_t to); // with a snapshot; -1 none
+    void ResolveBases();
+    bool ResolveBase(int slot, bool& moved, bool& nothing); // false: the window's start moved
+    void RestoreBases();
+    bool SyncDamage(int slot, int64_t target);
+    bool SyncClipDamage(int slot, int64_t target);
+    bool ReapplyDamage(int slot, int64_t from, int64_t to);
+    void EnsureClipBase();
+    bool ClipBaseFits(const Slot& slot) const;
+    void AbandonClipBase(Slot& slot);
+
+    VOKA_ReplayDirector& director;
+    VOKA_ReplayBuffer& buffer;
+    VOKA_ReplayCapture& capture;
+    std::vector<Slot> slots;
+    std::vector<int> impactIndex; // into the buffer's events
+    int impactCount = 0;
+    int eventCursor = 0;
+
+    int64_t frame = 0;  // the playhead
+    double framePos = 0; // with its fraction, for a clip of another step length
+    int64_t windowStart = 0, windowEnd = 0;
+    int focusSlot = -1;
+    bool holdFirst = false; // the next step shows the present frame
+    bool active = false, prepared = false;
+    bool clipBaseCaptured = false;
+};

@@ -1,0 +1,199 @@
+// Dents can't be run backwards. To show an earlier moment a vehicle goes back to a snapshot taken before the damage to
+// undo, and takes the recorded impacts from there on again.
+#include "engine/core/Log.h"
+#include "engine/render/Mesh.h"
+#include "engine/render/Model.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/effects/VOKA_Particles.h"
+#include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayCapture.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include "vehicle/replay/VOKA_ReplayPlayback.h"
+#include "vehicle/replay/VOKA_ReplayWorldState.h"
+#include <algorithm>
+#include <cstdio>
+
+int VOKA_ReplayPlayback::FirstDamagingEvent(int slot, int64_t from, int64_t to)
+{
+    for (int e = 0; e < buffer.EventCount() && buffer.EventAt(e).frame <= to; e++)
+        if (const VOKA_ReplayEvent& event = buffer.EventAt(e);
+            event.slot == slot && event.frame >= from && event.snapshotId >= 0)
+            return e;
+    return -1;
+}
+
+// ---- Damage at the window's start ----
+
+bool VOKA_ReplayPlayback::ResolveBase(int index, bool& moved, bool& nothing)
+{
+    Slot& slot = slots[size_t(index)];
+    slot.baseSnapshotId = -1;
+    slot.baseSnapshotFrame = -1;
+    const int e = slot.car ? FirstDamagingEvent(index, slot.start, windowEnd) : -1;
+    if (e < 0) return true;
+    const VOKA_ReplayEvent& event = buffer.EventAt(e);
+    const int64_t created = capture.SnapshotFrame(event.snapshotId);
+    if (SnapshotUsableAsBase(capture.GetSnapshot(event.snapshotId), created, slot.first, windowStart,
+                             buffer.OldestFrame())) {
+        slot.baseSnapshotId = event.snapshotId;
+        slot.baseSnapshotFrame = created;
+        return true;
+    }
+    // Nobody knows the vehicle as it was before this impact, so the window can't begin before it.
+    moved = true;
+    nothing = event.frame >= windowEnd;
+    windowStart = nothing ? windowEnd : event.frame + 1;
+    return false;
+}
+
+void VOKA_ReplayPlayback::ResolveBases()
+{
+    const auto refreshStarts = [&] {
+        for (Slot& slot : slots) slot.start = std::max(slot.first, windowStart);
+    };
+    bool moved = false, nothing = false;
+    for (int pass = 0; pass < 4096 && !nothing; pass++) {
+        refreshStarts();
+        int slot = 0;
+        while (slot < SlotCount() && ResolveBase(slot, moved, nothing)) slot++;
+        if (slot == SlotCount()) break;
+    }
+    refreshStarts();
+    if (nothing)
+        for (Slot& slot : slots) slot.baseSnapshotId = -1;
+    if (!moved) return;
+    if (nothing)
+        return director.SetStartMessage(
+            "Nothing playable: the damage snapshot of the most recent impact was evicted, so the replay would have to "
+            "start after the last recorded frame (raise Damage Snapshot Budget MB to keep more).");
+    char text[220];
+    std::snprintf(text, sizeof text,
+                  "Replay starts %.1f s later than the oldest recording: the damage snapshot of an earlier impact was "
+                  "evicted (raise Damage Snapshot Budget MB to keep more).",
+                  double(buffer.StepSeconds() * float(windowStart - windowEnd - 1 + buffer.Count())));
+    director.SetStartMessage(text);
+}
+
+void VOKA_ReplayPlayback::RestoreBases()
+{
+    bool restored = false;
+    for (int i = 0; i < SlotCount(); i++) {
+        Slot& slot = slots[size_t(i)];
+        if (slot.car && slot.baseSnapshotId >= 0) {
+            VOKA_ReplayWorldState::InstantRepair(slot.car);
+            VOKA_DamageData::RestoreSnapshot(slot.car, capture.GetSnapshot(slot.baseSnapshotId), true);
+            ReapplyDamage(i, slot.baseSnapshotFrame, windowStart - 1);
+            restored = true;
+        }
+        slot.appliedThrough = windowStart - 1;
+    }
+    if (restored) director.AfterReplayDamageRestore();
+}
+
+// ---- Damage at the playhead ----
+
+bool VOKA_ReplayPlayback::ReapplyDamage(int index, int64_t from, int64_t to)
+{
+    const Slot& slot = slots[size_t(index)];
+    const Ref<VOKA_Damage> damage = slot.car ? slot.car->Damage() : Ref<VOKA_Damage>();
+    if (to < from || !damage) return false;
+
+    struct Quiet { // what breaks again breaks without debris and glass
+        Quiet() { VOKA_Particles::DamageVFXSuppression++; }
+        ~Quiet() { VOKA_Particles::DamageVFXSuppression--; }
+    } const quiet;
+    const Node& node = *slot.car->node;
+    bool any = false;
+    for (int e = 0; e < buffer.EventCount() && buffer.EventAt(e).frame <= to; e++) {
+        const VOKA_ReplayEvent event = buffer.EventAt(e);
+        if (event.slot != index || event.frame < from || event.frame < slot.first ||
+            !(event.filterFlags & VOKA_Damage::ImpactFlagDamageFilter))
+            continue;
+        damage->ApplyImpact(node.PointToWorld(event.localPoint), node.DirectionToWorld(event.localNormal),
+                            Length(event.localImpulse), true, 0);
+        any = true;
+    }
+    return any;
+}
+
+bool VOKA_ReplayPlayback::SyncDamage(int index, int64_t target)
+{
+    Slot& slot = slots[size_t(index)];
+    const int64_t through = std::exchange(slot.appliedThrough, target);
+    if (!slot.car) return false;
+    if (target > through) return ReapplyDamage(index, through + 1, target);
+    if (target == through) return false;
+    if (ClipMode) return SyncClipDamage(index, through);
+
+    const int e = FirstDamagingEvent(index, std::max(slot.start, target + 1), through);
+    if (e < 0) return false;
+    int id = buffer.EventAt(e).snapshotId;
+    int64_t created = capture.SnapshotFrame(id);
+    if (!capture.GetSnapshot(id) || created < 0) {
+        id = slot.baseSnapshotId;
+        created = slot.baseSnapshotFrame;
+    }
+    const VOKA_DamageData::VOKA_DamageSnapshot* snapshot = capture.GetSnapshot(id);
+    if (!snapshot) return false;
+    VOKA_ReplayWorldState::InstantRepair(slot.car);
+    VOKA_DamageData::RestoreSnapshot(slot.car, snapshot, true);
+    ReapplyDamage(index, created, target);
+    return true;
+}
+
+// ---- Clips: they carry no snapshots, so each vehicle's damage at the clip's start serves ----
+
+void VOKA_ReplayPlayback::EnsureClipBase()
+{
+    if (clipBaseCaptured) return;
+    clipBaseCaptured = true;
+    for (Slot& slot : slots) slot.clipBase = VOKA_DamageData::CaptureSnapshot(slot.car);
+}
+
+bool VOKA_ReplayPlayback::SyncClipDamage(int index, int64_t through)
+{
+    Slot& slot = slots[size_t(index)];
+    const int64_t target = slot.appliedThrough;
+    bool toUndo = false;
+    for (int e = 0; e < buffer.EventCount(); e++) {
+        const VOKA_ReplayEvent& event = buffer.EventAt(e);
+        toUndo |= event.slot == index && event.frame > target && event.frame <= through &&
+                  (event.filterFlags & VOKA_Damage::ImpactFlagDamageFilter);
+    }
+    if (!toUndo) return false;
+    EnsureClipBase();
+    if (!slot.clipBase) return false;
+    if (!ClipBaseFits(slot)) {
+        AbandonClipBase(slot);
+        return false;
+    }
+    VOKA_ReplayWorldState::InstantRepair(slot.car);
+    if (VOKA_DamageData::RestoreSnapshot(slot.car, slot.clipBase.get(), true)) ReapplyDamage(index, windowStart, target);
+    else AbandonClipBase(slot);
+    return true;
+}
+
+bool VOKA_ReplayPlayback::ClipBaseFits(const Slot& slot) const
+{
+    const Ref<VOKA_Damage> damage = slot.car->Damage();
+    if (!damage) return false;
+    const VOKA_Damage::DamageData& data = slot.clipBase->data;
+    const size_t meshes = damage->meshFilters.size();
+    if (data.originalMeshData.size() != meshes || data.damagedMeshData.size() != meshes) return false;
+    for (size_t i = 0; i < meshes; i++) {
+        const Ref<Model> model = damage->meshFilters[i];
+        if (!model || !model->mesh || model->mesh->Vertices().size() != data.damagedMeshData[i].meshVerts.size()) return false;
+    }
+    return data.originalWheelData.size() == slot.wheels.size() && data.damagedWheelData.size() == slot.wheels.size();
+}
+
+void VOKA_ReplayPlayback::AbandonClipBase(Slot& slot)
+{
+    slot.clipBase.reset();
+    const Ref<VOKA_Settings> settings = director.VOKASettings();
+    if (settings && settings->verboseLog)
+        LogMessage("VOKA_ReplayPlayback: the clip-start damage of '" + (slot.car ? slot.car->node->name : "?") +
+                       "' no longer fits its rig, so seeking back in this clip leaves that car's damage as it is.",
+                   &director);
+}

@@ -1,0 +1,155 @@
+#pragma once
+#include "engine/core/Object.h"
+#include "engine/math/Vec.h"
+#include "engine/physics/Body.h"
+#include "vehicle/damage/VOKA_DamageData.h"
+#include <memory>
+#include <vector>
+
+class VOKA_AI;
+class VOKA_CarController;
+class VOKA_DetachablePart;
+class VOKA_Engine;
+class VOKA_FuelTank;
+class VOKA_Gearbox;
+class VOKA_Input;
+class VOKA_Lights;
+class VOKA_Lod;
+class VOKA_Nos;
+class VOKA_ReplayCapture;
+class VOKA_ReplayDirector;
+class VOKA_WheelCollider;
+struct VOKA_Inputs;
+
+// Makes a replay harmless to the live game: records every vehicle and loose body, freezes them so that only the replay
+// moves things, and puts all of it back.
+class VOKA_ReplayWorldState {
+public:
+    struct Motion {
+        Vec3 position;
+        Quat rotation;
+        Vec3 velocity, angularVelocity;
+        bool kinematic = false;
+        ::Interpolation interpolation = ::Interpolation::None;
+    };
+    struct WheelRecord {
+        Ref<VOKA_WheelCollider> wheel;
+        bool drawSkid = true;
+        bool attached = true;
+        int debrisAtFreeze = 0; // lost wheels that lay about
+    };
+    struct VehicleRecord {
+        Ref<VOKA_CarController> car;
+        Ref<Body> rigid;
+        bool participant = false; // the replay moves it
+        Motion motion;
+        bool canControl = true, externalControl = false, contactGate = false;
+
+        Ref<VOKA_Gearbox> gearbox;
+        int gear = 0, gearState = 0, targetGear = 0;
+        float gearInput = 0;
+        bool gearOverride = false, shifting = false;
+        Ref<VOKA_Engine> engine;
+        float rpm = 0;
+        bool engineRunning = false, rpmOverride = false;
+
+        Ref<VOKA_AI> ai;
+        bool aiEnabled = false;
+        Ref<VOKA_Damage> damage;
+        LayerMask damageFilter = 0;
+        std::unique_ptr<VOKA_DamageData::VOKA_DamageSnapshot> damageSnapshot;
+        bool repaired = false;
+        std::vector<WheelRecord> wheels;
+
+        Ref<VOKA_Lights> carLights;
+        bool lowBeam = false, highBeam = false, indicatorL = false, indicatorR = false, indicatorAll = false;
+        Ref<VOKA_FuelTank> fuelTank;
+        float fuelCapacity = 0, fuelFill = 0;
+        bool fuelEmptyFired = false;
+        Ref<VOKA_Nos> nos;
+        float nosAmount = 0, nosTimer = 0, nosRegenerateTimer = 0;
+        bool nosInUse = false, nosEmptyFired = false;
+        Ref<VOKA_Lod> lod;
+        bool lodForce = false;
+        Ref<VOKA_Input> inputs;
+        bool locked = false; // its module obeys the replay alone
+    };
+    struct BodyRecord {
+        Ref<Body> rigid;
+        Motion motion;
+        bool detectCollisions = true;
+    };
+    struct PartRecord {
+        Ref<VOKA_DetachablePart> part;
+        Ref<VOKA_CarController> owner;
+        Ref<Body> rigid; // may be none
+        bool broken = false;
+        Motion motion;
+    };
+    struct Kept { // that a resume leaves where the replay put them
+        std::vector<Ref<VOKA_CarController>> cars;
+        std::vector<Ref<Body>> bodies;
+    };
+
+    explicit VOKA_ReplayWorldState(VOKA_ReplayDirector& director);
+    ~VOKA_ReplayWorldState();
+
+    bool IsCaptured() const { return captured; }
+    void Capture(const VOKA_ReplayCapture& capture);
+    void Freeze(const VOKA_ReplayCapture& capture);
+    void Restore() { Restore({}); }
+    void Restore(const Kept& kept);
+
+    void RefreshIsolation(const VOKA_ReplayCapture& capture); // replayed vehicles and props pass through each other
+    void RestorePartKinematics();
+    void HoldSkidmarksOff();
+
+    // The restored gear and engine speed stay in force for one more step.
+    void TickPendingRelease();
+    void ReleaseOverrides();
+    bool HasPendingRelease() const { return !pendingRelease.empty(); }
+
+    bool IsParticipantPart(Ref<Body> body) const;
+    void CopyFrozenBodies(std::vector<Ref<Body>>& into) const;
+    void SetTransientVehicles(std::vector<Ref<VOKA_CarController>> cars) { transientVehicles = std::move(cars); }
+
+    static void InstantRepair(Ref<VOKA_CarController> car);
+
+private:
+    struct Release {
+        Ref<VOKA_Gearbox> gearbox;
+        Ref<VOKA_Engine> engine;
+        bool gearOverride, rpmOverride; // as before the replay
+    };
+    struct Pair {
+        Ref<Collider> a, b;
+    };
+    using Group = std::vector<Ref<Collider>>;
+
+    void RecordVehicle(Ref<VOKA_CarController> car, const VOKA_ReplayCapture& capture);
+    void RecordParts(const VehicleRecord& vehicle);
+    void RecordBodies();
+    Motion MotionOf(Ref<Body> body) const;
+    void FreezeParticipant(VehicleRecord& vehicle);
+    void Isolate(const Group& a, const Group& b);
+
+    void RestoreDrivetrain(const VehicleRecord& vehicle, bool keep);
+    void RestoreModules(const VehicleRecord& vehicle);
+    static void RestoreWheels(const VehicleRecord& vehicle);
+    void RestoreSwitches(const VehicleRecord& vehicle);
+    void PlaceNode(Ref<Body> body, const Motion& motion, bool keep);
+    static void PlaceBody(Ref<Body> body, const Motion& motion);
+    bool GoesBack(const PartRecord& part, const Kept& kept) const;
+
+    VOKA_ReplayDirector& director;
+    std::vector<VehicleRecord> vehicles;
+    std::vector<BodyRecord> bodies;
+    std::vector<PartRecord> parts;
+    std::vector<Pair> ignored; // pairs whose collision this world state switched off
+    std::vector<Release> pendingRelease;
+    int releaseStepsRemaining = 0;
+    std::shared_ptr<VOKA_Inputs> neutralInputs;
+    std::vector<Ref<VOKA_CarController>> transientVehicles; // spawned for a clip
+    std::vector<Ref<Body>> allBodies;
+    bool captured = false;
+};

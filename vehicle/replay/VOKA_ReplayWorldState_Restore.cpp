@@ -1,0 +1,222 @@
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "traffic_ai/VOKA_AI.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Engine.h"
+#include "vehicle/core/VOKA_FuelTank.h"
+#include "vehicle/core/VOKA_Gearbox.h"
+#include "vehicle/core/VOKA_Input.h"
+#include "vehicle/core/VOKA_Nos.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
+#include "vehicle/damage/VOKA_DeformationSolver.h"
+#include "vehicle/damage/VOKA_DetachablePart.h"
+#include "vehicle/effects/VOKA_Lights.h"
+#include "vehicle/effects/VOKA_Lod.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include "vehicle/replay/VOKA_ReplayWorldState.h"
+#include <algorithm>
+
+template<class T> static bool IsKept(const std::vector<Ref<T>>& kept, Ref<T> wanted)
+{
+    return wanted && std::find(kept.begin(), kept.end(), wanted) != kept.end();
+}
+
+// Nodes first, then, with the physics in step, the bodies: a jointed vehicle takes its parts along, and the numbers read
+// back are exactly those recorded.
+void VOKA_ReplayWorldState::Restore(const Kept& kept)
+{
+    if (!captured) return;
+    pendingRelease.clear();
+    for (VehicleRecord& vehicle : vehicles) {
+        if (!vehicle.car) continue;
+        RestoreDrivetrain(vehicle, IsKept(kept.cars, vehicle.car));
+        if (vehicle.locked && vehicle.inputs) {
+            vehicle.inputs->SetReplayInputs(neutralInputs);
+            vehicle.inputs->EndReplayLock();
+        }
+        vehicle.locked = false;
+        vehicle.car->replaySuppressLiveContacts = vehicle.contactGate;
+    }
+    releaseStepsRemaining = 1;
+
+    for (const Pair& pair : ignored)
+        if (pair.a && pair.b) SetIgnored(pair.a, pair.b, false);
+    ignored.clear();
+
+    for (const VehicleRecord& vehicle : vehicles)
+        if (vehicle.car && vehicle.damageSnapshot && !IsKept(kept.cars, vehicle.car)) {
+            InstantRepair(vehicle.car);
+            VOKA_DamageData::RestoreSnapshot(vehicle.car, vehicle.damageSnapshot.get(), true);
+        }
+    for (const VehicleRecord& vehicle : vehicles)
+        if (vehicle.car && !IsKept(kept.cars, vehicle.car)) RestoreModules(vehicle);
+    RestorePartKinematics();
+
+    for (const VehicleRecord& vehicle : vehicles) {
+        if (!vehicle.car || !vehicle.rigid) continue;
+        vehicle.rigid->SetKinematic(vehicle.motion.kinematic);
+        PlaceNode(vehicle.rigid, vehicle.motion, IsKept(kept.cars, vehicle.car));
+    }
+    for (const BodyRecord& body : bodies) {
+        if (!body.rigid) continue;
+        body.rigid->SetKinematic(body.motion.kinematic);
+        PlaceNode(body.rigid, body.motion, IsKept(kept.bodies, body.rigid));
+    }
+    for (const PartRecord& part : parts)
+        if (GoesBack(part, kept)) PlaceNode(part.rigid, part.motion, false);
+    SyncTransforms();
+
+    for (const VehicleRecord& vehicle : vehicles) {
+        if (!vehicle.car || !vehicle.rigid) continue;
+        if (!IsKept(kept.cars, vehicle.car)) PlaceBody(vehicle.rigid, vehicle.motion);
+        RestoreSwitches(vehicle);
+        vehicle.rigid->HoldTriggers(false);
+    }
+    for (const BodyRecord& body : bodies) {
+        if (!body.rigid) continue;
+        body.rigid->SetDetectCollisions(body.detectCollisions);
+        if (!IsKept(kept.bodies, body.rigid)) PlaceBody(body.rigid, body.motion);
+    }
+    for (const PartRecord& part : parts) {
+        if (GoesBack(part, kept)) PlaceBody(part.rigid, part.motion);
+        if (part.rigid) part.rigid->HoldTriggers(false);
+    }
+    bodies.clear();
+    parts.clear();
+    vehicles.clear();
+    captured = false;
+}
+
+// A part that lay on the road before the replay and still does.
+bool VOKA_ReplayWorldState::GoesBack(const PartRecord& part, const Kept& kept) const
+{
+    return part.part && part.rigid && part.broken && part.part->broken && !IsKept(kept.cars, part.owner);
+}
+
+void VOKA_ReplayWorldState::PlaceNode(Ref<Body> body, const Motion& motion, bool keep)
+{
+    director.ParkInterpolation(body, motion.interpolation);
+    if (!keep) body->node->SetPose(motion.position, motion.rotation);
+}
+
+void VOKA_ReplayWorldState::PlaceBody(Ref<Body> body, const Motion& motion)
+{
+    body->Place(motion.position, motion.rotation);
+    if (body->Kinematic()) return;
+    body->SetVelocity(motion.velocity);
+    body->SetAngularVelocity(motion.angularVelocity);
+}
+
+void VOKA_ReplayWorldState::RestoreDrivetrain(const VehicleRecord& vehicle, bool keep)
+{
+    using GearState = VOKA_Gearbox::GearState;
+    if (VOKA_Gearbox* gearbox = vehicle.gearbox.Pointer()) {
+        gearbox->shiftingNow = false;
+        if (keep)
+            gearbox->OverrideGear(gearbox->currentGear, gearbox->gearInput, gearbox->currentGearState.gearState);
+        else if (!vehicle.shifting)
+            gearbox->OverrideGear(vehicle.gear, vehicle.gearInput, GearState(vehicle.gearState));
+        else if (vehicle.targetGear < 0)
+            gearbox->OverrideGear(0, 1, GearState::InReverseGear);
+        else
+            gearbox->OverrideGear(std::clamp(vehicle.targetGear, 0, std::max(int(gearbox->gearRatios.size()) - 1, 0)), 1,
+                                  GearState::InForwardGear);
+    }
+    if (VOKA_Engine* engine = vehicle.engine.Pointer()) {
+        engine->replayCutFuel = false;
+        engine->OverrideRPM(keep ? engine->engineRPM : vehicle.rpm);
+        if (!keep) engine->engineRunning = vehicle.engineRunning;
+    }
+    if (vehicle.gearbox || vehicle.engine)
+        pendingRelease.push_back({vehicle.gearbox, vehicle.engine, vehicle.gearOverride, vehicle.rpmOverride});
+}
+
+void VOKA_ReplayWorldState::RestoreModules(const VehicleRecord& vehicle)
+{
+    RestoreWheels(vehicle);
+    if (VOKA_Lights* lights = vehicle.carLights.Pointer()) {
+        lights->lowBeamHeadlights = vehicle.lowBeam;
+        lights->highBeamHeadlights = vehicle.highBeam;
+        lights->indicatorsLeft = vehicle.indicatorL;
+        lights->indicatorsRight = vehicle.indicatorR;
+        lights->indicatorsAll = vehicle.indicatorAll;
+    }
+    if (VOKA_FuelTank* tank = vehicle.fuelTank.Pointer()) {
+        tank->fuelTankCapacity = vehicle.fuelCapacity;
+        tank->fuelTankFillAmount = vehicle.fuelFill;
+        tank->SetFuelEmptyFired(vehicle.fuelEmptyFired);
+    }
+    if (VOKA_Nos* nos = vehicle.nos.Pointer()) {
+        nos->amount = vehicle.nosAmount;
+        nos->timer = vehicle.nosTimer;
+        nos->SetRegenerateTimer(vehicle.nosRegenerateTimer);
+        nos->nosInUse = vehicle.nosInUse;
+        nos->SetNosEmptyFired(vehicle.nosEmptyFired);
+    }
+    if (vehicle.damage && vehicle.repaired) vehicle.damage->repaired = true;
+}
+
+void VOKA_ReplayWorldState::RestoreWheels(const VehicleRecord& vehicle)
+{
+    for (const WheelRecord& record : vehicle.wheels) {
+        const Ref<PhysicsWheel> physics = record.wheel ? record.wheel->WheelCollider() : Ref<PhysicsWheel>();
+        if (!physics) continue;
+        std::vector<Ref<Node>>& debris = record.wheel->detachedDebris;
+        while (int(debris.size()) > record.debrisAtFreeze) {
+            if (debris.back()) Destroy(debris.back());
+            debris.pop_back();
+        }
+        if (record.attached && !physics->IsEnabled()) record.wheel->OnRepair();
+        if (!record.attached && physics->IsEnabled()) physics->SetEnabled(false);
+    }
+}
+
+void VOKA_ReplayWorldState::RestoreSwitches(const VehicleRecord& vehicle)
+{
+    vehicle.car->canControl = vehicle.canControl;
+    vehicle.car->externalControl = vehicle.externalControl;
+    if (vehicle.damage) vehicle.damage->damageFilter = vehicle.damageFilter;
+    for (const WheelRecord& record : vehicle.wheels)
+        if (record.wheel) {
+            record.wheel->drawSkid = record.drawSkid;
+            record.wheel->replaySlipOverride = false;
+        }
+    if (vehicle.lod) vehicle.lod->forceToFirstLevel = vehicle.lodForce;
+    if (vehicle.ai && vehicle.ai->IsEnabled() != vehicle.aiEnabled) vehicle.ai->SetEnabled(vehicle.aiEnabled);
+}
+
+void VOKA_ReplayWorldState::RestorePartKinematics()
+{
+    for (const PartRecord& part : parts)
+        if (part.rigid && part.rigid->Kinematic() != part.motion.kinematic)
+            part.rigid->SetKinematic(part.motion.kinematic);
+}
+
+void VOKA_ReplayWorldState::InstantRepair(Ref<VOKA_CarController> car)
+{
+    if (const Ref<VOKA_Damage> damage = car->Damage()) {
+        damage->repairNow = true;
+        damage->CheckRepairRaw();
+        damage->repairNow = false;
+    }
+    if (const Ref<VOKA_DeformationSolver> solver = car->DeformationSolver()) solver->SnapToAuthored();
+}
+
+void VOKA_ReplayWorldState::TickPendingRelease()
+{
+    if (pendingRelease.empty()) return;
+    if (releaseStepsRemaining <= 0) ReleaseOverrides();
+    else releaseStepsRemaining--;
+}
+
+void VOKA_ReplayWorldState::ReleaseOverrides()
+{
+    for (const Release& release : pendingRelease) {
+        if (release.gearbox && !release.gearOverride) release.gearbox->DisableOverride();
+        if (!release.engine) continue;
+        release.engine->replayOverrideKeepsInputs = release.engine->replayCutFuel = false;
+        if (!release.rpmOverride) release.engine->DisableOverride();
+    }
+    pendingRelease.clear();
+    releaseStepsRemaining = 0;
+}
