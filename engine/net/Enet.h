@@ -1,0 +1,25 @@
+#pragma once
+// Shared by the two users of the UDP library.
+#include "engine/net/Messages.h"
+
+#include <enet/enet.h>
+
+namespace enet {
+void Start(); // once for the process
+double Now(); // s, equal to the clock of the room service in one machine
+inline void SetTimeout(ENetPeer* peer)
+{
+    const auto wait = enet_uint32(netLimits::timeout * 1000);
+    enet_peer_timeout(peer, 0, wait, wait);
+}
+inline ENetPacket* NewPacket(const void* data, size_t size, NetChannel channel)
+{
+    const auto flags = channel == NetChannel::Ordered ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT;
+    return enet_packet_create(data, size, flags);
+}
+inline void Send(ENetPeer* peer, const Bytes& bytes, NetChannel channel)
+{
+    ENetPacket* packet = NewPacket(bytes.data(), bytes.size(), channel);
+    if (packet && enet_peer_send(peer, enet_uint8(channel), packet) < 0) enet_packet_destroy(packet);
+}
+} // namespace enet

@@ -1,0 +1,161 @@
+#include "engine/net/EnetTransport.h"
+#include "engine/net/Enet.h"
+
+#include <chrono>
+#include <deque>
+#include <mutex>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <thread>
+#include <unistd.h>
+
+void enet::Start()
+{
+    static const int started = enet_initialize();
+    if (started != 0) throw std::runtime_error("The network library does not start.");
+}
+
+double enet::Now()
+{
+    using namespace std::chrono; // never runs back, and a restarted service does not start at 0 again
+    static const double base = duration<double>(system_clock::now().time_since_epoch()).count();
+    static const auto start = steady_clock::now();
+    return base + duration<double>(steady_clock::now() - start).count();
+}
+
+// The thread owns host and peer; the two queues are all that it shares.
+struct EnetTransport::Line {
+    NetAddress address;
+    int wake = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
+    std::mutex mutex;
+    std::deque<std::pair<NetChannel, Bytes>> toSend;
+    std::deque<Event> events;
+    bool closing = false;
+
+    ~Line() { close(wake); }
+    void Wake() const
+    {
+        const uint64_t one = 1;
+        if (write(wake, &one, sizeof one) < 0) return; // full: it is awake
+    }
+    void Tell(Event event)
+    {
+        std::scoped_lock lock(mutex);
+        events.push_back(std::move(event));
+    }
+    void Run();
+    bool SendAll(ENetPeer*);
+    Cause Serve(ENetHost*, ENetPeer*);
+};
+
+bool EnetTransport::Line::SendAll(ENetPeer* peer)
+{
+    std::deque<std::pair<NetChannel, Bytes>> out;
+    bool last;
+    {
+        std::scoped_lock lock(mutex);
+        out.swap(toSend);
+        last = closing;
+    }
+    for (const auto& [channel, bytes] : out) enet::Send(peer, bytes, channel);
+    return !last;
+}
+
+Cause EnetTransport::Line::Serve(ENetHost* host, ENetPeer* peer)
+{
+    bool open = false;
+    const double start = enet::Now();
+    for (;;) {
+        if (open && !SendAll(peer)) break;
+        if (!open) {
+            std::scoped_lock lock(mutex);
+            if (closing) return Cause::ClientRequest;
+        }
+        ENetEvent event;
+        int got;
+        while ((got = enet_host_service(host, &event, 0)) > 0) {
+            if (event.type == ENET_EVENT_TYPE_CONNECT) open = true, Tell({Event::Opened});
+            else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
+                if (!open) return Cause::NoConnection;
+                const bool silent = enet_time_get() - peer->lastReceiveTime >= enet_uint32(netLimits::timeout * 900);
+                return silent ? Cause::ClientTimeout : Cause::ServerClosed;
+            } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
+                const Bytes bytes(event.packet->data, event.packet->data + event.packet->dataLength);
+                Tell({Event::Received, NetChannel(event.channelID), bytes});
+                enet_packet_destroy(event.packet);
+            }
+        }
+        if (got < 0) return Cause::ConnectionLost;
+        if (!open && enet::Now() - start > patience) return Cause::NoConnection;
+        pollfd both[] = {{host->socket, POLLIN, 0}, {wake, POLLIN, 0}};
+        poll(both, 2, 20);
+        uint64_t count;
+        if (both[1].revents && read(wake, &count, sizeof count) < 0) continue;
+    }
+    enet_peer_disconnect_later(peer, 0);
+    ENetEvent event;
+    for (const double end = enet::Now() + 1; enet::Now() < end && enet_host_service(host, &event, 50) >= 0;) {
+        if (event.type == ENET_EVENT_TYPE_DISCONNECT) break;
+        if (event.type == ENET_EVENT_TYPE_RECEIVE) enet_packet_destroy(event.packet);
+    }
+    return Cause::ClientRequest;
+}
+
+void EnetTransport::Line::Run()
+{
+    Cause cause = Cause::NoConnection;
+    ENetAddress to{};
+    to.port = address.port;
+    if (ENetHost* host = enet_host_create(nullptr, 1, netChannels, 0, 0)) {
+        if (address.port && enet_address_set_host(&to, address.host.c_str()) == 0)
+            if (ENetPeer* peer = enet_host_connect(host, &to, netChannels, 0)) {
+                enet::SetTimeout(peer);
+                cause = Serve(host, peer);
+            }
+        enet_host_destroy(host);
+    }
+    Tell({Event::Closed, {}, {}, cause});
+}
+
+EnetTransport::EnetTransport() { enet::Start(); }
+EnetTransport::~EnetTransport() { Close(); }
+double EnetTransport::Now() const { return enet::Now(); }
+
+void EnetTransport::Open(const NetAddress& address)
+{
+    Close();
+    line = std::make_shared<Line>();
+    line->address = address;
+    std::thread([own = line] { own->Run(); }).detach(); // ends by itself within a second of Close
+}
+
+void EnetTransport::Send(NetChannel channel, Bytes bytes)
+{
+    if (!line) return;
+    {
+        std::scoped_lock lock(line->mutex);
+        line->toSend.emplace_back(channel, std::move(bytes));
+    }
+    line->Wake();
+}
+
+void EnetTransport::Close()
+{
+    if (!line) return;
+    {
+        std::scoped_lock lock(line->mutex);
+        line->closing = true;
+    }
+    line->Wake();
+    line.reset();
+}
+
+bool EnetTransport::Next(Event& event)
+{
+    if (!line) return false;
+    std::scoped_lock lock(line->mutex);
+    if (line->events.empty()) return false;
+    event = std::move(line->events.front());
+    line->events.pop_front();
+    return true;
+}

@@ -1,0 +1,60 @@
+#pragma once
+// What client and room service say to each other. A message is its kind byte and its values.
+#include "engine/net/Values.h"
+
+enum class Message : uint8_t {
+    // to the service
+    Hello = 1, Nickname, JoinLobby, LeaveLobby, Create, Join, JoinRandom, Leave, PlayerProps, RoomProps,
+    Spawn, Despawn, Call, Owner, Scene, Kick, Stream, Ping,
+    // to the client; those of a room bear the same names
+    Welcome = 64, Refused, RoomList, Joined, PlayerIn, PlayerOut, Pong, Bye,
+};
+
+enum class NetChannel : uint8_t {
+    Ordered, // operations and room events, reliable
+    Streams, // unreliable, late ones discarded
+    Clock,   // unreliable
+};
+inline constexpr int netChannels = 3;
+
+enum class Cause : uint8_t { // why a connection ended
+    ClientRequest, NoConnection, ConnectionLost, ServerTimeout, ClientTimeout, ClosedByServer, ServerClosed,
+    InvalidAuthentication, AuthenticationExpired, ServerFull, UnknownRegion, OtherVersion,
+    Count
+};
+std::string_view NameOf(Cause);
+
+enum class JoinFailure : uint8_t { RoomMissing = 1, RoomFull, RoomClosed, NameTaken, NoMatch, BadRequest };
+std::string_view TextOf(JoinFailure);
+
+enum class CallTarget : uint8_t { All, AllBuffered, AllInOrder, Others, Master, One };
+enum class Ownership : uint8_t { Fixed, Takeover, Request };
+
+struct RoomOptions {
+    int capacity = 0; // the low 8 bits count; 0 = no limit
+    bool visible = true, open = true;
+    bool cleanUp = true;        // a leaver's objects and buffered calls go with it
+    bool publishUserIds = false;
+    PropMap props;
+    std::vector<std::string> listedKeys; // properties that the lobby sees
+};
+
+struct RoomInfo { // as the lobby lists it
+    std::string name;
+    int players = 0, capacity = 0;
+    bool open = true, visible = true, removed = false;
+    PropMap props;
+};
+
+namespace netLimits {
+inline constexpr uint32_t protocolVersion = 1;
+inline constexpr size_t nickname = 64, roomName = 128, playerProps = 32 << 10, message = 256 << 10; // bytes
+inline constexpr size_t bufferedEvents = 20000, bufferedBytes = 16 << 20;                          // of a room
+inline constexpr int messagesPerSecond = 3000, bytesPerSecond = 2 << 20;                           // of a client
+inline constexpr int viewsPerOwner = 1000;
+inline constexpr double timeout = 10; // s without a packet
+} // namespace netLimits
+
+bool IsApplicationId(std::string_view); // a GUID that is not all zeros
+bool IsRegion(std::string_view code);
+ByteWriter Start(Message);

@@ -1,0 +1,26 @@
+#pragma once
+// Where the room services are, and which game this is to them.
+#include "engine/core/Assets.h"
+#include "engine/net/Transport.h"
+
+class NetSettings : public Asset {
+public:
+    struct Region {
+        std::string code; // us eu asia jp au usw sa cae in kr tr ru
+        std::string host = "127.0.0.1";
+        int port = usualServicePort;
+        FIELDS(void, code, host, port)
+    };
+    std::string applicationId; // a GUID; rooms of different ones never meet
+    std::string fixedRegion;   // empty: the one that answers soonest
+    std::vector<Region> regions;
+
+    static Ref<NetSettings> Instance() { return LoadAsset<NetSettings>("NetSettings"); }
+    static bool Configured() { return Instance() && IsApplicationId(Instance()->applicationId); }
+    inline static std::string server; // --server: this address in place of all others
+
+    void ListFields(FieldList& list) const override
+    {
+        list.Add("applicationId", applicationId), list.Add("fixedRegion", fixedRegion), list.Add("regions", regions);
+    }
+};

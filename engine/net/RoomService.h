@@ -1,0 +1,87 @@
+#pragma once
+// Lobby and rooms for all players: who is in which room, in which order things happen there, and who may do what.
+// Messages and time go in, messages come out; it knows no socket and no thread.
+#include "engine/net/Messages.h"
+
+#include <functional>
+#include <memory>
+#include <set>
+#include <span>
+
+struct ServiceSettings {
+    int maxUsers = 0;                      // 0 = no limit
+    std::set<std::string> applications;    // ids that may connect; empty: all well-formed ones
+    std::function<void(const std::string&)> log; // one line per connect, room and drop
+};
+
+class RoomService {
+public:
+    using ClientId = uint32_t;
+    struct Packet {
+        ClientId client;
+        NetChannel channel;
+        bool last; // the connection ends behind it
+        std::shared_ptr<const Bytes> bytes;
+    };
+
+    explicit RoomService(ServiceSettings settings = {});
+    ~RoomService();
+
+    ClientId Connected(std::string address, double now);
+    void Receive(ClientId, std::span<const uint8_t> message, double now);
+    void Heard(ClientId, double now);  // anything came, even if no message
+    void Lost(ClientId);               // the connection is gone
+    void Step(double now);             // time-outs and lists of rooms
+    std::vector<Packet> TakePackets(); // to be sent in this order
+
+    int Users() const;
+    int Rooms() const;
+
+private:
+    struct User;
+    struct Room;
+    struct Lobby;
+    using Shared = std::shared_ptr<const Bytes>;
+
+    // Connections
+    void Handle(User&, Message, ByteReader&);
+    void Hello(User&, ByteReader&);
+    void End(User&, Cause, const std::string& why);
+    void Forget(User&);
+    void Send(const User&, ByteWriter&&, NetChannel = NetChannel::Ordered);
+    void Send(const User&, const Shared&, NetChannel = NetChannel::Ordered);
+    void Refuse(User&, Message request, JoinFailure);
+    void SendPong(User&, ByteReader&);
+    void Say(const std::string&) const;
+
+    // Lobby and rooms (RoomService_Rooms.cpp)
+    void SendRoomList(User&);
+    void Create(User&, ByteReader&);
+    void Join(User&, ByteReader&);
+    void JoinRandom(User&, ByteReader&);
+    void Enter(User&, Room&, bool created);
+    void Leave(User&, bool tellUser);
+    void PlayerProps(User&, ByteReader&);
+    void RoomProps(User&, ByteReader&);
+    void Kick(User&, ByteReader&);
+
+    // What happens in a room (RoomService_Events.cpp)
+    void Spawn(User&, ByteReader&);
+    void Despawn(User&, ByteReader&);
+    void Call(User&, ByteReader&);
+    void Owner(User&, ByteReader&);
+    void Scene(User&, ByteReader&);
+    void Stream(User&, ByteReader&);
+    void Broadcast(Room&, const Shared&, const User* except = nullptr, NetChannel = NetChannel::Ordered);
+    void Keep(Room&, Message, int actor, int view, const Shared&);
+    static void DropObject(Room&, int firstView);
+    void CleanUp(Room&, int leaver);
+
+    ServiceSettings settings;
+    std::map<ClientId, std::unique_ptr<User>> users;
+    std::map<std::string, std::unique_ptr<Lobby>> lobbies; // by application and region
+    std::vector<Packet> packets;
+    ClientId lastId = 0;
+    uint64_t lastRoom = 0;
+    double time = 0;
+};

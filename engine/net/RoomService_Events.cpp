@@ -1,0 +1,209 @@
+// Objects, calls, ownership, scenes and streams of a room: checked, stamped with their sender, in one order for all.
+// What its sender may not do is dropped: the room may have changed while the message was on its way.
+#include "engine/net/RoomRecords.h"
+
+#include <algorithm>
+
+void RoomService::Broadcast(Room& room, const Shared& bytes, const User* except, NetChannel channel)
+{
+    for (const User* member : room.members)
+        if (member != except) Send(*member, bytes, channel);
+}
+
+void RoomService::Keep(Room& room, Message kind, int actor, int view, const Shared& bytes)
+{
+    room.events.push_back({kind, actor, view, bytes});
+    room.eventBytes += bytes->size();
+    while (room.events.size() > netLimits::bufferedEvents || room.eventBytes > netLimits::bufferedBytes) {
+        const auto oldest = std::find_if(room.events.begin(), room.events.end(),
+                                         [](const Room::Event& e) { return e.kind == Message::Call; });
+        if (oldest == room.events.end()) return;
+        room.eventBytes -= oldest->bytes->size();
+        room.events.erase(oldest);
+    }
+}
+
+template<class Events, class Test> static void Drop(Events& events, size_t& bytes, Test&& test)
+{
+    std::erase_if(events, [&](const auto& event) {
+        if (!test(event)) return false;
+        bytes -= event.bytes->size();
+        return true;
+    });
+}
+
+void RoomService::DropObject(Room& room, int first)
+{
+    const int end = first + room.objects[first].count;
+    room.objects.erase(first);
+    Drop(room.events, room.eventBytes, [&](const Room::Event& e) { return e.view >= first && e.view < end; });
+}
+
+// The objects that the leaver owns now, wherever they came from, and its calls. What it handed over stays.
+void RoomService::CleanUp(Room& room, int leaver)
+{
+    std::vector<int> gone;
+    for (const auto& [first, object] : room.objects)
+        if (object.owners.front() == leaver) gone.push_back(first);
+    for (int first : gone) DropObject(room, first);
+    Drop(room.events, room.eventBytes,
+         [&](const Room::Event& e) { return e.kind == Message::Call && e.actor == leaver; });
+}
+
+static double SentTime(ByteReader& in, double now)
+{
+    const auto sent = in.Read<double>();
+    if (!std::isfinite(sent)) throw BadMessage("a time is not finite");
+    return std::clamp(sent, now - netLimits::timeout, now);
+}
+
+void RoomService::Spawn(User& user, ByteReader& in)
+{
+    Room& room = *user.room;
+    const auto scene = in.Read<uint32_t>();
+    const double sent = SentTime(in, time);
+    const int first = in.Read<int32_t>(), count = in.Read<uint16_t>();
+    const bool roomOwned = in.Read<uint8_t>() != 0;
+    if (count < 1 || count >= netLimits::viewsPerOwner) throw BadMessage("an object has no views or too many");
+    Room::Object object{count, std::vector<int>(count, roomOwned ? 0 : user.actor), {}};
+    for (int i = 0; i < count; ++i) {
+        const auto mode = in.Read<uint8_t>();
+        if (mode > uint8_t(Ownership::Request)) throw BadMessage("unknown kind of ownership");
+        object.modes.push_back(Ownership(mode));
+    }
+    const std::string name = TakeText(in, 256);
+    float pose[7];
+    in.Raw(pose, sizeof pose);
+    for (float number : pose)
+        if (!std::isfinite(number)) throw BadMessage("a pose is not finite");
+
+    const int lowest = (roomOwned ? 0 : user.actor * netLimits::viewsPerOwner) + 1;
+    if (first < lowest || first + count > lowest + netLimits::viewsPerOwner - 1) throw BadMessage("foreign view number");
+    if (scene != room.sceneCount || (roomOwned && user.actor != room.master)) return;
+    if (room.ObjectOf(first) || room.ObjectOf(first + count - 1)) return; // in use
+    room.objects[first] = std::move(object);
+
+    ByteWriter out = Start(Message::Spawn);
+    out.Write(int32_t{user.actor});
+    out.Write(sent);
+    out.Write(int32_t{first});
+    out.Write(uint16_t(count));
+    out.Write(int32_t{roomOwned ? 0 : user.actor});
+    PutText(out, name);
+    out.Raw(pose, sizeof pose);
+    const auto bytes = std::make_shared<Bytes>(std::move(out.bytes));
+    Keep(room, Message::Spawn, user.actor, first, bytes);
+    Broadcast(room, bytes, &user);
+}
+
+void RoomService::Despawn(User& user, ByteReader& in)
+{
+    Room& room = *user.room;
+    const auto scene = in.Read<uint32_t>();
+    const int first = in.Read<int32_t>();
+    const auto object = room.objects.find(first);
+    if (scene != room.sceneCount || object == room.objects.end()) return;
+    if (object->second.owners.front() != user.actor && user.actor != room.master) return;
+    DropObject(room, first);
+    ByteWriter out = Start(Message::Despawn);
+    out.Write(int32_t{first});
+    Broadcast(room, std::make_shared<Bytes>(std::move(out.bytes)), &user);
+}
+
+void RoomService::Call(User& user, ByteReader& in)
+{
+    Room& room = *user.room;
+    const auto scene = in.Read<uint32_t>();
+    const double sent = SentTime(in, time);
+    const int view = in.Read<int32_t>();
+    const std::string name = TakeText(in, 128);
+    const auto target = CallTarget(in.Read<uint8_t>());
+    const int actor = in.Read<int32_t>();
+    if (target > CallTarget::One) throw BadMessage("a call has an unknown target");
+    Bytes arguments(in.Left());
+    ByteReader check = in;
+    in.Raw(arguments.data(), arguments.size());
+    for (int left = check.Read<uint8_t>(); left > 0; --left) SkipValue(check);
+    if (check.Left()) throw BadMessage("a call is longer than its arguments");
+    if (scene != room.sceneCount) return;
+
+    ByteWriter out = Start(Message::Call);
+    out.Write(int32_t{user.actor});
+    out.Write(sent);
+    out.Write(int32_t{view});
+    PutText(out, name);
+    out.Raw(arguments.data(), arguments.size());
+    const auto bytes = std::make_shared<Bytes>(std::move(out.bytes));
+    if (target == CallTarget::Master || target == CallTarget::One) {
+        if (const User* one = room.Member(target == CallTarget::One ? actor : room.master)) Send(*one, bytes);
+        return;
+    }
+    if (target == CallTarget::AllBuffered) Keep(room, Message::Call, user.actor, view, bytes);
+    Broadcast(room, bytes, target == CallTarget::AllInOrder ? nullptr : &user);
+}
+
+void RoomService::Owner(User& user, ByteReader& in)
+{
+    Room& room = *user.room;
+    const auto scene = in.Read<uint32_t>();
+    const int view = in.Read<int32_t>(), wanted = in.Read<int32_t>();
+    if (scene != room.sceneCount || !room.Member(wanted)) return;
+
+    int* owner = nullptr;
+    Ownership mode = Ownership::Takeover;
+    auto* object = room.ObjectOf(view);
+    if (object) {
+        owner = &object->second.owners[view - object->first];
+        mode = object->second.modes[view - object->first];
+    } else if (view > 0 && view < netLimits::viewsPerOwner) owner = &room.sceneOwners[view];
+    if (!owner || mode == Ownership::Fixed) return;
+    const bool mayGive = *owner == user.actor || user.actor == room.master;
+    const bool mayTake = mode == Ownership::Takeover && wanted == user.actor && object;
+    if (!mayGive && !mayTake) return;
+
+    *owner = wanted;
+    Drop(room.events, room.eventBytes, [&](const Room::Event& e) { return e.kind == Message::Owner && e.view == view; });
+    ByteWriter out = Start(Message::Owner);
+    out.Write(int32_t{view});
+    out.Write(int32_t{wanted});
+    const auto bytes = std::make_shared<Bytes>(std::move(out.bytes));
+    Keep(room, Message::Owner, user.actor, view, bytes);
+    Broadcast(room, bytes);
+}
+
+// With a new scene all that was kept is void: a call to a view of the old one must not reach its namesake.
+void RoomService::Scene(User& user, ByteReader& in)
+{
+    Room& room = *user.room;
+    const auto count = in.Read<uint32_t>();
+    const std::string scene = TakeText(in, 256);
+    if (user.actor != room.master || count != room.sceneCount + 1) return;
+    room.sceneCount = count;
+    room.scene = scene;
+    room.events.clear();
+    room.eventBytes = 0;
+    room.objects.clear();
+    room.sceneOwners.clear();
+    ByteWriter out = Start(Message::Scene);
+    out.Write(count);
+    PutText(out, scene);
+    Broadcast(room, std::make_shared<Bytes>(std::move(out.bytes)), &user);
+}
+
+void RoomService::Stream(User& user, ByteReader& in)
+{
+    const bool reliable = in.Read<uint8_t>() != 0;
+    const auto scene = in.Read<uint32_t>();
+    const double sent = SentTime(in, time);
+    if (scene != user.room->sceneCount) return;
+    Bytes records(in.Left());
+    in.Raw(records.data(), records.size());
+    ByteWriter out = Start(Message::Stream);
+    out.bytes.reserve(records.size() + 17);
+    out.Write(int32_t{user.actor});
+    out.Write(scene);
+    out.Write(sent);
+    out.Raw(records.data(), records.size());
+    Broadcast(*user.room, std::make_shared<Bytes>(std::move(out.bytes)), &user,
+              reliable ? NetChannel::Ordered : NetChannel::Streams);
+}

@@ -1,0 +1,189 @@
+// Lobby, rooms, their members and properties.
+#include "engine/net/RoomRecords.h"
+
+#include <algorithm>
+
+void RoomService::SendRoomList(User& user)
+{
+    Lobby& lobby = *user.lobby;
+    ByteWriter out = Start(Message::RoomList);
+    std::set<std::string> shown;
+    for (const auto& [name, room] : lobby.rooms)
+        if (room->options.visible) shown.insert(name);
+    std::erase_if(user.listed, [&](const std::string& name) { return shown.contains(name); }); // the rest is gone
+    out.Write(uint32_t(shown.size() + user.listed.size()));
+    auto put = [&](const std::string& name, const Room* room) {
+        PutText(out, name);
+        out.Write(int32_t(room ? room->members.size() : 0));
+        out.Write(uint8_t(room ? room->Capacity() : 0));
+        out.Write(uint8_t(room && room->options.open));
+        out.Write(uint8_t(room != nullptr));
+        PutProps(out, room ? lobby.Listed(*room) : PropMap{});
+    };
+    for (const std::string& name : user.listed) put(name, nullptr);
+    for (const std::string& name : shown) put(name, lobby.rooms[name].get());
+    user.listed = std::move(shown);
+    user.listVersion = lobby.version;
+    user.listTime = time;
+    Send(user, std::move(out));
+}
+
+void RoomService::Create(User& user, ByteReader& in)
+{
+    std::string name = TakeText(in, netLimits::roomName);
+    const bool joinPresent = in.Read<uint8_t>() != 0;
+    RoomOptions options;
+    options.capacity = in.Read<uint8_t>();
+    const auto flags = in.Read<uint8_t>();
+    options.visible = flags & 1, options.open = flags & 2, options.cleanUp = flags & 4, options.publishUserIds = flags & 8;
+    options.props = TakeProps(in);
+    for (int left = in.Read<uint8_t>(); left > 0; --left) options.listedKeys.push_back(TakeText(in, 256));
+    std::string scene = TakeText(in, 256);
+    if (SizeOf(options.props) > netLimits::playerProps) throw BadMessage("too many properties");
+
+    const Message request = joinPresent ? Message::Join : Message::Create;
+    if (user.room) return Refuse(user, request, JoinFailure::BadRequest);
+    Lobby& lobby = *user.lobby;
+    if (const auto present = lobby.rooms.find(name); present != lobby.rooms.end()) {
+        Room& room = *present->second;
+        if (!joinPresent) return Refuse(user, request, JoinFailure::NameTaken);
+        if (!room.options.open) return Refuse(user, request, JoinFailure::RoomClosed);
+        if (room.Full()) return Refuse(user, request, JoinFailure::RoomFull);
+        return Enter(user, room, false);
+    }
+    const uint64_t number = ++lastRoom;
+    while (name.empty() || lobby.rooms.contains(name)) name = "Room " + std::to_string(name.empty() ? number : ++lastRoom);
+    auto room = std::make_unique<Room>();
+    room->name = name;
+    room->lobby = &lobby;
+    room->number = number;
+    room->options = std::move(options);
+    room->scene = std::move(scene);
+    Say("room \"" + name + "\" opened in " + lobby.region);
+    Enter(user, *(lobby.rooms[name] = std::move(room)), true);
+}
+
+void RoomService::Join(User& user, ByteReader& in)
+{
+    const std::string name = TakeText(in, netLimits::roomName);
+    const auto found = user.lobby->rooms.find(name);
+    if (user.room) return Refuse(user, Message::Join, JoinFailure::BadRequest);
+    if (found == user.lobby->rooms.end()) return Refuse(user, Message::Join, JoinFailure::RoomMissing);
+    if (!found->second->options.open) return Refuse(user, Message::Join, JoinFailure::RoomClosed);
+    if (found->second->Full()) return Refuse(user, Message::Join, JoinFailure::RoomFull);
+    Enter(user, *found->second, false);
+}
+
+void RoomService::JoinRandom(User& user, ByteReader& in)
+{
+    const PropMap filter = TakeProps(in);
+    const auto capacity = in.Read<uint8_t>();
+    if (user.room) return Refuse(user, Message::JoinRandom, JoinFailure::BadRequest);
+    Room* best = nullptr;
+    for (const auto& [name, room] : user.lobby->rooms) {
+        if (!room->options.open || !room->options.visible || room->Full()) continue;
+        if ((capacity && capacity != room->Capacity()) || (best && best->number < room->number)) continue;
+        const PropMap listed = user.lobby->Listed(*room);
+        if (std::all_of(filter.begin(), filter.end(), [&](const auto& wanted) {
+                const auto found = listed.find(wanted.first);
+                return found != listed.end() && found->second == wanted.second;
+            }))
+            best = room.get();
+    }
+    if (!best) return Refuse(user, Message::JoinRandom, JoinFailure::NoMatch);
+    Enter(user, *best, false);
+}
+
+static void PutPlayer(ByteWriter& out, int actor, const std::string& nickname, const std::string& userId, const PropMap& props)
+{
+    out.Write(int32_t{actor});
+    PutText(out, nickname);
+    PutText(out, userId);
+    PutProps(out, props);
+}
+
+// First the whole room, then what happened in it: the joiner replays the kept events after it announced the room.
+void RoomService::Enter(User& user, Room& room, bool created)
+{
+    user.room = &room;
+    user.inLobby = false;
+    user.actor = ++room.lastActor;
+    user.props.clear();
+    const std::string shownId = room.options.publishUserIds ? user.userId : std::string();
+    ByteWriter arrival = Start(Message::PlayerIn);
+    PutPlayer(arrival, user.actor, user.nickname, shownId, {});
+    Broadcast(room, std::make_shared<Bytes>(std::move(arrival.bytes)));
+    room.members.push_back(&user);
+    if (created) room.master = user.actor;
+
+    ByteWriter out = Start(Message::Joined);
+    out.Write(uint8_t{created});
+    PutText(out, room.name);
+    out.Write(uint8_t(room.Capacity()));
+    out.Write(uint8_t(room.options.visible | room.options.open << 1 | room.options.cleanUp << 2));
+    PutProps(out, room.options.props);
+    out.Write(int32_t{user.actor});
+    out.Write(int32_t{room.master});
+    out.Write(room.sceneCount);
+    PutText(out, room.scene);
+    out.Write(uint16_t(room.members.size()));
+    for (const User* member : room.members)
+        PutPlayer(out, member->actor, member->nickname, room.options.publishUserIds ? member->userId : "", member->props);
+    Send(user, std::move(out));
+    for (const Room::Event& event : room.events) Send(user, event.bytes);
+    ++room.lobby->version;
+}
+
+void RoomService::Leave(User& user, bool tellUser)
+{
+    Room& room = *user.room;
+    std::erase(room.members, &user);
+    user.room = nullptr;
+    ++room.lobby->version;
+    if (room.options.cleanUp) CleanUp(room, user.actor);
+    if (user.actor == room.master && !room.members.empty()) room.master = room.members.front()->actor;
+
+    ByteWriter out = Start(Message::PlayerOut);
+    out.Write(int32_t{user.actor});
+    out.Write(int32_t{room.master});
+    const auto bytes = std::make_shared<Bytes>(std::move(out.bytes));
+    if (tellUser) Send(user, bytes);
+    Broadcast(room, bytes);
+    if (!room.members.empty()) return;
+    Say("room \"" + room.name + "\" closed");
+    room.lobby->rooms.erase(std::string(room.name));
+}
+
+void RoomService::PlayerProps(User& user, ByteReader& in)
+{
+    const PropMap changes = TakeProps(in);
+    Merge(user.props, changes);
+    if (SizeOf(user.props) > netLimits::playerProps) throw BadMessage("too many player properties");
+    ByteWriter out = Start(Message::PlayerProps);
+    out.Write(int32_t{user.actor});
+    PutProps(out, changes);
+    Broadcast(*user.room, std::make_shared<Bytes>(std::move(out.bytes)));
+}
+
+void RoomService::RoomProps(User& user, ByteReader& in)
+{
+    const PropMap changes = TakeProps(in);
+    Room& room = *user.room;
+    PropMap merged = room.options.props;
+    Merge(merged, changes);
+    if (SizeOf(merged) > netLimits::playerProps) throw BadMessage("too many room properties");
+    room.options.props = std::move(merged);
+    for (const auto& [key, value] : changes)
+        if (std::count(room.options.listedKeys.begin(), room.options.listedKeys.end(), key)) ++room.lobby->version;
+    ByteWriter out = Start(Message::RoomProps);
+    out.Write(int32_t{user.actor});
+    PutProps(out, changes);
+    Broadcast(room, std::make_shared<Bytes>(std::move(out.bytes)));
+}
+
+void RoomService::Kick(User& user, ByteReader& in)
+{
+    User* victim = user.room->Member(in.Read<int32_t>());
+    if (victim && victim != &user && user.actor == user.room->master)
+        End(*victim, Cause::ClosedByServer, "sent away by the master of its room");
+}

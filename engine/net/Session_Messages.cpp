@@ -1,0 +1,218 @@
+// What the service says, in its order. State first, then the notification.
+#include "engine/net/Session.h"
+
+#include <algorithm>
+
+Player* Room::Find(int number) const
+{
+    for (Player* player : players)
+        if (player->number == number) return player;
+    return nullptr;
+}
+
+std::vector<Player*> Room::Others() const
+{
+    std::vector<Player*> others = players;
+    std::erase_if(others, [](const Player* player) { return player->local; });
+    return others;
+}
+
+void Session::Handle(Message kind, ByteReader& in)
+{
+    switch (kind) {
+    case Message::Welcome: {
+        const auto time = in.Read<double>();
+        local.userId = TakeText(in, 64);
+        if (state != NetState::Connecting) return;
+        clock.Begin(Now(), time);
+        pingsSent = 0, nextPing = 0;
+        state = NetState::OnMaster;
+        return Deliver({.kind = NetEvent::ServerConnected});
+    }
+    case Message::Refused: return TakeRefusal(in);
+    case Message::RoomList: return TakeRoomList(in);
+    case Message::Joined: return TakeJoined(in);
+    default: break;
+    }
+    if (!room || suspendedUntil > 0) return;
+    switch (kind) {
+    case Message::PlayerIn: {
+        Player* player = TakePlayer(in);
+        return Deliver({.kind = NetEvent::PlayerEntered, .player = player});
+    }
+    case Message::PlayerOut: return TakePlayerOut(in);
+    case Message::Nickname: {
+        Player* player = room->Find(in.Read<int32_t>());
+        if (player) player->nickname = TakeText(in, netLimits::nickname);
+        return;
+    }
+    case Message::PlayerProps:
+    case Message::RoomProps: return TakeProps(kind, in);
+    default: return TakeRoomEvent(kind, in);
+    }
+}
+
+void Session::TakeRefusal(ByteReader& in)
+{
+    const auto request = Message(in.Read<uint8_t>());
+    const int code = in.Read<uint8_t>();
+    const std::string text = TakeText(in, 256);
+    if (state != NetState::JoiningRoom) return;
+    state = before; // handlers ask for the next room at once
+    const auto kind = request == Message::Create       ? NetEvent::RoomCreateFailed
+                      : request == Message::JoinRandom ? NetEvent::RandomJoinFailed
+                                                       : NetEvent::RoomJoinFailed;
+    Deliver({.kind = kind, .code = code, .text = text});
+}
+
+void Session::TakeRoomList(ByteReader& in)
+{
+    std::vector<RoomInfo> list(TakeCount(in, 13));
+    for (RoomInfo& info : list) {
+        info.name = TakeText(in, netLimits::roomName);
+        info.players = in.Read<int32_t>();
+        info.capacity = in.Read<uint8_t>();
+        info.open = in.Read<uint8_t>() != 0;
+        info.removed = in.Read<uint8_t>() == 0;
+        info.visible = !info.removed;
+        info.props = ::TakeProps(in);
+    }
+    roomList = std::move(list);
+    if (state == NetState::JoiningLobby) {
+        state = NetState::InLobby;
+        Deliver({.kind = NetEvent::LobbyJoined});
+    }
+    if (InLobby()) Deliver({.kind = NetEvent::RoomListChanged});
+}
+
+void Session::TakeJoined(ByteReader& in)
+{
+    if (state != NetState::JoiningRoom) return;
+    const bool created = in.Read<uint8_t>() != 0;
+    Room joined;
+    joined.name = TakeText(in, netLimits::roomName);
+    joined.capacity = in.Read<uint8_t>();
+    const auto flags = in.Read<uint8_t>();
+    joined.visible = flags & 1, joined.open = flags & 2, joined.cleanUp = flags & 4;
+    joined.props = ::TakeProps(in);
+    const int own = in.Read<int32_t>(), master = in.Read<int32_t>();
+    sceneCount = in.Read<uint32_t>();
+    joined.scene = TakeText(in, 256);
+    room = std::move(joined);
+    local.number = own;
+    local.props.clear();
+    ownRoomChanges = 0;
+    for (int left = in.Read<uint16_t>(); left > 0; --left) TakePlayer(in);
+    if (!room->Find(own)) room->players.push_back(&local);
+    SetMaster(master);
+    state = NetState::InRoom;
+    if (created) Deliver({.kind = NetEvent::RoomCreated});
+    if (InRoom()) Deliver({.kind = NetEvent::RoomJoined}); // a handler may have left
+}
+
+Player* Session::TakePlayer(ByteReader& in)
+{
+    const int number = in.Read<int32_t>();
+    std::string nickname = TakeText(in, netLimits::nickname), userId = TakeText(in, 64);
+    PropMap props = ::TakeProps(in);
+    Player* player = &local;
+    if (number != local.number) {
+        known.push_back(std::make_unique<Player>());
+        player = known.back().get();
+        player->number = number;
+        player->nickname = std::move(nickname);
+        player->userId = std::move(userId);
+        player->props = std::move(props);
+    }
+    room->players.push_back(player); // numbers only rise
+    return player;
+}
+
+void Session::SetMaster(int number)
+{
+    room->master = room->Find(number);
+    for (Player* player : room->players) player->master = player == room->master;
+}
+
+void Session::TakePlayerOut(ByteReader& in)
+{
+    const int number = in.Read<int32_t>(), master = in.Read<int32_t>();
+    if (number == local.number) {
+        state = NetState::LeavingRoom;
+        EndRoom();
+        if (state != NetState::LeavingRoom) return; // a handler disconnected
+        state = NetState::OnMaster;
+        return Deliver({.kind = NetEvent::ServerConnected});
+    }
+    Player* player = room->Find(number);
+    if (!player) return;
+    player->inactive = true;
+    player->master = false;
+    std::erase(room->players, player);
+    const bool switched = !room->master || room->master->number != master;
+    SetMaster(master);
+    Deliver({.kind = NetEvent::PlayerLeft, .player = player});
+    if (switched && room) Deliver({.kind = NetEvent::MasterSwitched, .player = room->master});
+}
+
+void Session::TakeProps(Message kind, ByteReader& in)
+{
+    const int actor = in.Read<int32_t>();
+    PropMap changes = ::TakeProps(in);
+    if (kind == Message::PlayerProps) {
+        Player* player = room->Find(actor);
+        if (!player) return;
+        if (!player->local) Merge(player->props, changes); // the own ones are newer than their echo
+        return Deliver({.kind = NetEvent::PlayerPropsChanged, .player = player, .changes = std::move(changes)});
+    }
+    if (actor != local.number || --ownRoomChanges == 0) Merge(room->props, changes);
+    Deliver({.kind = NetEvent::RoomPropsChanged, .changes = std::move(changes)});
+}
+
+void Session::TakeRoomEvent(Message kind, ByteReader& in)
+{
+    NetEvent event{.kind = NetEvent::Spawn};
+    switch (kind) {
+    case Message::Spawn:
+        event.sender = in.Read<int32_t>();
+        event.sentTime = in.Read<double>();
+        event.view = in.Read<int32_t>();
+        event.count = in.Read<uint16_t>();
+        event.owner = in.Read<int32_t>();
+        event.text = TakeText(in, 256);
+        in.Raw(&event.position, sizeof event.position);
+        in.Raw(&event.rotation, sizeof event.rotation);
+        break;
+    case Message::Despawn:
+        event.kind = NetEvent::Despawn;
+        event.view = in.Read<int32_t>();
+        break;
+    case Message::Call:
+        event.kind = NetEvent::Call;
+        event.sender = in.Read<int32_t>();
+        event.sentTime = in.Read<double>();
+        event.view = in.Read<int32_t>();
+        event.text = TakeText(in, 128);
+        break;
+    case Message::Owner:
+        event.kind = NetEvent::Owner;
+        event.view = in.Read<int32_t>();
+        event.owner = in.Read<int32_t>();
+        break;
+    case Message::Scene:
+        event.kind = NetEvent::Scene;
+        sceneCount = in.Read<uint32_t>();
+        event.text = room->scene = TakeText(in, 256);
+        break;
+    case Message::Stream:
+        event.kind = NetEvent::Stream;
+        event.sender = in.Read<int32_t>();
+        if (in.Read<uint32_t>() != sceneCount) return; // of another scene
+        event.sentTime = in.Read<double>();
+        break;
+    default: throw BadMessage("unknown kind " + std::to_string(int(kind)));
+    }
+    event.bytes.resize(in.Left());
+    in.Raw(event.bytes.data(), event.bytes.size());
+    Deliver(event);
+}

@@ -1,0 +1,32 @@
+#pragma once
+// A client's line to the room service. Called from the main thread only.
+#include "engine/net/Messages.h"
+
+#include <memory>
+#include <span>
+#include <string>
+
+struct NetAddress {
+    std::string host;
+    uint16_t port = 0;
+    bool operator==(const NetAddress&) const = default;
+    static NetAddress Read(std::string_view hostAndPort, uint16_t usualPort); // port 0 when it is none
+};
+inline constexpr uint16_t usualServicePort = 5055;
+
+class Transport {
+public:
+    struct Event {
+        enum Kind { Opened, Received, Closed } kind;
+        NetChannel channel = NetChannel::Ordered;
+        Bytes bytes;
+        Cause cause = Cause::ServerClosed; // of Closed
+    };
+    virtual ~Transport() = default;
+    virtual void Open(const NetAddress&) = 0; // ends an earlier connection silently; Opened or Closed follows
+    virtual void Send(NetChannel, Bytes) = 0;
+    virtual void Close() = 0;                 // what was sent before still leaves; no event follows
+    virtual bool Next(Event&) = 0;            // false: nothing more for now
+    virtual double Now() const = 0;           // s, the clock of this line
+    virtual std::unique_ptr<Transport> Another() const = 0; // of the same kind, to measure other addresses
+};

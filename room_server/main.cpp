@@ -1,0 +1,68 @@
+// The service that brings players together: lobby and rooms behind one UDP port.
+#include "engine/core/Application.h"
+#include "engine/core/Ticks.h"
+#include "engine/net/EnetServer.h"
+#include "engine/net/Transport.h"
+
+#include <charconv>
+#include <cstdio>
+#include <string_view>
+
+namespace {
+constexpr const char* help = "The room service of Open City.\n\n"
+                             "  --listen ADDRESS    where to listen; without it only players on this machine get in.\n"
+                             "                      \"*\" = all addresses: anybody who reaches the port can play\n"
+                             "  --port N            UDP port, 5055 without it; 0 = any free one\n"
+                             "  --max-users N       no more players than this\n"
+                             "  --application ID    only games with this id (may be given several times)\n"
+                             "  --help              this text\n";
+
+struct ServerOptions {
+    std::string listen = "127.0.0.1";
+    int port = usualServicePort;
+    ServiceSettings service;
+};
+
+bool ReadNumber(std::string_view text, int least, int most, int& value)
+{
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    return error == std::errc() && end == text.data() + text.size() && value >= least && value <= most;
+}
+
+bool ReadOption(std::string_view name, const std::string& value, ServerOptions& options)
+{
+    if (name == "--listen") return !(options.listen = value).empty();
+    if (name == "--port") return ReadNumber(value, 0, 65535, options.port);
+    if (name == "--max-users") return ReadNumber(value, 1, 1000, options.service.maxUsers);
+    if (name == "--application") return IsApplicationId(value) && options.service.applications.insert(value).second;
+    return false;
+}
+
+void Say(const std::string& line)
+{
+    std::printf("%s  %s\n", LocalTime("yyyy-MM-dd HH:mm:ss").c_str(), line.c_str());
+    std::fflush(stdout);
+}
+} // namespace
+
+int main(int count, char** words)
+{
+    ServerOptions options;
+    for (int i = 1; i < count; i += 2) {
+        if (std::string_view(words[i]) == "--help") return std::fputs(help, stdout), 0;
+        if (i + 1 < count && ReadOption(words[i], words[i + 1], options)) continue;
+        std::fprintf(stderr, "%s%s%s is not understood.\n\n%s", words[i], i + 1 < count ? " " : "",
+                     i + 1 < count ? words[i + 1] : "", help);
+        return 2;
+    }
+    options.service.log = Say;
+    RoomService service(options.service);
+    EnetServer server(service);
+    std::string error;
+    if (!server.Open(options.listen, uint16_t(options.port), error)) return std::fprintf(stderr, "%s\n", error.c_str()), 1;
+    Say("listening on " + options.listen + ":" + std::to_string(server.Port()));
+    Application::QuitOnSignals();
+    while (!Application::QuitRequested()) server.Serve(10);
+    Say("closing, " + std::to_string(service.Users()) + " players connected");
+    return 0;
+}

@@ -1,0 +1,147 @@
+// Bad lines, bad messages, the shared clock, and the real thing over UDP on this machine.
+#include "engine/net/EnetServer.h"
+#include "engine/net/EnetTransport.h"
+#include "tests/engine/net/TestNet.h"
+
+#include <random>
+
+namespace {
+struct Line : NetTest {};
+
+TEST_F(Line, LosesNothingReliable)
+{
+    Peer ann(net), bob(net, "Bob");
+    Enter(ann), Enter(bob);
+    ann.SetLinkSim({.lagIn = 50, .lagOut = 100, .lossIn = 50, .lossOut = 50});
+    bob.SetLinkSim({.lagIn = 80, .lossIn = 50});
+    for (int i = 0; i < 200; ++i) {
+        ann.SendCall(1, std::to_string(i), CallTarget::Others, 0, {0});
+        ann.SendStream({1}, false);
+        Run(1 / 60.);
+    }
+    Run(10);
+    int next = 0, streams = 0;
+    for (const NetEvent& event : bob.events)
+        if (event.kind == NetEvent::Call) EXPECT_EQ(event.text, std::to_string(next++));
+        else streams += event.kind == NetEvent::Stream;
+    EXPECT_EQ(next, 200);
+    EXPECT_GT(streams, 10);
+    EXPECT_LT(streams, 100);
+    EXPECT_GT(ann.Ping(), 100) << "the lag shows";
+}
+
+TEST_F(Line, SharesOneClockThatNeverRunsBack)
+{
+    Peer ann(net), bob(net, "Bob");
+    bob.SetLinkSim({.lagIn = 60, .lagOut = 60});
+    all = {&ann, &bob};
+    ann.Connect(TestSettings()), bob.Connect(TestSettings());
+    Run(1);
+    for (int i = 0; i < 600; ++i) {
+        const double before = bob.ServerTime();
+        if (i == 100) bob.SetLinkSim({});
+        Run(1 / 60.);
+        EXPECT_GT(bob.ServerTime(), before);
+        EXPECT_NEAR(bob.ServerTime(), ann.ServerTime(), 0.018) << i; // a frame of this test
+    }
+}
+
+// Whatever comes in, the service lives on, and so do the other players.
+TEST_F(Line, SurvivesBadMessages)
+{
+    Peer ann(net);
+    Enter(ann);
+    ann.Spawn(1001);
+    std::vector<Bytes> good; // of each kind, to be cut and changed
+    auto add = [&](Message kind, auto... values) {
+        ByteWriter out = Start(kind);
+        auto put = [&](const auto& value) {
+            if constexpr (std::is_arithmetic_v<std::decay_t<decltype(value)>>) out.Write(value);
+            else PutText(out, value);
+        };
+        (put(values), ...);
+        good.push_back(out.bytes);
+    };
+    add(Message::Nickname, std::string("Eve"));
+    add(Message::Create, std::string("X"), uint8_t{0}, uint8_t{2}, uint8_t{7}, uint16_t{1}, std::string("k"), uint8_t{3}, 5, uint8_t{0}, std::string());
+    add(Message::JoinRandom, uint16_t{0}, uint8_t{0});
+    add(Message::PlayerProps, uint16_t{1}, std::string("k"), uint8_t{7}, std::string("v"));
+    add(Message::Spawn, uint32_t{0}, 1., int32_t{2001}, uint16_t{1}, uint8_t{0}, uint8_t{0}, std::string("Car"), 0.f, 0.f, 0.f, 0.f, 0.f, 0.f, 1.f);
+    add(Message::Call, uint32_t{0}, 1., int32_t{1001}, std::string("Do"), uint8_t{0}, int32_t{0}, uint8_t{1}, uint8_t{16}, uint32_t{1}, int32_t{4});
+    add(Message::Owner, uint32_t{0}, int32_t{1001}, int32_t{2});
+    add(Message::Scene, uint32_t{1}, std::string("S"));
+    add(Message::Stream, uint8_t{0}, uint32_t{0}, 1., uint8_t{9});
+    add(Message::Kick, int32_t{1});
+
+    std::mt19937 random(5);
+    int ended = 0;
+    for (int round = 0; round < 3000; ++round) {
+        Peer eve(net, "Eve");
+        auto step = [&] { net.Step(0.01), eve.Dispatch(); };
+        eve.Connect(TestSettings());
+        step(), step();
+        eve.JoinRoom("Town");
+        step();
+        Bytes bytes = good[random() % good.size()];
+        if (round % 3 == 0) bytes.resize(random() % bytes.size());
+        else if (round % 3 == 1) bytes[random() % bytes.size()] = uint8_t(random());
+        else for (uint8_t& byte : bytes) byte = uint8_t(random());
+        eve.line->Send(NetChannel::Ordered, bytes);
+        net.Step(0.01), eve.Dispatch(), ann.Dispatch(), ann.Flush();
+        ended += !eve.Connected();
+    }
+    EXPECT_GT(ended, 1000);
+    EXPECT_TRUE(ann.InRoom());
+    ann.SetRoomProps({{"alive", true}});
+    ann.Heard();
+    Run(0.2);
+    EXPECT_NE(ann.Heard().find("RoomProps"), std::string::npos);
+
+    // A flood ends as well; and a client outlives a mad service.
+    Peer eve(net, "Eve");
+    Connect(eve);
+    for (int i = 0; i < 4000; ++i) eve.line->Send(NetChannel::Ordered, good[0]);
+    Run(0.1);
+    EXPECT_EQ(eve.GetState(), NetState::Disconnected);
+}
+
+TEST(Udp, CarriesAWholeVisit)
+{
+    RoomService service;
+    EnetServer server(service);
+    std::string error;
+    ASSERT_TRUE(server.Open("127.0.0.1", 0, error)) << error;
+    NetSettings settings = TestSettings();
+    settings.regions[0].port = server.Port();
+    Session ann, bob;
+    std::vector<NetEvent> heard;
+    bob.onEvent = [&](const NetEvent& event) { heard.push_back(event); };
+    auto until = [&](auto&& done) {
+        for (int i = 0; i < 1000 && !done(); ++i) server.Serve(5), ann.Dispatch(), bob.Dispatch();
+        return done();
+    };
+    ASSERT_TRUE(ann.Connect(settings) && bob.Connect(settings));
+    ASSERT_TRUE(until([&] { return ann.Ready() && bob.Ready(); }));
+    ann.CreateRoom("Town");
+    ASSERT_TRUE(until([&] { return ann.InRoom(); }));
+    bob.JoinRoom("Town");
+    ASSERT_TRUE(until([&] { return bob.InRoom(); }));
+    EXPECT_NEAR(ann.ServerTime(), bob.ServerTime(), 0.01);
+    const std::string large(4000, 'x');
+    ann.SetRoomProps({{"a", large}});
+    ASSERT_TRUE(until([&] { return Prop(bob.CurrentRoom()->props, "a", std::string()) == large; }));
+    ann.Disconnect();
+    ASSERT_TRUE(until([&] { return bob.IsMaster(); }));
+    EXPECT_EQ(heard.back().kind, NetEvent::MasterSwitched);
+
+    settings.regions[0].port = 9; // nobody there
+    EnetTransport::patience = 0.2f;
+    ASSERT_TRUE(until([&] { return ann.GetState() == NetState::Disconnected; }));
+    std::string cause;
+    ann.onEvent = [&](const NetEvent& event) { cause = event.text; };
+    ann.Connect(settings);
+    ASSERT_TRUE(until([&] { return !cause.empty(); }));
+    EXPECT_EQ(cause, "no connection");
+    EnetTransport::patience = 5;
+}
+} // namespace
