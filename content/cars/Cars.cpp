@@ -5,6 +5,7 @@
 #include "content/cars/CarData.h"
 #include "content/cars/CarScene.h"
 #include "content/cars/PlainCar.h"
+#include "content/cars/TrafficCars.h"
 #include "content/cars/Trailer.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Scene.h"
@@ -97,5 +98,6 @@ void OfferCars()
     OfferAsset<VOKA_DemoVehicles>("VOKA_DemoVehicles", FillWithCars);
     OfferAsset<VOKA_PrototypeContent>("VOKA_PrototypeContent", FillWithCars);
     OfferTrailer();
+    OfferTrafficCars();
     OfferScene("Scenes/Cars", BuildCarScene);
 }

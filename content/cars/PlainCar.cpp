@@ -3,6 +3,7 @@
 #include "content/cars/body/BodyLines.h"
 #include "content/cars/body/MeshParts.h"
 #include <map>
+#include <utility>
 
 namespace {
 
@@ -18,14 +19,20 @@ public:
     {
     }
 
-    MeshParts Build()
+    MeshParts BuildWheel(float side)
+    {
+        AddWheel({}, side);
+        return std::move(mesh);
+    }
+
+    MeshParts Build(bool withWheels = true)
     {
         CutLines();
         for (const Skin::Triangle& t : skin.triangles) AddSurface(t);
         skin.EachSide([&](uint32_t i, uint32_t a, uint32_t b, int other) { AddEdge(i, a, b, other); });
         for (float side : {-1.f, 1.f})
             for (const CarData::Axle* axle : {&car.front, &car.rear})
-                AddWheel({side * axle->trackWidth / 2, car.RestHeight(), axle->z}, side);
+                if (withWheels) AddWheel({side * axle->trackWidth / 2, car.RestHeight(), axle->z}, side);
         return std::move(mesh);
     }
 
@@ -164,4 +171,44 @@ Ref<Mesh> BuildPlainCar(const std::string& name, Colour colour, PlainCar detail)
     for (Colour& c : painted.colours)
         if (c.a == 0) c = colour;
     return painted.Build(name);
+}
+
+namespace {
+// Lamps are told by their colours; their outer thirds are indicators.
+TrafficPart PartOf(Colour colour, Vec3 place, float lampsEnd)
+{
+    const bool front = Same(colour, lens), lamp = front || Same(colour, red);
+    if (colour.a == 0) return TrafficPart::Paint;
+    if (!lamp) return TrafficPart::Rest;
+    if (std::fabs(place.x) > lampsEnd) return place.x < 0 ? TrafficPart::LeftIndicators : TrafficPart::RightIndicators;
+    return front ? TrafficPart::Headlamps : TrafficPart::TailLamps;
+}
+} // namespace
+
+Ref<Mesh> BuildTrafficBody(const std::string& name, PlainCar detail)
+{
+    const CarData car = CarData::Of(name);
+    MeshParts body = Builder(car, detail).Build(detail == PlainCar::Far);
+    float inner = 10, outer = 0; // m, of all lamps
+    for (size_t i = 0; i < body.places.size(); ++i)
+        if (Same(body.colours[i], lens) || Same(body.colours[i], red)) {
+            inner = std::min(inner, std::fabs(body.places[i].x));
+            outer = std::max(outer, std::fabs(body.places[i].x));
+        }
+    const std::vector<uint32_t> all = std::exchange(body.parts[0], {});
+    body.parts.resize(detail == PlainCar::Far ? 2 : 6);
+    for (size_t i = 0; i < all.size(); i += 3) {
+        const Vec3 middle = (body.places[all[i]] + body.places[all[i + 1]] + body.places[all[i + 2]]) / 3;
+        const TrafficPart part = PartOf(body.colours[all[i]], middle, Lerp(inner, outer, 0.64f));
+        body.Triangle(all[i], all[i + 1], all[i + 2], size_t(part));
+    }
+    for (Colour& c : body.colours)
+        if (c.a == 0) c = {1, 1, 1, 1};
+    return body.Build(name);
+}
+
+Ref<Mesh> BuildPlainWheel(const std::string& name, float side)
+{
+    const CarData car = CarData::Of(name);
+    return Builder(car, PlainCar::Near).BuildWheel(side).Build(name + " wheel");
 }

@@ -1,9 +1,11 @@
 #include "content/places/Places.h"
 #include "content/Content.h"
+#include "content/places/town/TrafficLights.h"
 #include "engine/core/Scene.h"
 
 void OfferPlaces()
 {
+    OfferTrafficLight();
     OfferScene("Scenes/Town", BuildTownByDay);
     OfferScene("Scenes/Town at night", BuildTownAtNight);
     OfferScene("Scenes/Test field", BuildTestField);

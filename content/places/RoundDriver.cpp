@@ -3,6 +3,11 @@
 #include "engine/core/Node.h"
 #include "engine/math/Numbers.h"
 #include "engine/math/Rotation.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
+#include "traffic_ai/NIVO_CarController.h"
+#include "traffic_ai/NIVO_SceneManager.h"
+#include "traffic_ai/NIVO_TrafficLight.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Axle.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -14,6 +19,7 @@ bool RoundDriver::Take()
     if (!player || !player->Inputs() || player->Inputs()->IsControlled()) return false;
     car = player;
     control = car->Inputs()->AcquireControl(this, true);
+    lights = All<NIVO_TrafficLight>();
     for (size_t i = 0; i < way.size(); ++i)
         if (Distance(way[i], car->node->Position()) < Distance(way[nearest], car->node->Position())) nearest = i;
     return true;
@@ -31,6 +37,22 @@ float RoundDriver::AllowedSpeed(float speed) const
         allowed = std::min(allowed, std::sqrt(sideways / std::max(bend, 0.001f) + 2 * braking * distance));
     }
     return allowed;
+}
+
+float RoundDriver::SpeedBehindOthers() const
+{
+    constexpr float sight = 50, ownLength = 5; // m
+    const auto before = [&](float distance) { return std::sqrt(2 * braking * std::max(distance - ownLength, 0.f)); };
+    for (float distance = ownLength - 1; distance < sight; distance += spacing) {
+        const Vec3 place = Ahead(distance);
+        for (const Ref<NIVO_CarController>& other : NIVO_SceneManager::Instance()->allVehicles)
+            if (other && Distance(other->node->Position(), place) < 2.4f)
+                return before(distance - 2) + std::max(Dot(other->Rigid()->Velocity(), car->node->Forward()), 0.f);
+        for (const Ref<NIVO_TrafficLight>& light : lights)
+            if (light && light->triggerCollider->IsEnabled() && light->triggerCollider->Bounds().Contains(place))
+                return before(distance);
+    }
+    return infinity;
 }
 
 void RoundDriver::BackOnTheRoad()
@@ -58,10 +80,11 @@ void RoundDriver::Frame()
     const float ignored = car->Inputs()->steeringDeadzone, wanted = Clamp(angle / most, -1.f, 1.f);
     pedals->steerInput = std::fabs(wanted) > 0.001f ? Sign(wanted) * ignored + wanted * (1 - ignored) : 0;
 
-    const float missing = AllowedSpeed(speed) - speed;
-    pedals->throttleInput = Clamp(missing * 0.35f + 0.12f, 0.f, 0.85f);
-    pedals->brakeInput = Clamp(-missing * 0.3f - 0.15f, 0.f, 1.f);
-    standing = speed < 0.5f ? standing + Clock::deltaTime : 0;
+    const float behindOthers = SpeedBehindOthers();
+    const float missing = std::min(AllowedSpeed(speed), behindOthers) - speed;
+    pedals->throttleInput = behindOthers > 0.5f ? Clamp(missing * 0.35f + 0.12f, 0.f, 0.85f) : 0;
+    pedals->brakeInput = behindOthers > 0.5f ? Clamp(-missing * 0.3f - 0.15f, 0.f, 1.f) : 0.6f;
+    standing = speed < 0.5f && behindOthers > 1 ? standing + Clock::deltaTime : 0;
     if (standing > 4) BackOnTheRoad();
     control.Set(pedals); // every frame: a preset or a reset gives the car a fresh record
 }

@@ -5,6 +5,7 @@
 #include "vehicle/core/VOKA_Input.h"
 #include <vector>
 
+class NIVO_TrafficLight;
 class VOKA_CarController;
 
 // Drives the player's car along a closed line when nobody is there to drive it: the picture of a game without a
@@ -25,11 +26,13 @@ private:
     bool Take();
     Vec3 Ahead(float distance) const;      // the point so many metres further on
     float AllowedSpeed(float speed) const; // m/s, for the bends to come
+    float SpeedBehindOthers() const;       // m/s, for cars and red lights ahead
     void BackOnTheRoad();
 
     Ref<VOKA_CarController> car;
     VOKA_Input::ControlHandle control;
     std::shared_ptr<VOKA_Inputs> pedals = std::make_shared<VOKA_Inputs>();
+    std::vector<Ref<NIVO_TrafficLight>> lights;
     size_t nearest = 0;
     float standing = 0; // s
     bool released = false;

@@ -2,6 +2,7 @@
 #include "content/settings/GameSettings.h"
 #include "content/settings/Grounds.h"
 #include "content/settings/InputActions.h"
+#include "content/settings/TrafficSettings.h"
 #include "content/settings/VehicleSettings.h"
 #include "engine/core/Node.h"
 
@@ -12,6 +13,8 @@ static void NameLayers()
     NameLayer(10, "VOKA_DetachablePart");
     NameLayer(11, "VOKA_Prop");
     NameLayer(12, "VOKA_Obstacle");
+    NameLayer(13, "NIVO_TrafficVehicle");
+    NameLayer(14, "NIVO_TrafficLight");
 }
 
 void OfferSettings()
@@ -21,4 +24,5 @@ void OfferSettings()
     OfferVehicleSettings();
     OfferInputActions();
     OfferGameSettings();
+    OfferTrafficSettings();
 }

@@ -109,6 +109,8 @@ void RollOverKerbs()
 TEST_F(Town, WithoutADisplayTheCarDrivesTheWholeRound)
 {
     LoadSceneNow("Town");
+    DestroyNow(NodeNamed("Traffic lights")); // free way
+    DestroyNow(NodeNamed("NIVO_TrafficSpawner"));
     while (Clock::time < 6) OneFrame();
     const Ref<VOKA_CarController> car = VOKA_SceneManager::Instance()->activePlayerVehicle;
     ASSERT_TRUE(car);

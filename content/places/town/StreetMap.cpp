@@ -214,7 +214,7 @@ std::vector<StreetMap::Lane> StreetMap::Lanes() const
         for (const bool forward : {true, false})
             for (int n = 0; n < (forward ? street.lanesForward : street.lanesBackward); ++n)
                 lanes.push_back({LaneLine(roads[r], forward, n), r, forward, forward ? street.from : street.to,
-                                 forward ? street.to : street.from, street.speedLimit});
+                                 forward ? street.to : street.from, street.speedLimit, n});
     }
     return lanes;
 }

@@ -56,6 +56,7 @@ public:
         bool forward;
         int fromJunction, toJunction;
         float speedLimit; // km/h
+        int number;       // 0 is next to the middle
     };
 
     explicit StreetMap(const TownPlan&);

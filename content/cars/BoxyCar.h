@@ -1,0 +1,22 @@
+#pragma once
+#include "engine/core/Object.h"
+
+class Mesh;
+
+// Vans, lorries and buses for traffic: a side view pulled across, with windows and lamps. About the origin, which lies
+// `rootHeight` above the road. Parts as in TrafficPart.
+struct BoxyCar {
+    const char* name;
+    float length, width, height; // m
+    float nose;                  // m, length of its bonnet; 0 = flat front
+    float slope;                 // m, how far the windscreen leans back
+    float bonnet;                // m, its height above the road
+    bool glassSides;             // a bus
+    float frontWheels, rearWheels, wheelRadius;
+
+    static constexpr float rootHeight = 0.5f;
+    static const BoxyCar Van, Bus, Lorry;
+
+    Ref<Mesh> Build() const;
+    Ref<Mesh> BuildWheel() const; // about its hub, the same on both sides
+};

@@ -1,0 +1,263 @@
+#include "content/cars/TrafficCars.h"
+#include "content/cars/BoxyCar.h"
+#include "content/cars/CarData.h"
+#include "content/cars/PlainCar.h"
+#include "content/cars/TrafficCarDetail.h"
+#include "content/places/Surfaces.h"
+#include "content/settings/Grounds.h"
+#include "content/sounds/Sounds.h"
+#include "engine/audio/Clip.h"
+#include "engine/core/Assets.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/PhysicsWheel.h"
+#include "engine/render/Flare.h"
+#include "engine/render/Light.h"
+#include "engine/render/MeshBuilder.h"
+#include "engine/render/Model.h"
+#include "traffic_ai/NIVO_CarController.h"
+
+#include <string_view>
+
+namespace {
+using Type = NIVO_VehicleTypes::VehicleType;
+using LampType = NIVO_CarController::LightType;
+
+struct Plan {
+    TrafficCar row;
+    Type type;
+    const char* shape;    // of a player's car, or none
+    const BoxyCar* boxy;  // else this
+    Colour paint;         // of all; clear = each its own
+    const char* engine;   // its sound
+    float mass = 1350;    // kg
+};
+constexpr Colour any{0, 0, 0, 0};
+const Plan plans[] = {
+    {{"Traffic_Sedan", 12}, Type::Sedan, "Sedan", nullptr, any, ""},
+    {{"Traffic_Hatchback", 12}, Type::Light, "Hatchback", nullptr, any, ""},
+    {{"Traffic_Offroader", 8}, Type::Medium, "Offroader", nullptr, any, "Six_"},
+    {{"Traffic_Exotic", 4}, Type::Exotic, "Sport_Coupe", nullptr, any, "Eight_"},
+    {{"Traffic_Taxi", 5}, Type::Taxi, "Sedan", nullptr, {0.93f, 0.66f, 0.10f, 1}, ""},
+    {{"Traffic_Van", 5}, Type::Van, nullptr, &BoxyCar::Van, {0.90f, 0.91f, 0.92f, 1}, "", 1800},
+    {{"Traffic_Bus", 2}, Type::Bus, nullptr, &BoxyCar::Bus, {0.16f, 0.38f, 0.62f, 1}, "Six_", 4200},
+    {{"Traffic_Lorry", 2}, Type::Heavy, nullptr, &BoxyCar::Lorry, {0.62f, 0.20f, 0.14f, 1}, "Six_", 3200},
+};
+
+struct Look { // meshes that all cars of a kind share
+    Ref<Mesh> near, far, wheels[2];
+};
+
+const Look& LookOf(const Plan& plan)
+{
+    static Look looks[std::size(plans)];
+    Look& look = looks[&plan - plans];
+    if (look.near) return look;
+    if (plan.boxy) {
+        look.near = look.far = plan.boxy->Build();
+        look.wheels[0] = look.wheels[1] = plan.boxy->BuildWheel();
+    } else {
+        look.near = BuildTrafficBody(plan.shape, PlainCar::Near);
+        look.far = BuildTrafficBody(plan.shape, PlainCar::Far);
+        for (const int right : {0, 1}) look.wheels[right] = BuildPlainWheel(plan.shape, right ? 1.f : -1.f);
+    }
+    return look;
+}
+
+class Builder {
+public:
+    Builder(Node& carRoot, const Plan& carPlan)
+        : root(carRoot), plan(carPlan), look(LookOf(carPlan)), car(root.Add<NIVO_CarController>())
+    {
+        if (plan.shape) data = CarData::Of(plan.shape);
+        else {
+            data.rootHeight = BoxyCar::rootHeight;
+            data.front.z = plan.boxy->frontWheels, data.rear.z = plan.boxy->rearWheels;
+            data.front.trackWidth = data.rear.trackWidth = plan.boxy->width - 0.24f;
+            data.tyre.radius = plan.boxy->wheelRadius;
+        }
+    }
+
+    void Build()
+    {
+        AddBody();
+        AddWheels();
+        AddHull();
+        AddLamps();
+        car->vehicleType = plan.type;
+        car->syncedBodyColor = plan.paint;
+        car->canTakeover = car->checkUpsideDown = true;
+        const Box box = look.near->bounds;
+        car->bounds = {box.max.z, box.min.z, box.min.x, box.max.x, box.max.y, box.min.y};
+        car->raycastLayermask = SeenLayers();
+        const std::string engine = plan.engine;
+        car->engineSoundOn = SoundNamed("Engine_" + engine + "Low_On");
+        car->engineSoundOff = SoundNamed("Engine_" + engine + "Low_Off");
+        car->horn = SoundNamed(plan.mass > 1500 ? "Horn_2" : "Horn_1");
+        root.SetLayerInTree(LayerNamed("NIVO_TrafficVehicle"));
+    }
+
+private:
+    // All that moves or stands in the way of traffic. Kerbs, slopes and walls don't: lanes keep clear of them.
+    static LayerMask SeenLayers()
+    {
+        LayerMask seen = LayerBit(layerIgnoreRaycast);
+        for (const char* name : {"NIVO_TrafficVehicle", "NIVO_TrafficLight", "VOKA_Vehicle", "VOKA_Prop",
+                                 "VOKA_DetachablePart", "VOKA_Obstacle"})
+            seen |= LayerBit(LayerNamed(name));
+        return seen;
+    }
+
+    Ref<Model> AddModel(const char* name, Ref<Mesh> mesh)
+    {
+        const Ref<Model> model = NewNode(name, &root)->Add<Model>();
+        model->mesh = mesh;
+        model->materials.assign(size_t(mesh->PartCount()), surfaces::Gloss());
+        car->paints.push_back({model, int(TrafficPart::Paint), "_BaseColor"});
+        return model;
+    }
+
+    void AddBody()
+    {
+        const Ref<TrafficCarDetail> detail = root.Add<TrafficCarDetail>();
+        body = AddModel("Body", look.near);
+        detail->near.push_back(body);
+        if (look.far != look.near) detail->far = AddModel("Far", look.far);
+        if (plan.type == Type::Taxi) AddTaxiSign(*detail);
+    }
+
+    void AddTaxiSign(TrafficCarDetail& detail)
+    {
+        static Ref<Mesh> sign;
+        if (!sign) {
+            MeshBuilder mesh;
+            mesh.colour = {0.97f, 0.93f, 0.74f, 1};
+            mesh.Box({0.52f, 0.15f, 0.16f});
+            mesh.colour = {0.1f, 0.1f, 0.1f, 1};
+            mesh.Box({0.30f, 0.05f, 0.17f});
+            sign = mesh.Build("Taxi sign");
+        }
+        const Ref<Model> model = NewNode("Taxi sign", &root)->Add<Model>();
+        model->mesh = sign;
+        model->materials = {surfaces::Gloss()};
+        model->node->SetLocalPosition({0, look.near->bounds.max.y + 0.06f, -0.4f});
+        detail.near.push_back(model);
+    }
+
+    void AddWheels()
+    {
+        const Ref<TrafficCarDetail> detail = root.Get<TrafficCarDetail>();
+        for (const bool front : {true, false})
+            for (const int right : {0, 1}) {
+                const CarData::Axle& axle = front ? data.front : data.rear;
+                const Vec3 place{axle.trackWidth * (right ? 0.5f : -0.5f), data.WheelHeight(), axle.z};
+                const Ref<Model> model = NewNode("Wheel model", &root)->Add<Model>();
+                model->mesh = look.wheels[right];
+                model->materials = {surfaces::Gloss()};
+                model->node->SetLocalPosition({place.x, data.RestHeight(), place.z});
+                detail->near.push_back(model);
+
+                const Ref<PhysicsWheel> wheel = NewNode("Wheel", &root)->Add<PhysicsWheel>();
+                wheel->node->SetLocalPosition(place);
+                wheel->radius = data.tyre.radius;
+                wheel->mass = 40;
+                wheel->suspensionDistance = data.suspensionTravel;
+                wheel->suspensionSpring.spring = 45000 * plan.mass / 1350;
+                wheel->suspensionSpring.damper = 3500 * plan.mass / 1350;
+                wheel->forwardFriction.stiffness = wheel->sidewaysFriction.stiffness = 1.25f;
+                car->wheels.push_back({model->node, wheel, !front, front, true});
+            }
+        root.Get<Body>()->SetMass(plan.mass);
+        car->engineTorque = 200 * plan.mass / 1350;
+        car->brakeTorque = 1700 * plan.mass / 1350 * data.tyre.radius / 0.335f;
+        car->COM->SetLocalPosition({0, plan.boxy ? -0.1f : -0.05f, (data.front.z + data.rear.z) / 2});
+    }
+
+    void AddHull()
+    {
+        const Box box = look.near->bounds;
+        const Vec3 size = box.Size();
+        const Ref<BoxCollider> lower = root.Add<BoxCollider>();
+        lower->size = {size.x * 0.92f, plan.boxy ? size.y * 0.85f : size.y * 0.5f, size.z * 0.97f};
+        lower->centre = {0, box.max.y - size.y * (plan.boxy ? 0.43f : 0.58f), box.Centre().z};
+        lower->material = SurfaceNamed("CarBody");
+        if (plan.boxy) return;
+        const Ref<BoxCollider> cabin = root.Add<BoxCollider>();
+        cabin->size = {size.x * 0.7f, size.y * 0.34f, size.z * 0.5f};
+        cabin->centre = {0, box.max.y - size.y * 0.18f, box.Centre().z - size.z * 0.05f};
+        cabin->material = lower->material;
+    }
+
+    void AddLamps()
+    {
+        const Box box = look.near->bounds;
+        const float side = box.max.x - 0.28f, high = (plan.boxy ? 0.8f : 0.72f) - data.rootHeight;
+        const Vec3 front{side, high, box.max.z + 0.03f}, rear{side, high + 0.08f, box.min.z - 0.03f};
+        for (const float x : {-1.f, 1.f}) {
+            const bool left = x < 0;
+            const LampType blinker = left ? LampType::Indicator_L : LampType::Indicator_R;
+            const TrafficPart glass = left ? TrafficPart::LeftIndicators : TrafficPart::RightIndicators;
+            constexpr Colour amber{1, 0.48f, 0.03f, 1}, red{1, 0.06f, 0.04f, 1}, warmWhite{1, 0.95f, 0.84f, 1};
+            AddLamp(LampType::Brake, TrafficPart::TailLamps, red, {rear.x * x, rear.y, rear.z}, 180, 0.42f);
+            AddLamp(blinker, glass, amber, {(front.x + 0.12f) * x, front.y, front.z}, 0, 0.3f);
+            AddLamp(blinker, glass, amber, {(rear.x + 0.12f) * x, rear.y, rear.z}, 180, 0.3f);
+            const Ref<Light> beam =
+                AddLamp(LampType::Headlight, TrafficPart::Headlamps, warmWhite, {front.x * x, front.y, front.z}, 0, 0.7f);
+            if (!left) continue; // one beam lights the road for both
+            beam->shape = LightShape::Spot;
+            beam->range = 24, beam->spotAngle = 75, beam->innerAngle = 0.3f;
+            beam->node->SetLocalAngles({6, 0, 0});
+            car->lights.back().intensity = 2;
+        }
+    }
+
+    Ref<Light> AddLamp(LampType type, TrafficPart glass, Colour colour, Vec3 place, float yaw, float flareSize)
+    {
+        const Ref<Node> node = NewNode("Lamp", &root);
+        node->SetLocalPose(place, Euler(0, yaw, 0));
+        const Ref<Light> light = node->Add<Light>();
+        light->colour = colour;
+        light->intensity = 0;
+        light->range = 0.4f; // its glass and flare shine; the road is lit by the headlamps
+        const Ref<Flare> flare = node->Add<Flare>();
+        flare->colour = colour;
+        flare->size = flareSize;
+        flare->intensity = 0;
+        flare->maxDistance = 110;
+        NIVO_CarController::Lights lamp;
+        lamp.light = light, lamp.lightType = type, lamp.flare = flare;
+        lamp.meshRenderer = body, lamp.materialIndex = int(glass);
+        car->lights.push_back(lamp);
+        return light;
+    }
+
+    Node& root;
+    const Plan& plan;
+    const Look& look;
+    Ref<NIVO_CarController> car;
+    CarData data;
+    Ref<Model> body;
+};
+
+void BuildTrafficCar(Node& root)
+{
+    for (const Plan& plan : plans)
+        if (root.name == plan.row.name) Builder(root, plan).Build();
+}
+} // namespace
+
+std::span<const TrafficCar> TrafficCars()
+{
+    static const std::vector<TrafficCar> rows = [] {
+        std::vector<TrafficCar> list;
+        for (const Plan& plan : plans) list.push_back(plan.row);
+        return list;
+    }();
+    return rows;
+}
+
+void OfferTrafficCars()
+{
+    for (const Plan& plan : plans) OfferTemplate(plan.row.name, BuildTrafficCar);
+}

@@ -1,0 +1,10 @@
+#pragma once
+#include <span>
+
+// The cars of the traffic, each a template under its name.
+struct TrafficCar {
+    const char* name;
+    int amount; // in the pool
+};
+std::span<const TrafficCar> TrafficCars();
+void OfferTrafficCars();

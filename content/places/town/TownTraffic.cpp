@@ -1,0 +1,38 @@
+#include "content/places/town/TownTraffic.h"
+#include "content/cars/TrafficCars.h"
+#include "content/places/town/TrafficLanes.h"
+#include "content/places/town/TrafficLights.h"
+#include "engine/core/Assets.h"
+#include "traffic_ai/NIVO_CarController.h"
+#include "traffic_ai/NIVO_DontSpawnAround.h"
+#include "traffic_ai/NIVO_SceneManager.h"
+#include "traffic_ai/NIVO_TrafficSpawner.h"
+
+static void AddSpawner(bool night)
+{
+    const Ref<Node> node = NewNode("NIVO_TrafficSpawner", {}, false);
+    const Ref<NIVO_TrafficSpawner> spawner = node->Add<NIVO_TrafficSpawner>();
+    for (const TrafficCar& car : TrafficCars())
+        spawner->trafficVehicles.push_back({LoadAsset<NIVO_CarController>(car.name), car.amount});
+    spawner->maximumActiveVehicles = 24;
+    spawner->radius = 230;
+    spawner->checkMainCameraRuntime = true;
+    spawner->initializationDelay = 0.5f; // while the streets nearby may still fill
+    spawner->isNight = night;
+    node->SetActive(true);
+}
+
+void BuildTraffic(const StreetMap& map, Ref<Node> town, Daytime time, Ref<HiddenThings> hidden)
+{
+    BuildTrafficLanes(map);
+    BuildTrafficLights(map, town, time, hidden);
+    NIVO_SceneManager::Instance();
+    AddSpawner(time == Daytime::Night);
+}
+
+void AddNoSpawnZone(Vec3 middle)
+{
+    const Ref<Node> zone = NewNode("NIVO_DontSpawnAround");
+    zone->SetPosition(middle);
+    zone->Add<NIVO_DontSpawnAround>();
+}

@@ -1,0 +1,116 @@
+// The town's traffic on its streets, without houses: it flows, stops at red lights and lets the player live.
+#include "content/Content.h"
+#include "content/places/HiddenThings.h"
+#include "content/places/town/Hills.h"
+#include "content/places/town/StreetMap.h"
+#include "content/places/town/Streets.h"
+#include "content/places/town/TownTraffic.h"
+#include "engine/core/Allocations.h"
+#include "engine/math/Random.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "traffic_ai/NIVO_CarController.h"
+#include "traffic_ai/NIVO_SceneManager.h"
+#include "traffic_ai/NIVO_TrafficLight.h"
+#include "traffic_ai/NIVO_TrafficSpawner.h"
+#include <gtest/gtest.h>
+#include <map>
+
+namespace {
+
+struct TownTraffic : testing::Test {
+    TownTraffic() : map(TownPlan::District())
+    {
+        OfferContent();
+        StartGame();
+        Random::Seed(3);
+        Clock::UseTestClock(0.02f);
+        const Ref<Node> town = NewNode("Town");
+        BuildCountry(map, town);
+        BuildStreets(map, town);
+        BuildTraffic(map, town, Daytime::Day, town->Add<HiddenThings>());
+        registry = NIVO_SceneManager::Instance();
+        OneFrame();
+    }
+    ~TownTraffic() override { EndGame(); }
+
+    void Fill(int cars) // the whole town, at once
+    {
+        NIVO_TrafficSpawner& spawner = *registry->spawner;
+        spawner.radius = 2000;
+        spawner.autoCalculateCloseRadius = false;
+        spawner.closeRadius = 0;
+        spawner.maximumActiveVehicles = cars;
+        while (int(registry->allVehicles.size()) < cars) OneFrame();
+    }
+
+    const StreetMap map;
+    Ref<NIVO_SceneManager> registry;
+    TestLog log;
+};
+
+struct StopLines { // who crosses them, and what the lights say
+    std::vector<Ref<NIVO_TrafficLight>> lights = All<NIVO_TrafficLight>();
+    std::map<std::pair<uint64_t, uint64_t>, float> places; // m of a car's nose past a line
+    int passed = 0, passedOnRed = 0;
+
+    void Watch(const std::vector<Ref<NIVO_CarController>>& cars)
+    {
+        for (const Ref<NIVO_TrafficLight>& light : lights)
+            for (const Ref<NIVO_CarController>& car : cars) {
+                const Node& line = *light->triggerCollider->node;
+                const Vec3 nose = line.PointToLocal(car->node->PointToWorld({0, 0, car->bounds.front}));
+                if (std::fabs(nose.x) > light->triggerCollider->size.x / 2 || std::fabs(nose.z) > 2 ||
+                    Dot(car->node->Forward(), line.Forward()) < 0.5f)
+                    continue;
+                const auto [place, isNew] = places.try_emplace({car.Key(), light.Key()}, nose.z);
+                if (place->second < 0 && nose.z >= 0) {
+                    ++passed;
+                    passedOnRed += light->lightState == NIVO_TrafficLight::LightState::Red;
+                }
+                place->second = nose.z;
+            }
+    }
+};
+
+TEST_F(TownTraffic, ThirtyCarsFlowForTenMinutes)
+{
+    Fill(30);
+    StopLines lines;
+    std::map<uint64_t, float> standing; // s
+    float longest = 0;
+    double speeds = 0;
+    int readings = 0;
+    for (const double end = Clock::time + 600; Clock::time < end;) {
+        OneFrame();
+        lines.Watch(registry->allVehicles);
+        for (const Ref<NIVO_CarController>& car : registry->allVehicles) {
+            float& time = standing[car.Key()];
+            time = car->currentSpeed < 2 ? time + Clock::deltaTime : 0;
+            longest = std::max(longest, time);
+            speeds += car->currentSpeed, ++readings;
+            ASSERT_GT(car->node->Position().y, -1) << "fell off the road";
+        }
+    }
+    std::printf("mean %.1f km/h, longest stop %.0f s, %d stop lines passed, %d on red\n", speeds / readings, longest,
+                lines.passed, lines.passedOnRed);
+    EXPECT_GT(speeds / readings, 20);
+    EXPECT_LT(longest, 60);
+    EXPECT_GT(lines.passed, 200);
+    EXPECT_LE(lines.passedOnRed, lines.passed / 100);
+    EXPECT_EQ(registry->allVehicles.size(), 30u);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(TownTraffic, QuietDrivingAllocatesNothing)
+{
+    Fill(30);
+    while (Clock::time < 20) OneFrame();
+    uint64_t most = 0;
+    for (int i = 0; i < 500; ++i) {
+        OneFrame();
+        most = std::max(most, Allocations::LastFrameBytes());
+    }
+    EXPECT_EQ(most, 0u);
+}
+
+} // namespace
