@@ -179,7 +179,9 @@ void NIVO_CarController::Takeover()
     if (!canTakeover || stopNow) stoppedTime = 0;
     else if (currentSpeed > 2) stoppedTime = 0;
     else if (!stoppedForReason) stoppedTime += Clock::deltaTime;
-    if (stoppedTime >= timeNeededToTakeover && !passingObstacle) Run(ReverseOut());
+    // Who does not get past in the same time again is stuck there too.
+    const float needed = passingObstacle ? 2 * timeNeededToTakeover : timeNeededToTakeover;
+    if (stoppedTime >= needed) Run(ReverseOut());
 }
 
 Routine NIVO_CarController::ReverseOut()

@@ -126,6 +126,7 @@ void NIVO_CarController::Rays()
     if (!useRaycasts || useSideRaycasts || crashed) {
         raycastHitDistance = 0;
         raycastedVehicle = {};
+        stoppedForReason = seesRedLight = false; // it does not look
         return;
     }
     raycastOrder = raycastOrder == 1 ? -1 : raycastOrder + 1;

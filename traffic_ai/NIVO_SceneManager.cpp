@@ -4,20 +4,14 @@
 #include "traffic_ai/NIVO_Lane.h"
 #include "traffic_ai/NIVO_TrafficSpawner.h"
 
-template<class T> static std::vector<Ref<T>> Without(const std::vector<Ref<T>>& list, Ref<T> left)
+template<class T> static void Leave(std::vector<Ref<T>>& list, Ref<T> gone)
 {
-    std::vector<Ref<T>> others;
-    others.reserve(list.size() + 1);
-    for (Ref<T> one : list)
-        if (one && one != left) others.push_back(one);
-    return others;
+    std::erase_if(list, [&](Ref<T> one) { return !one || one == gone; });
 }
 
-template<class T> static std::vector<Ref<T>> With(const std::vector<Ref<T>>& list, Ref<T> added)
+template<class T> static void Join(std::vector<Ref<T>>& list, Ref<T> added)
 {
-    std::vector<Ref<T>> all = Without(list, added);
-    all.push_back(added);
-    return all;
+    if (std::find(list.begin(), list.end(), added) == list.end()) list.push_back(added);
 }
 
 void NIVO_SceneManager::UpdateEverything()
@@ -29,7 +23,11 @@ void NIVO_SceneManager::UpdateEverything()
     for (Ref<NIVO_Lane> lane : allLanes) lane->UpdateLane();
 }
 
-void NIVO_SceneManager::Created() { UpdateEverything(); }
+void NIVO_SceneManager::Created()
+{
+    allVehicles.reserve(64);
+    UpdateEverything();
+}
 
 void NIVO_SceneManager::Enabled()
 {
@@ -51,10 +49,10 @@ void NIVO_SceneManager::Disabled()
 
 void NIVO_SceneManager::OnVehicleEnabled(Ref<NIVO_CarController> car)
 {
-    if (std::find(allVehicles.begin(), allVehicles.end(), car) == allVehicles.end()) allVehicles = With(allVehicles, car);
+    Join(allVehicles, car);
 }
 
-void NIVO_SceneManager::OnVehicleDisabled(Ref<NIVO_CarController> car) { allVehicles = Without(allVehicles, car); }
+void NIVO_SceneManager::OnVehicleDisabled(Ref<NIVO_CarController> car) { Leave(allVehicles, car); }
 
 void NIVO_SceneManager::OnSpawner(Ref<NIVO_TrafficSpawner> started)
 {
@@ -63,8 +61,8 @@ void NIVO_SceneManager::OnSpawner(Ref<NIVO_TrafficSpawner> started)
     spawner = started;
 }
 
-void NIVO_SceneManager::OnZoneEnabled(Ref<NIVO_DontSpawnAround> zone) { dontSpawnArounds = With(dontSpawnArounds, zone); }
+void NIVO_SceneManager::OnZoneEnabled(Ref<NIVO_DontSpawnAround> zone) { Join(dontSpawnArounds, zone); }
 void NIVO_SceneManager::OnZoneDisabled(Ref<NIVO_DontSpawnAround> zone)
 {
-    dontSpawnArounds = Without(dontSpawnArounds, zone);
+    Leave(dontSpawnArounds, zone);
 }

@@ -8,7 +8,7 @@ class NIVO_Lane;
 class NIVO_TrafficSpawner;
 class NIVO_Waypoint;
 
-// Knows all traffic of the scene. Each change makes a new list: copy one before you switch off the cars in it.
+// Knows all traffic of the scene. To switch off the cars of its list go through a copy: each one leaves it at once.
 class NIVO_SceneManager : public NIVO_Singleton<NIVO_SceneManager> {
 public:
     static constexpr int executionOrder = -1; // there before those who tell it of themselves

@@ -13,8 +13,8 @@ static void NameLayers()
     NameLayer(10, "VOKA_DetachablePart");
     NameLayer(11, "VOKA_Prop");
     NameLayer(12, "VOKA_Obstacle");
-    NameLayer(13, "NIVO_TrafficVehicle");
-    NameLayer(14, "NIVO_TrafficLight");
+    NameLayer(19, "NIVO_TrafficVehicle");
+    NameLayer(20, "NIVO_TrafficLight");
 }
 
 void OfferSettings()

@@ -1,6 +1,7 @@
 // The town's traffic on its streets, without houses: it flows, stops at red lights and lets the player live.
 #include "content/Content.h"
 #include "content/places/HiddenThings.h"
+#include "content/places/town/Blocks.h"
 #include "content/places/town/Hills.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/Streets.h"
@@ -27,6 +28,7 @@ struct TownTraffic : testing::Test {
         const Ref<Node> town = NewNode("Town");
         BuildCountry(map, town);
         BuildStreets(map, town);
+        BuildBlocks(map, town);
         BuildTraffic(map, town, Daytime::Day, town->Add<HiddenThings>());
         registry = NIVO_SceneManager::Instance();
         OneFrame();
@@ -88,7 +90,7 @@ TEST_F(TownTraffic, ThirtyCarsFlowForTenMinutes)
             time = car->currentSpeed < 2 ? time + Clock::deltaTime : 0;
             longest = std::max(longest, time);
             speeds += car->currentSpeed, ++readings;
-            ASSERT_GT(car->node->Position().y, -1) << "fell off the road";
+            ASSERT_GT(car->node->Position().y, -1) << car->node->name << " fell off the road at " << car->node->Position().x << ", " << car->node->Position().z;
         }
     }
     std::printf("mean %.1f km/h, longest stop %.0f s, %d stop lines passed, %d on red\n", speeds / readings, longest,
