@@ -6,6 +6,7 @@
 #include "content/screens/Hud.h"
 #include "engine/audio/Listener.h"
 #include "engine/core/Application.h"
+#include "engine/core/Assets.h"
 #include "engine/core/Frame.h"
 #include "engine/core/Scene.h"
 #include "engine/math/Noise.h"
@@ -17,6 +18,7 @@
 #include "engine/render/Model.h"
 #include "engine/render/PostEffects.h"
 #include "engine/ui/Canvas.h"
+#include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
@@ -28,7 +30,11 @@
 static void AddReplay()
 {
     Authoring build;
-    NewNode("VOKA_ReplayDirector")->Add<VOKA_ReplayDirector>()->openAtCurrentMoment = false; // P plays it at once
+    const Ref<VOKA_ReplayDirector> director = NewNode("VOKA_ReplayDirector")->Add<VOKA_ReplayDirector>();
+    director->openAtCurrentMoment = false; // P plays it at once
+    for (const char* car : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback"})
+        if (const Ref<Node> prefab = LoadAsset<Node>(car))
+            director->clipVehiclePrefabs.push_back(prefab->Get<VOKA_CarController>());
 }
 
 void AddVehicleServices()

@@ -1,4 +1,5 @@
 #include "engine/core/Log.h"
+#include "engine/core/NumberText.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -9,7 +10,6 @@
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <algorithm>
-#include <cstdio>
 
 static constexpr int64_t sharedFrames = 25; // impacts so close behind a snapshot use it too
 
@@ -89,12 +89,10 @@ void VOKA_ReplayCapture::WarnOfBudget(int64_t budget)
     const Ref<VOKA_Settings> settings = director.VOKASettings();
     if (!settings || !settings->verboseLog) return;
 
-    char sizes[200];
-    std::snprintf(sizes, sizeof sizes,
-                  "VOKA_ReplayDirector: the damage-snapshot budget (%.1f MB) is exceeded by the retained per-car minimum "
-                  "alone (%.1f",
-                  double(budget) / 1048576, double(snapshotBytes) / 1048576);
-    std::string text = std::string(sizes) +
+    constexpr float megabyte = 1048576;
+    std::string text = "VOKA_ReplayDirector: the damage-snapshot budget (" + Fixed(float(budget) / megabyte, 1) +
+                       " MB) is exceeded by the retained per-car minimum alone (" +
+                       Fixed(float(snapshotBytes) / megabyte, 1) +
                        " MB) — every remaining snapshot is some car's only one and cannot be evicted further without "
                        "breaking damage replay for that car. Raise Damage Snapshot Budget MB, or accept the higher "
                        "memory floor. Cars: ";

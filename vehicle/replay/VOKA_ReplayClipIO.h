@@ -1,8 +1,31 @@
 #pragma once
+#include "vehicle/replay/VOKA_ReplayClip.h"
+#include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
-// Clip files in the folder VOKA_Replays.
+class Node;
+class VOKA_ReplayBuffer;
+class VOKA_ReplayCapture;
+
+// Clips on disk, in the folder VOKA_Replays, and their way into and out of the replay's buffer.
 struct VOKA_ReplayClipIO {
-    static std::vector<std::string> List() { return {}; } // paths, newest first
+    // A failure gives false and a sentence.
+    static bool Save(const VOKA_ReplayClip& clip, std::string& path, std::string& error); // always a new file
+    static bool Load(const std::string& path, std::unique_ptr<VOKA_ReplayClip>& clip, std::string& error);
+    static bool Validate(const VOKA_ReplayClip* clip, std::string& error); // the first rule that it breaks
+
+    static std::string Folder();
+    static std::string SanitizeFileName(std::string_view clipName); // without ending
+    static std::vector<std::string> List();                         // paths, newest first
+    static bool Delete(const std::string& path);                    // clip files only
+
+    static std::string BaseName(std::string_view objectName); // without the marks of copies
+    static std::string HierarchyPath(const Node* node);       // "Root/Child/Leaf"
+
+    // None when no recorded vehicle is present between the two frames.
+    static std::unique_ptr<VOKA_ReplayClip> FromBuffer(VOKA_ReplayBuffer& buffer, const VOKA_ReplayCapture& capture,
+                                                       int64_t start, int64_t end, std::string_view name);
+    static std::unique_ptr<VOKA_ReplayBuffer> ToBuffer(const VOKA_ReplayClip& clip); // of a valid clip
 };

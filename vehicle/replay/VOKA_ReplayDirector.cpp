@@ -3,6 +3,7 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
 #include "engine/core/Log.h"
+#include "engine/core/NumberText.h"
 #include "engine/core/Scene.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Physics.h"
@@ -21,7 +22,6 @@
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 #include "vehicle/replay/VOKA_ReplayWorldState.h"
 #include <algorithm>
-#include <cstdio>
 #include <utility>
 
 static AtStartFunction reset{[] {
@@ -85,6 +85,7 @@ void VOKA_ReplayDirector::Disabled()
 
 void VOKA_ReplayDirector::Destroyed()
 {
+    if (IsPlayingClip()) EndClip();
     if (capture) capture->Dispose();
     if (!cameraRig) return;
     while (cameraRig->ChildCount() > 0) cameraRig->Child(cameraRig->ChildCount() - 1)->SetParent({});
@@ -189,19 +190,12 @@ void VOKA_ReplayDirector::SetStartMessage(std::string message)
         LogMessage("VOKA_ReplayDirector: " + lastStartMessage, this);
 }
 
-static std::string_view NameOf(VOKA_ReplayStartResult result)
-{
-    constexpr std::string_view names[] = {"Started",       "NoDirector",      "Multiplayer",        "BufferTooShort",
-                                          "AlreadyActive", "PhotoModeActive", "LegacyRecorderBusy", "Failed"};
-    return names[size_t(result)];
-}
-
 VOKA_ReplayStartResult VOKA_ReplayDirector::Refuse(VOKA_ReplayStartResult result, std::string message)
 {
     lastStartMessage = std::move(message);
     const Ref<VOKA_Settings> settings = VOKASettings();
     if (settings && settings->verboseLog)
-        LogMessage("VOKA_ReplayDirector: StartReplay refused (" + std::string(NameOf(result)) + "): " + lastStartMessage,
+        LogMessage("VOKA_ReplayDirector: StartReplay refused (" + Text(result) + "): " + lastStartMessage,
                    this);
     return result;
 }
@@ -238,13 +232,11 @@ VOKA_ReplayStartResult VOKA_ReplayDirector::StartReplay()
     if (LegacyRecorderBusy())
         return Refuse(Result::LegacyRecorderBusy, "An VOKA_Recorder on a recorded vehicle is recording or playing.");
 
-    Refresh();
+    if (!IsPlayingClip()) Refresh(); // a clip has its own choice
     const float seconds = playback->PrepareWindow(buffer->OldestFrame(), buffer->NewestFrame());
-    if (seconds < 1) {
-        char text[80];
-        std::snprintf(text, sizeof text, "Less than 1 second is playable (%.2f s).", double(seconds));
-        return Refuse(Result::BufferTooShort, text + (lastStartMessage.empty() ? "" : " " + lastStartMessage));
-    }
+    if (seconds < 1)
+        return Refuse(Result::BufferTooShort, "Less than 1 second is playable (" + Fixed(seconds, 2) + " s)." +
+                                                  (lastStartMessage.empty() ? "" : " " + lastStartMessage));
     if (VOKA_CrashCamera::OwnsTimeNow)
         if (const Ref<VOKA_CrashCamera> crash = Any<VOKA_CrashCamera>()) crash->EndSequenceImmediate();
     worldState->ReleaseOverrides();
@@ -334,6 +326,7 @@ void VOKA_ReplayDirector::StopReplay()
     playback->End();
     worldState->Restore();
     LeaveReplaying();
+    if (IsPlayingClip()) EndClip();
     buffer->MarkCut(buffer->NextFrame());
     ShowFrozenMoment();
     VOKA_Events::Event_OnVOKAReplayEnded();
@@ -342,7 +335,7 @@ void VOKA_ReplayDirector::StopReplay()
 
 bool VOKA_ReplayDirector::CanResume() const
 {
-    return Replaying() && allowResume && (maxResumes <= 0 || resumesUsed < maxResumes);
+    return Replaying() && allowResume && !IsPlayingClip() && (maxResumes <= 0 || resumesUsed < maxResumes);
 }
 
 int VOKA_ReplayDirector::ResumesRemaining() const

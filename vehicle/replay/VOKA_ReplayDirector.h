@@ -66,12 +66,12 @@ public:
     void SetRewinding(bool rewind);
     void Seek(float seconds); // from the window's start
 
-    bool SaveClip(std::string_view clipName, std::string& path, std::string& error)
-    {
-        error = "Nothing has been recorded.";
-        return false;
-    }
-    VOKA_ReplayStartResult PlayClip(const VOKA_ReplayClip& clip) { return VOKA_ReplayStartResult::BufferTooShort; }
+    // Clips. While nothing is replayed, the window that a replay would have is saved.
+    std::unique_ptr<VOKA_ReplayClip> CaptureClip(std::string_view clipName, std::string& error);
+    bool SaveClip(std::string_view clipName, std::string& path, std::string& error);
+    bool SaveClip(std::string_view clipName); // warns when it fails
+    VOKA_ReplayStartResult PlayClip(const VOKA_ReplayClip& clip);
+    bool IsPlayingClip() const { return bool(ownCapture); }
 
     // State
     ReplayState State() const { return state; }
@@ -158,6 +158,11 @@ private:
     void LeavePhotoMode();
     void OnReplayKey();
 
+    void TakeClip(const VOKA_ReplayClip& clip, const std::vector<Ref<VOKA_CarController>>& cars);
+    void EndClip();
+    std::vector<Ref<VOKA_CarController>> MatchVehicles(const VOKA_ReplayClip& clip, std::string& skipped);
+    std::vector<Ref<Body>> FindClipProps(const VOKA_ReplayClip& clip);
+
     float ReplayTimeScale() const;
     void ApplyReplayTimeScale();
     void NeutraliseRewindAssists();
@@ -169,6 +174,10 @@ private:
     std::unique_ptr<VOKA_ReplayBuffer> buffer;
     std::unique_ptr<VOKA_ReplayCapture> capture;
     std::unique_ptr<VOKA_ReplayPlayback> playback;
+    std::unique_ptr<VOKA_ReplayBuffer> ownBuffer; // the live ones, put aside while a clip plays
+    std::unique_ptr<VOKA_ReplayCapture> ownCapture;
+    std::unique_ptr<VOKA_ReplayPlayback> ownPlayback;
+    std::vector<Ref<VOKA_CarController>> spawnedForClip;
     std::unique_ptr<VOKA_ReplayWorldState> worldState;
     Ref<VOKA_ReplayLatePhase> late;
     Ref<VOKA_SceneManager> sceneManager;

@@ -1,4 +1,5 @@
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
+#include "engine/core/NumberText.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -10,10 +11,10 @@
 #include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
+#include "vehicle/replay/VOKA_ReplayClip.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 namespace Flags = VOKA_ReplayVehicleFlags;
 
@@ -68,12 +69,10 @@ float VOKA_ReplayPlayback::PrepareWindow(int64_t from, int64_t to)
 
     ResolveBases();
     if (joinedLate && director.LastStartMessage().empty()) {
-        char text[200];
-        std::snprintf(text, sizeof text,
-                      "Replay starts %.1f s later than the oldest recording: the player vehicle joined the recording "
-                      "there (it was spawned, respawned or teleported).",
-                      double(buffer.StepSeconds() * float(windowStart - from)));
-        director.SetStartMessage(text);
+        const float seconds = buffer.StepSeconds() * float(windowStart - from);
+        director.SetStartMessage("Replay starts " + Fixed(seconds, 1) +
+                                 " s later than the oldest recording: the player vehicle joined the recording there (it "
+                                 "was spawned, respawned or teleported).");
     }
     return WindowSeconds();
 }
@@ -433,14 +432,13 @@ void VOKA_ReplayPlayback::ApplyImpacts(int64_t through)
 
 void VOKA_ReplayPlayback::BuildTimeline()
 {
-    constexpr int damagingInClip = 4; // VOKA_ReplayClip::ImpactFlagDamaging
     impactCount = eventCursor = 0;
     for (int e = 0; e < buffer.EventCount() && impactCount < int(impactIndex.size()); e++) {
         const VOKA_ReplayEvent& event = buffer.EventAt(e);
         if (event.frame < windowStart || event.frame > windowEnd || !Valid(event.slot)) continue;
         const Slot& slot = slots[size_t(event.slot)];
         if (!slot.car || event.frame < slot.start) continue;
-        if (event.snapshotId >= 0 || (ClipMode && (event.filterFlags & damagingInClip)) ||
+        if (event.snapshotId >= 0 || (ClipMode && (event.filterFlags & VOKA_ReplayClip::ImpactFlagDamaging)) ||
             LengthSquared(event.localImpulse) >= TimelineImpulse * TimelineImpulse)
             impactIndex[size_t(impactCount++)] = e;
     }

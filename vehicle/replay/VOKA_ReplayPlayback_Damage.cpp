@@ -1,6 +1,7 @@
 // Dents can't be run backwards. To show an earlier moment a vehicle goes back to a snapshot taken before the damage to
 // undo, and takes the recorded impacts from there on again.
 #include "engine/core/Log.h"
+#include "engine/core/NumberText.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/Model.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -12,7 +13,6 @@
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 #include "vehicle/replay/VOKA_ReplayWorldState.h"
 #include <algorithm>
-#include <cstdio>
 
 int VOKA_ReplayPlayback::FirstDamagingEvent(int slot, int64_t from, int64_t to)
 {
@@ -67,12 +67,10 @@ void VOKA_ReplayPlayback::ResolveBases()
         return director.SetStartMessage(
             "Nothing playable: the damage snapshot of the most recent impact was evicted, so the replay would have to "
             "start after the last recorded frame (raise Damage Snapshot Budget MB to keep more).");
-    char text[220];
-    std::snprintf(text, sizeof text,
-                  "Replay starts %.1f s later than the oldest recording: the damage snapshot of an earlier impact was "
-                  "evicted (raise Damage Snapshot Budget MB to keep more).",
-                  double(buffer.StepSeconds() * float(windowStart - windowEnd - 1 + buffer.Count())));
-    director.SetStartMessage(text);
+    const float seconds = buffer.StepSeconds() * float(windowStart - windowEnd - 1 + buffer.Count());
+    director.SetStartMessage("Replay starts " + Fixed(seconds, 1) +
+                             " s later than the oldest recording: the damage snapshot of an earlier impact was evicted "
+                             "(raise Damage Snapshot Budget MB to keep more).");
 }
 
 void VOKA_ReplayPlayback::RestoreBases()

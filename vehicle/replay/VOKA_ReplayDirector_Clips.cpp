@@ -1,0 +1,218 @@
+// Saves the replay's window as a clip, and plays clips: for as long as one runs, its own buffer, capture and playback
+// stand in for the live ones.
+#include "engine/core/Clock.h"
+#include "engine/core/Frame.h"
+#include "engine/core/Log.h"
+#include "engine/core/NumberText.h"
+#include "engine/core/Scene.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Physics.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayCapture.h"
+#include "vehicle/replay/VOKA_ReplayClipIO.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include "vehicle/replay/VOKA_ReplayPlayback.h"
+#include "vehicle/replay/VOKA_ReplayWorldState.h"
+#include <algorithm>
+#include <cmath>
+
+// ---- Saving ----
+
+std::unique_ptr<VOKA_ReplayClip> VOKA_ReplayDirector::CaptureClip(std::string_view clipName, std::string& error)
+{
+    error.clear();
+    if (!buffer || !capture || buffer->Count() == 0) {
+        error = "Nothing has been recorded yet.";
+        return nullptr;
+    }
+    int64_t start = playback->WindowStart(), end = playback->WindowEnd();
+    if (!Replaying()) {
+        end = buffer->NewestFrame();
+        for (start = end; start > buffer->OldestFrame() && !buffer->IsCut(start);) start--;
+        const int player = capture->SlotOf(sceneManager ? sceneManager->activePlayerVehicle : Ref<VOKA_CarController>());
+        const int64_t joined = player >= 0 ? capture->SlotFirstFrame(player) : -1;
+        if (start < joined) start = std::min(joined, end);
+    }
+    const float seconds = buffer->StepSeconds() * float(end - start);
+    if (seconds < 1) {
+        error = "Less than 1 second has been recorded since the last cut or player vehicle change (" + Fixed(seconds, 2) +
+                " s).";
+        return nullptr;
+    }
+    std::unique_ptr<VOKA_ReplayClip> clip = VOKA_ReplayClipIO::FromBuffer(*buffer, *capture, start, end, clipName);
+    if (!clip) error = "No recorded vehicle is present in the replay window.";
+    return clip;
+}
+
+bool VOKA_ReplayDirector::SaveClip(std::string_view clipName, std::string& path, std::string& error)
+{
+    path.clear();
+    const std::unique_ptr<VOKA_ReplayClip> clip = CaptureClip(clipName, error);
+    if (!clip || !VOKA_ReplayClipIO::Save(*clip, path, error)) return false;
+    const Ref<VOKA_Settings> settings = VOKASettings();
+    if (settings && settings->verboseLog)
+        LogMessage("VOKA_ReplayDirector: saved replay clip '" + clip->name + "' (" + Fixed(clip->Seconds(), 1) + " s, " +
+                       std::to_string(clip->VehicleCount()) + " vehicles) to " + path,
+                   this);
+    return true;
+}
+
+bool VOKA_ReplayDirector::SaveClip(std::string_view clipName)
+{
+    std::string path, error;
+    if (SaveClip(clipName, path, error)) return true;
+    LogWarning("VOKA_ReplayDirector: the replay clip was not saved. " + error, this);
+    return false;
+}
+
+// ---- Playing ----
+
+VOKA_ReplayStartResult VOKA_ReplayDirector::PlayClip(const VOKA_ReplayClip& clip)
+{
+    using Result = VOKA_ReplayStartResult;
+    lastStartMessage.clear();
+    if (const Result refusal = Refusal(); refusal != Result::Started) return refusal;
+    if (std::string reason; !VOKA_ReplayClipIO::Validate(&clip, reason))
+        return Refuse(Result::Failed, "The clip cannot be played: " + reason + ".");
+    if (clip.Seconds() < 1)
+        return Refuse(Result::BufferTooShort,
+                      "The clip is shorter than 1 second (" + Fixed(clip.Seconds(), 2) + " s).");
+    if (!sceneManager) sceneManager = VOKASceneManager();
+    if (const std::string& here = ActiveScene().name; !clip.sceneName.empty() && clip.sceneName != here)
+        LogWarning("VOKA_ReplayDirector: the clip '" + clip.name + "' was recorded in scene '" + clip.sceneName +
+                       "' and is playing in '" + here +
+                       "'. Its poses are world positions, so it may not line up with this scene.",
+                   this);
+
+    std::string skipped;
+    try {
+        const std::vector<Ref<VOKA_CarController>> cars = MatchVehicles(clip, skipped);
+        if (std::none_of(cars.begin(), cars.end(), [](const auto& car) { return bool(car); })) {
+            EndClip();
+            return Refuse(Result::Failed, "None of the clip's vehicles (" + skipped +
+                                              ") is in the scene or in Clip Vehicle Prefabs.");
+        }
+        TakeClip(clip, cars);
+    } catch (const std::exception& fault) {
+        ReportException(this, "PlayClip");
+        const std::string reason = fault.what();
+        EndClip();
+        return Refuse(Result::Failed, "The clip could not be prepared: " + reason);
+    }
+    const Result result = StartReplay();
+    if (result != Result::Started) {
+        EndClip();
+    } else if (!skipped.empty()) {
+        lastStartMessage += (lastStartMessage.empty() ? "" : " ") +
+                            ("Skipped (not in the scene, no matching Clip Vehicle Prefab): " + skipped + ".");
+    }
+    return result;
+}
+
+// All is made before anything is swapped, so that a failure leaves the live recording in place.
+void VOKA_ReplayDirector::TakeClip(const VOKA_ReplayClip& clip, const std::vector<Ref<VOKA_CarController>>& cars)
+{
+    auto clipBuffer = VOKA_ReplayClipIO::ToBuffer(clip);
+    auto clipCapture = std::make_unique<VOKA_ReplayCapture>(*this, *clipBuffer);
+    clipCapture->OverrideSlots(cars);
+    clipCapture->OverrideProps(FindClipProps(clip));
+    auto clipPlayback = std::make_unique<VOKA_ReplayPlayback>(*this, *clipBuffer, *clipCapture);
+    clipPlayback->ClipMode = true;
+    const float scale = LiveStepSeconds() / clip.fixedDeltaTime;
+    clipPlayback->FrameScale = std::fabs(scale - 1) < 0.0001f ? 1 : scale;
+
+    ownBuffer = std::exchange(buffer, std::move(clipBuffer));
+    ownCapture = std::exchange(capture, std::move(clipCapture));
+    ownPlayback = std::exchange(playback, std::move(clipPlayback));
+    worldState->SetTransientVehicles(spawnedForClip);
+}
+
+void VOKA_ReplayDirector::EndClip()
+{
+    if (IsPlayingClip()) {
+        playback = std::move(ownPlayback); // each refers to the next one
+        capture = std::move(ownCapture);
+        buffer = std::move(ownBuffer);
+    }
+    worldState->SetTransientVehicles({});
+    for (const Ref<VOKA_CarController>& car : spawnedForClip)
+        if (car) {
+            const Ref<Node> vehicle = car->node;
+            vehicle->SetActive(false);
+            Destroy(vehicle);
+        }
+    spawnedForClip.clear();
+}
+
+std::vector<Ref<VOKA_CarController>> VOKA_ReplayDirector::MatchVehicles(const VOKA_ReplayClip& clip, std::string& skipped)
+{
+    std::vector<Ref<VOKA_CarController>> live = sceneManager->allVehicles, matched;
+    live.push_back(sceneManager->activePlayerVehicle);
+    for (int v = 0; v < clip.VehicleCount(); v++) {
+        const std::string& name = clip.vehicleNames[size_t(v)];
+        const std::string wanted = VOKA_ReplayClipIO::BaseName(name);
+        const auto isWanted = [&](const Ref<VOKA_CarController>& car) {
+            return car && VOKA_ReplayClipIO::BaseName(car->node->name) == wanted;
+        };
+        const auto fits = std::find_if(live.begin(), live.end(), [&](const Ref<VOKA_CarController>& car) {
+            return isWanted(car) && car->IsActiveAndEnabled() && car->Rigid() &&
+                   std::find(matched.begin(), matched.end(), car) == matched.end();
+        });
+        if (fits != live.end()) {
+            matched.push_back(*fits);
+            continue;
+        }
+        const auto prefab = std::find_if(clipVehiclePrefabs.begin(), clipVehiclePrefabs.end(), isWanted);
+        if (prefab != clipVehiclePrefabs.end()) {
+            const size_t first = size_t(clip.vehicleFirstFrame[size_t(v)]) * clip.vehicleNames.size() + size_t(v);
+            const VOKA_ReplayVehicleFrame& place = clip.vehicleFrames[first];
+            matched.push_back(
+                VOKA::SpawnVOK(*prefab, place.position, Normalized(place.rotation), false, false, true));
+            spawnedForClip.push_back(matched.back());
+            continue;
+        }
+        LogWarning("VOKA_ReplayDirector: the clip's vehicle '" + name +
+                       "' is skipped — no live vehicle of that name is in the scene and no Clip Vehicle Prefab is named "
+                       "after it. Add its prefab to the director's Saved Clips > Clip Vehicle Prefabs to spawn it.",
+                   this);
+        skipped += (skipped.empty() ? "" : ", ") + name;
+        matched.push_back({});
+    }
+    return matched;
+}
+
+// Props are found by their place in the tree. Twenty cones may share one: each takes the next body there.
+std::vector<Ref<Body>> VOKA_ReplayDirector::FindClipProps(const VOKA_ReplayClip& clip)
+{
+    std::vector<Ref<Body>> bodies;
+    CollectBodies(bodies);
+    std::vector<std::pair<std::string, Ref<Body>>> loose;
+    for (const Ref<Body>& body : bodies)
+        if (body && !body->Kinematic() && !body->node->InParents<VOKA_CarController>())
+            loose.emplace_back(VOKA_ReplayClipIO::HierarchyPath(body->node), body);
+
+    std::vector<Ref<Body>> props;
+    std::string missing;
+    int missingCount = 0;
+    for (const std::string& path : clip.propPaths) {
+        const auto found = std::find_if(loose.begin(), loose.end(), [&](const auto& entry) { return entry.first == path; });
+        if (found != loose.end() && !path.empty()) {
+            props.push_back(found->second);
+            loose.erase(found);
+            continue;
+        }
+        props.push_back({});
+        if (missingCount++ < 5) missing += (missing.empty() ? "" : ", ") + path;
+    }
+    if (missingCount > 0)
+        LogWarning("VOKA_ReplayDirector: " + std::to_string(missingCount) + " of the clip's " +
+                       std::to_string(clip.PropCount()) +
+                       " props are not in the scene as loose Rigidbodies and stay where they are: " + missing +
+                       (missingCount > 5 ? ", …" : "") + ".",
+                   this);
+    return props;
+}
