@@ -1,4 +1,6 @@
 #include "app/Options.h"
+#include "engine/net/Transport.h"
+
 #include <charconv>
 #include <cstring>
 #include <string_view>
@@ -29,9 +31,10 @@ Options Options::Read(int count, char** words)
                            flag("--strict", o.strict) || flag("--help", o.help) || with("--scene", o.scene) ||
                            with("--seconds", o.seconds) || with("--picture", o.picture) || with("--data", o.data) ||
                            with("--cores", o.cores) || with("--width", o.width) || with("--height", o.height) ||
-                           with("--probe", o.probe) || with("--frame", o.frame);
+                           with("--server", o.server) || with("--probe", o.probe) || with("--frame", o.frame);
         if (!known) o.error = "unknown option " + std::string(word);
     }
+    if (!o.server.empty() && !NetAddress::Read(o.server, usualServicePort).port) o.error = "--server needs HOST:PORT";
     return o;
 }
 
@@ -44,6 +47,7 @@ const char* Options::Help()
            "  --picture FILE     leave the last picture as PNG\n"
            "  --width W, --height H\n"
            "  --data FOLDER      keep saves, preferences and reports there\n"
+           "  --server HOST:PORT the room service for playing with others (the program room_server)\n"
            "  --phone            play as on a phone\n"
            "  --cores N          use so many processors\n"
            "  --probe NAME[:OPERATION]   run a test bench in the live game and print its verdict\n"

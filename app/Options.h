@@ -8,6 +8,7 @@ struct Options {
     float seconds = 0;       // of game time, then it ends; 0: until the player quits
     std::string picture;     // PNG of the last frame
     std::string data;        // folder of saves and preferences
+    std::string server;      // HOST:PORT of a room service, in place of those in the settings
     bool phone = false;
     int cores = 0;           // 0: all
     int width = 1280, height = 720;

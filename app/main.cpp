@@ -9,6 +9,7 @@
 #include "engine/core/Scene.h"
 #include "engine/input/Phone.h"
 #include "engine/input/Window.h"
+#include "engine/net/NetSettings.h"
 #include "engine/render/Render.h"
 #include "probes/Runner.h"
 
@@ -95,6 +96,7 @@ int main(int count, char** words)
     if (!options.error.empty()) return std::fprintf(stderr, "%s\n\n%s", options.error.c_str(), Options::Help()), 2;
 
     Application::phone = options.phone;
+    NetSettings::server = options.server;
     if (options.cores > 0) SetProcessorCount(options.cores);
     const bool probing = !options.probe.empty();
     if (probing && !IsProbe(options.probe)) return static_cast<int>(ProbeVerdict::None);

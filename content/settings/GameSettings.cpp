@@ -1,5 +1,6 @@
 #include "content/settings/GameSettings.h"
 #include "engine/core/Assets.h"
+#include "engine/net/NetSettings.h"
 #include "game/core/TARV_ChangableWheels.h"
 #include "game/core/TARV_PlayerVehicles.h"
 #include "game/core/TARV_Settings.h"
@@ -26,6 +27,14 @@ static void ListCars(TARV_PlayerVehicles& list)
         list.AddNewVehicle({LoadAsset<VOKA_CarController>("Player Vehicles/" + std::string(name)), price});
 }
 
+// A room service on this machine; --server names another one.
+static void FillNetSettings(NetSettings& settings)
+{
+    settings.applicationId = "b7a1f0c4-52d3-4e6b-8f19-3c0d7e2a9b51";
+    for (const char* code : {"us", "eu", "asia", "jp", "au", "usw", "sa", "cae", "in", "kr", "tr", "ru"})
+        settings.regions.push_back({code});
+}
+
 void OfferGameSettings()
 {
     int layer = 13;
@@ -33,6 +42,7 @@ void OfferGameSettings()
                              "TARV_Marker", "TARV_Prop"})
         NameLayer(layer++, name);
     OfferTemplate("Free roam", [](Node& root) { root.Add<TARV_MissionObjective_FreeRoam_MP>(); });
+    OfferAsset<NetSettings>("NetSettings", FillNetSettings);
     OfferAsset<TARV_Settings>("TARV_Settings", FillSettings);
     OfferAsset<TARV_PlayerVehicles>("TARV_PlayerVehicles", ListCars);
     OfferAsset<TARV_ChangableWheels>("TARV_ChangableWheels", [](TARV_ChangableWheels&) {});

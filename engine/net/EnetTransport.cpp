@@ -121,12 +121,23 @@ EnetTransport::EnetTransport() { enet::Start(); }
 EnetTransport::~EnetTransport() { Close(); }
 double EnetTransport::Now() const { return enet::Now(); }
 
+static std::atomic<int> running = 0; // threads
+
 void EnetTransport::Open(const NetAddress& address)
 {
     Close();
     line = std::make_shared<Line>();
     line->address = address;
-    std::thread([own = line] { own->Run(); }).detach(); // ends by itself within a second of Close
+    ++running;
+    std::thread([own = line] { // ends by itself within a second of Close
+        own->Run();
+        --running;
+    }).detach();
+}
+
+void EnetTransport::FinishAll()
+{
+    for (int i = 0; i < 110 && running > 0; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
 }
 
 void EnetTransport::Send(NetChannel channel, Bytes bytes)

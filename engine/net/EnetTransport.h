@@ -17,6 +17,8 @@ public:
 
     static inline std::atomic<float> patience = 5; // s, for an address that does not answer
 
+    static void FinishAll(); // at the program's end: lets the last goodbyes leave, a second at most
+
 private:
     struct Line;
     std::shared_ptr<Line> line; // shared with its thread

@@ -531,7 +531,11 @@ void Session::Run(Item& item)
         ByteReader message(item.message);
         const auto kind = Message(message.Read<uint8_t>());
         Handle(kind, message);
-    } catch (const std::exception& fault) { LogWarning(std::string("Network: a message was dropped: ") + fault.what()); }
+    } catch (const std::exception& fault) { // other players may cause many
+        if (Now() < nextComplaint) return;
+        nextComplaint = Now() + 1;
+        LogWarning(std::string("Network: a message was dropped: ") + fault.what());
+    }
 }
 
 void Session::Ended(Cause cause)
@@ -554,7 +558,7 @@ void Session::Ended(Cause cause)
 // Everybody hears of it while the room's objects still stand.
 void Session::EndRoom()
 {
-    if (!room) return;
+    if (!room || std::exchange(endingRoom, true)) return;
     suspendedUntil = 0;
     local.number = -1;
     local.master = false;
@@ -563,6 +567,7 @@ void Session::EndRoom()
     RoomEnded();
     room.reset();
     known.clear();
+    endingRoom = false;
 }
 
 void Session::DropSuspendedRoom()

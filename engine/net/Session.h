@@ -58,8 +58,9 @@ struct NetEvent {
     Bytes bytes;         // arguments, records
 };
 
-struct MessageInfo {
+struct MessageInfo { // stamped by the service
     Player* sender = nullptr; // none when it left
+    int number = 0;           // of the sender, known in any case
     double sentTime = 0;      // s, the service's clock
 };
 
@@ -196,11 +197,12 @@ private:
     LinkSim in, out;
     NetClock clock;
     int pingsSent = 0;
-    double nextPing = 0, nextFlush = 0, nextStream = 0;
+    double nextPing = 0, nextFlush = 0, nextStream = 0, nextComplaint = 0;
     int sendRate = 30, streamRate = 20;
     int64_t bytesIn = 0, bytesOut = 0;
     int playersOnline = 0, roomCount = 0;
 
+    bool endingRoom = false;
     bool ending = false;    // the line is gone, the news is in the queue
     int ownRoomChanges = 0; // on their way to the service and back
     bool offline = false;

@@ -34,7 +34,7 @@ void Session::Handle(Message kind, ByteReader& in)
     case Message::Joined: return TakeJoined(in);
     default: break;
     }
-    if (!room || suspendedUntil > 0) return;
+    if (!room || suspendedUntil > 0 || (!InRoom() && kind != Message::PlayerOut)) return;
     switch (kind) {
     case Message::PlayerIn: {
         Player* player = TakePlayer(in);
@@ -145,7 +145,7 @@ void Session::TakePlayerOut(ByteReader& in)
         return Deliver({.kind = NetEvent::ServerConnected});
     }
     Player* player = room->Find(number);
-    if (!player) return;
+    if (!player || !InRoom()) return;
     player->inactive = true;
     player->master = false;
     std::erase(room->players, player);

@@ -125,6 +125,7 @@ struct Type<std::vector<E>> {
 };
 
 template<class T> struct Plain { using Type = T; };
+template<> struct Plain<char*> { using Type = std::string; }; // a literal
 template<> struct Plain<const char*> { using Type = std::string; };
 template<> struct Plain<std::string_view> { using Type = std::string; };
 template<class T> constexpr bool isOptional = false;

@@ -113,6 +113,9 @@ TEST(Udp, CarriesAWholeVisit)
     ASSERT_TRUE(server.Open("127.0.0.1", 0, error)) << error;
     NetSettings settings = TestSettings();
     settings.regions[0].port = server.Port();
+    NetSettings nearest = settings; // two addresses, one of them silent
+    nearest.regions.insert(nearest.regions.begin(), {.code = "us", .host = "127.0.0.1", .port = 9});
+    nearest.fixedRegion.clear();
     Session ann, bob;
     std::vector<NetEvent> heard;
     bob.onEvent = [&](const NetEvent& event) { heard.push_back(event); };
@@ -120,8 +123,9 @@ TEST(Udp, CarriesAWholeVisit)
         for (int i = 0; i < 1000 && !done(); ++i) server.Serve(5), ann.Dispatch(), bob.Dispatch();
         return done();
     };
-    ASSERT_TRUE(ann.Connect(settings) && bob.Connect(settings));
+    ASSERT_TRUE(ann.Connect(settings) && bob.Connect(nearest));
     ASSERT_TRUE(until([&] { return ann.Ready() && bob.Ready(); }));
+    EXPECT_EQ(bob.Region(), "eu");
     ann.CreateRoom("Town");
     ASSERT_TRUE(until([&] { return ann.InRoom(); }));
     bob.JoinRoom("Town");

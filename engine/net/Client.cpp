@@ -1,0 +1,224 @@
+// Objects and scenes of the room.
+#include "engine/net/Client.h"
+#include "engine/core/Frame.h"
+#include "engine/core/Log.h"
+#include "engine/net/EnetTransport.h"
+#include "engine/net/NetSettings.h"
+
+static std::unique_ptr<Client> client;
+
+Client& Net()
+{
+    if (!client) client = std::make_unique<Client>();
+    return *client;
+}
+
+static const struct Hooks {
+    Hooks()
+    {
+        AtPhase(Phase::Network, [] { Net().Dispatch(); });
+        AtPhase(Phase::NetworkSend, [] { Net().WriteStreams(); });
+        AtStart([] { client.reset(); });
+        AtGoodbye([] { Net().queueRunning = true, Net().Disconnect(), Net().Dispatch(); });
+        AtEnd([] { client.reset(), EnetTransport::FinishAll(); });
+        sceneLoaded.Add<&Hooks::Loaded>();
+    }
+    static void Loaded(const Scene& scene, LoadMode mode) { Net().SceneLoaded(scene, mode); }
+} hooks;
+
+Client::Client() = default;
+
+bool Client::Connect()
+{
+    if (NetSettings::Configured()) return Connect(*NetSettings::Instance());
+    LogWarning("Network: there are no settings for online play.");
+    return false;
+}
+
+void Client::SetPool(std::shared_ptr<NetPool> next) { pool = std::move(next); }
+
+// ---- objects ----
+
+Ref<Node> Client::Create(const std::string& name, Vec3 position, Quat rotation)
+{
+    try {
+        return pool->Create(name, position, rotation);
+    } catch (const std::exception& fault) {
+        LogError("Network: \"" + name + "\" could not be made: " + fault.what());
+        return {};
+    }
+}
+
+// The first of `count` free numbers in a row. Those of a player go round, so that late news of a dead object finds nobody;
+// the room's own count down from the top, as those of the scene count up.
+int Client::FreeNumbers(int owner, int count)
+{
+    constexpr int most = netLimits::viewsPerOwner - 1;
+    const int base = owner * netLimits::viewsPerOwner;
+    for (int tried = 0; tried < most; ++tried) {
+        const int first = owner ? 1 + (lastNumber + tried) % most : most - count + 1 - tried;
+        if (first < 1) break;
+        if (first + count - 1 > most) continue;
+        const auto next = views.lower_bound(base + first);
+        if (next != views.end() && next->first < base + first + count) continue;
+        if (owner) lastNumber = first + count - 1;
+        return base + first;
+    }
+    return 0;
+}
+
+void Client::Enrol(Ref<Node> root, const std::vector<Ref<NetView>>& parts, int first, int owner)
+{
+    int number = first;
+    for (const Ref<NetView>& view : parts) {
+        view->runTime = true;
+        view->instantiationId = first;
+        view->ownerNumber = owner;
+        view->SetId(number++);
+    }
+    objects[first] = {root, int(parts.size()), owner};
+}
+
+Ref<Node> Client::Instantiate(std::string name, Vec3 position, Quat rotation, bool roomOwned)
+{
+    if (!InRoom() || (roomOwned && !IsMaster())) {
+        LogWarning("Network: \"" + name + "\" can't be made " + (InRoom() ? "for the room by others than its master." : "outside a room."));
+        return {};
+    }
+    ReportDead();
+    const Ref<Node> root = Create(name, position, rotation);
+    if (!root) return {};
+    const auto parts = root->AllInTree<NetView>(Which::All);
+    const int owner = roomOwned ? 0 : Local().number;
+    const int first = parts.empty() ? 0 : FreeNumbers(owner, int(parts.size()));
+    if (!first) {
+        LogError("Network: \"" + name + (parts.empty() ? "\" has no network view." : "\" finds no free numbers."));
+        Remove(root);
+        return {};
+    }
+    Enrol(root, parts, first, owner);
+    std::vector<Ownership> modes;
+    for (const Ref<NetView>& view : parts) modes.push_back(view->ownership);
+    SendSpawn(first, modes, roomOwned, name, position, rotation); // before any call that its components make on waking
+    root->SetActive(true);
+    return root;
+}
+
+void Client::TakeSpawn(const NetEvent& event)
+{
+    const Ref<Node> root = Create(event.text, event.position, event.rotation);
+    if (!root) return;
+    const auto parts = root->AllInTree<NetView>(Which::All);
+    if (int(parts.size()) != event.count) {
+        LogError("Network: \"" + event.text + "\" has another number of views here; it was left out.");
+        return Remove(root);
+    }
+    Enrol(root, parts, event.view, event.owner);
+    root->SetActive(true);
+}
+
+void Client::TakeOwner(const NetEvent& event)
+{
+    if (auto found = objects.find(event.view); found != objects.end()) found->second.owner = event.owner;
+    if (const Ref<NetView> view = NetView::Find(event.view)) view->ownerNumber = event.owner;
+}
+
+void Client::Remove(Ref<Node> root)
+{
+    if (!root) return;
+    try {
+        if (pool->Knows(root)) return pool->Destroy(root);
+    } catch (const std::exception& fault) { LogError(std::string("Network: the pool took an object badly: ") + fault.what()); }
+    ::Destroy(root);
+}
+
+void Client::Remove(int first)
+{
+    const auto found = objects.find(first);
+    if (found == objects.end()) return;
+    const Ref<Node> root = found->second.root;
+    for (int i = 0; i < found->second.count; ++i) views.erase(first + i);
+    objects.erase(found);
+    Remove(root);
+}
+
+void Client::RemoveObjectsOf(int player)
+{
+    std::vector<int> theirs; // what goes may take others with it
+    for (const auto& [first, object] : objects)
+        if (object.owner == player) theirs.push_back(first);
+    for (int first : theirs) Remove(first);
+}
+
+void Client::Destroy(Ref<Node> node)
+{
+    if (!node) return;
+    const Ref<NetView> view = node->InTree<NetView>(Which::All);
+    const auto found = InRoom() && view ? objects.find(view->instantiationId) : objects.end();
+    if (found == objects.end() || found->second.root != node) return Remove(node);
+    if (!view->IsMine() && !IsMaster()) return LogWarning("Network: only its owner or the master destroys an object.", node.Pointer());
+    const int first = found->first;
+    SendDespawn(first);
+    Remove(first);
+}
+
+// Objects of this client that died another way must not stay with the others.
+void Client::ReportDead()
+{
+    for (auto next = objects.begin(); next != objects.end();) {
+        const auto [first, object] = *next++; // nothing below runs callbacks
+        if (object.root) continue;
+        const Player* owner = CurrentRoom() ? CurrentRoom()->Find(object.owner) : nullptr;
+        if (InRoom() && !loading && (owner ? owner->local : IsMaster())) SendDespawn(first);
+        for (int i = 0; i < object.count; ++i)
+            if (auto view = views.find(first + i); view != views.end() && !view->second) views.erase(view);
+        objects.erase(first);
+    }
+}
+
+void Client::RoomEnded()
+{
+    while (!objects.empty()) Remove(objects.begin()->first);
+    for (auto& [id, view] : views)
+        if (view) view->ownerNumber = 0;
+    lastNumber = 0;
+    if (loading) loading = nullptr, held = false;
+}
+
+// ---- scenes ----
+
+std::string Client::SceneForNewRoom() const { return autoSceneSync ? ActiveScene().path : std::string(); }
+
+bool Client::LoadScene(SceneId id)
+{
+    const Scene* scene = FindScene(id);
+    if (!scene || !InRoom() || !autoSceneSync) return ::LoadScene(id), scene != nullptr;
+    if (!IsMaster()) {
+        LogWarning("Network: only the master loads a scene for the room.");
+        return false;
+    }
+    if (scene == loading) return true;
+    SendScene(scene->path);
+    Follow(scene->path);
+    return true;
+}
+
+// The queue waits until the scene stands: what comes next belongs to it.
+void Client::Follow(const std::string& path)
+{
+    const Scene* scene = FindScene(path);
+    if (!scene) return LogError("Network: the room plays in a scene that is not here: \"" + path + "\"");
+    loading = scene;
+    held = true;
+    ::LoadScene(path);
+}
+
+void Client::SceneLoaded(const Scene& scene, LoadMode mode)
+{
+    if (mode != LoadMode::Single) return;
+    DropSuspendedRoom();
+    if (!loading) return;
+    std::erase_if(objects, [](const auto& entry) { return !entry.second.root; }); // the service forgot them too
+    std::erase_if(views, [](const auto& entry) { return !entry.second; });
+    if (&scene == loading) loading = nullptr, held = false;
+}

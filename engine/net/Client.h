@@ -1,0 +1,77 @@
+#pragma once
+// The game's line to the others: a session tied to nodes. Objects, calls, streams and scenes of the room it is in.
+#include "engine/core/Scene.h"
+#include "engine/net/NetPool.h"
+#include "engine/net/NetView.h"
+
+class Client : public Session {
+public:
+    Client();
+
+    using Session::Connect;
+    bool Connect(); // as the NetSettings asset says
+
+    // An object on all machines: the template of that name, below the pool. None outside a room, without the right, with
+    // all numbers in use, or when the pool fails. It carries its numbers and its owner before its components wake.
+    Ref<Node> Instantiate(std::string name, Vec3 position, Quat rotation, bool roomOwned = false);
+    void Destroy(Ref<Node>); // everywhere when it is the room's; by its owner or the master
+
+    bool LoadScene(SceneId);    // of the master, with autoSceneSync: for the whole room; else here alone
+    bool autoSceneSync = false;
+
+    void SetPool(std::shared_ptr<NetPool>);
+    const std::shared_ptr<NetPool>& GetPool() const { return pool; }
+
+    void WriteStreams(); // after all callbacks of a frame
+    bool FromMaster(const MessageInfo&) const; // the one before counts for 4 s after a switch
+    void SceneLoaded(const Scene&, LoadMode);
+
+protected:
+    void Deliver(const NetEvent&) override;
+    void RoomEnded() override;
+    std::string SceneForNewRoom() const override;
+
+private:
+    friend class NetView;
+    struct NetObject {
+        Ref<Node> root;
+        int count;
+        int owner; // of its first view
+    };
+
+    // Objects (Client.cpp)
+    Ref<Node> Create(const std::string& name, Vec3, Quat);
+    int FreeNumbers(int owner, int count);
+    void Enrol(Ref<Node> root, const std::vector<Ref<NetView>>&, int first, int owner);
+    void TakeSpawn(const NetEvent&);
+    void TakeOwner(const NetEvent&);
+    void Remove(int first);
+    void Remove(Ref<Node>);
+    void RemoveObjectsOf(int player);
+    void ReportDead();
+    void Follow(const std::string& scene);
+
+    // Notifications, calls and streams (Client_Messages.cpp)
+    void Tell(const NetEvent&);
+    void Call(NetView&, const char* name, Target, const Bytes& arguments);
+    void RunCall(int view, std::string_view name, std::span<const uint8_t> arguments, const MessageInfo&);
+    void TakeStream(const NetEvent&);
+    void TakeRecords(ByteReader&, const MessageInfo&);
+    bool PutView(NetView&, ByteWriter&);
+    void WriteView(NetView&, bool everything);
+    void SendPacked(ByteWriter&, bool reliable);
+    MessageInfo InfoOf(const NetEvent&);
+
+    std::map<int, Ref<NetView>> views;
+    std::map<int, NetObject> objects; // by first view
+    std::shared_ptr<NetPool> pool = std::make_shared<TemplatePool>();
+    const Scene* loading = nullptr;   // with the whole room
+    int lastNumber = 0;               // within this client's thousand
+    int previousMaster = 0, master = 0;
+    double masterSince = 0;
+    bool newcomers = false;           // they need the full state of what is sent on change only
+    StreamWriter record;
+    ByteWriter packet, reliablePacket;
+};
+
+Client& Net(); // the game's one

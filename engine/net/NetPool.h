@@ -1,0 +1,17 @@
+#pragma once
+// Makes and removes the nodes of networked objects. A pool may be put before the present one.
+#include "engine/core/Node.h"
+
+struct NetPool {
+    virtual ~NetPool() = default;
+    virtual Ref<Node> Create(const std::string& name, Vec3 position, Quat rotation) = 0; // switched off; may throw
+    virtual void Destroy(Ref<Node>) = 0;
+    virtual bool Knows(Ref<Node>) const { return true; } // whether it takes this node back
+};
+
+// Copies the template of that name.
+class TemplatePool : public NetPool {
+public:
+    Ref<Node> Create(const std::string& name, Vec3 position, Quat rotation) override;
+    void Destroy(Ref<Node> node) override { ::Destroy(node); }
+};
