@@ -91,9 +91,8 @@ struct CarData {
     Colour paintRim{0.2f, 0.02f, 0.05f, 1}; // shade at flat angles
     BodyData body;
 
-    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, aids, exhaust, tilt,
-           steeringWheelTurn, caliper,
-           plate, detachable, paint, paintMetal, paintRim, body)
+    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, aids,
+           exhaust, tilt, steeringWheelTurn, caliper, plate, detachable, paint, paintMetal, paintRim, body)
 
     // From content/cars/NAME.json. What is wrong with the file goes to the log; the defaults stand in.
     static CarData Of(const std::string& name);

@@ -60,7 +60,8 @@ Tone TyreMark(Pixel p)
     const float edge = Rise(1, 0.74f, std::fabs(p.x));
     const float ribs = 0.80f + 0.20f * Rise(-0.3f, 0.4f, std::cos(p.x * 4.5f * pi));
     const float turn = p.y * pi; // around a circle, so that both ends meet
-    const float worn = Cloudy(p.x * 5 + 20, 3 + std::cos(turn) * 1.5f) * 0.5f + Cloudy(p.x * 5, std::sin(turn) * 1.5f) * 0.5f;
+    const float worn =
+        (Cloudy(p.x * 5 + 20, 3 + std::cos(turn) * 1.5f) + Cloudy(p.x * 5, std::sin(turn) * 1.5f)) * 0.5f;
     return {1, edge * ribs * (0.72f + 0.5f * worn)};
 }
 

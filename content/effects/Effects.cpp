@@ -4,10 +4,12 @@
 #include "content/effects/EmitterLook.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Log.h"
+#include "engine/render/Light.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 #include "engine/render/Texture.h"
 #include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/effects/VOKA_LightBox.h"
 #include "vehicle/effects/VOKA_Skidmarks.h"
 #include "vehicle/effects/VOKA_WheelSlipParticles.h"
 
@@ -98,6 +100,12 @@ void BuildWheelBlur(Node& root)
     disc->castsShadows = disc->receivesShadows = false;
 }
 
+void BuildLightBox(Node& root)
+{
+    root.Add<Light>()->shape = LightShape::Spot;
+    root.Add<VOKA_LightBox>();
+}
+
 } // namespace
 
 void AddEmitters(Node& node, std::string_view name)
@@ -124,6 +132,7 @@ void OfferEffects()
     for (const EmitterPlan& plan : AllPlans().emitters) OfferTemplate("Effects/" + plan.name, BuildEmitter);
     for (const MarkPlan& plan : AllPlans().marks) OfferTemplate("Effects/Marks/" + plan.name, BuildMarks);
     OfferTemplate("Effects/Wheel blur", BuildWheelBlur);
+    OfferTemplate("Effects/Light box", BuildLightBox);
 }
 
 Ref<Node> EmitterNamed(std::string_view name) { return LoadAsset<Node>("Effects/" + std::string(name)); }
@@ -144,6 +153,7 @@ void SetEffects(VOKA_Settings& settings)
     settings.detachDebrisParticles = EmitterNamed("Debris");
     settings.glassShardParticles = EmitterNamed("Glass");
     settings.exhaustGas = EmitterNamed("Exhaust smoke");
+    settings.lightBox = LoadAsset<Node>("Effects/Light box");
     settings.wheelBlur = LoadAsset<Node>("Effects/Wheel blur");
 
     const auto beam = [](const char* name, float softness) {

@@ -14,7 +14,8 @@ void EmitterLook::Apply(Particles& emitter) const
     }
     emitter.shape = EmitterShape(shape), emitter.angle = angle, emitter.radius = radius;
     emitter.offset = offset, emitter.turn = turn, emitter.inherit = inherit;
-    emitter.gravity = gravity, emitter.drag = drag, emitter.growth = growth, emitter.afloat = afloat, emitter.spin = spin;
+    emitter.gravity = gravity, emitter.drag = drag, emitter.growth = growth;
+    emitter.afloat = afloat, emitter.spin = spin;
     emitter.fadeIn = fadeIn, emitter.stretch = stretch, emitter.glow = glow;
     emitter.blend = shines ? Blend::Additive : Blend::Alpha;
     emitter.castsShadows = emitter.receivesShadows = false;

@@ -24,5 +24,6 @@ struct EmitterLook {
     void Apply(Particles& emitter) const;
 
     FIELDS(void, picture, loop, playOnAwake, duration, rate, burst, maxCount, speed, life, size, colour, secondColour,
-           shape, angle, radius, offset, turn, inherit, gravity, drag, growth, afloat, spin, fadeIn, stretch, glow, shines)
+           shape, angle, radius, offset, turn, inherit, gravity, drag, growth, afloat, spin, fadeIn, stretch, glow,
+           shines)
 };

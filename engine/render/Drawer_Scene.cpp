@@ -59,7 +59,8 @@ void Drawer::SetView(const CameraView& eye, const SkyLook& look, int width, int 
     view.haze = {1 / std::max(look.fogHeight, 0.1f), look.exposure, look.reflections, look.sunSize};
     view.clouds = Linear(look.cloudColour, Clamp01(look.clouds));
     const float daylight = (view.sun.y + view.ambientSky.y) * look.exposure; // outshines beams in the air
-    view.extra = {look.stars, Render::KeywordOn("_SOFTFADE_ON") ? 1.f : 0.f, 0, 1 / (1 + std::pow(daylight / 0.6f, 4.f))};
+    const float beams = 1 / (1 + std::pow(daylight / 0.6f, 4.f));
+    view.extra = {look.stars, Render::KeywordOn("_SOFTFADE_ON") ? 1.f : 0.f, 0, beams};
 }
 
 void Drawer::UploadView()
@@ -259,7 +260,8 @@ void Drawer::DrawCall(const Call& call)
     else if (call.kind == ShaderKind::LightCone) {
         const Colour tint = colour(propertyTintColour);
         object[6] = Linear(tint, tint.a);
-        object[8] = {colour(propertyIntensity).r * view.extra.w, colour(propertyEdgeSoftness).r, colour(propertyInvFade).r, 0};
+        object[8] = {colour(propertyIntensity).r * view.extra.w, colour(propertyEdgeSoftness).r,
+                     colour(propertyInvFade).r, 0};
     } else
         object[8].w = cutoff;
     const Colour tiling = colour(propertyTiling);

@@ -8,6 +8,8 @@
 #include "engine/render/RenderList.h"
 #include "engine/render/Texture.h"
 
+#include <utility>
+
 namespace {
 std::vector<Particles*> busy;
 
@@ -122,7 +124,8 @@ void Particles::Born(float late)
     }
     Particle p;
     const Quat turned = Euler(turn);
-    p.position = node->PointToWorld(offset + turned * place) + (stoodAt - node->Position()) * ((1 - late) * (1 - inherit));
+    const Vec3 behind = (stoodAt - node->Position()) * ((1 - late) * (1 - inherit));
+    p.position = node->PointToWorld(offset + turned * place) + behind;
     p.bornAt = p.position.y;
     p.velocity = node->DirectionToWorld(turned * way) * (startSpeed * speedFactor * (0.8f + 0.4f * Chance())) +
                  speed * inherit;
@@ -145,6 +148,11 @@ void Particles::Born(float late)
 
 void Particles::Step(float dt)
 {
+    if (alive.empty() && !emission && loop) { // waits to be switched on: most emitters of a car do
+        rested = true;
+        return;
+    }
+    if (std::exchange(rested, false)) stoodAt = node->Position();
     const float slower = std::exp(-drag * dt), fall = 9.81f * gravity * dt;
     Box box;
     for (size_t i = alive.size(); i-- > 0;) {

@@ -83,7 +83,7 @@ private:
     std::vector<Particle> alive;
     Box bounds; // of the live ones, world
     Vec3 stoodAt, speed; // of the node: place in the last step; m/s
-    bool playing = false, emitting = false, roundBegins = false;
+    bool playing = false, emitting = false, roundBegins = false, rested = false;
     float roundTime = 0, owed = 0; // s, particles
     int busyIndex = -1;
 };

@@ -2,6 +2,8 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Node.h"
 #include "engine/math/Rotation.h"
+#include <cmath>
+#include <utility>
 
 void DriverAnimator::SetFloat(std::string_view name, float value)
 {
@@ -28,10 +30,15 @@ void DriverAnimator::Started()
 void DriverAnimator::Frame()
 {
     const float dt = Clock::deltaTime;
+    const Vec4 before{steer, shift, brace, back};
     steer = Follow(steer, Get(steering), 12, dt);
     shift = Follow(shift, Get(shifting), 14, dt);
     brace = Follow(brace, Get(danger), 18, dt);
     back = Follow(back, Get(reversing), 5, dt);
+    const auto still = [](float a, float b) { return std::fabs(a - b) < 1e-4f; };
+    if (std::exchange(placed, true) && still(before.x, steer) && still(before.y, shift) && still(before.z, brace) &&
+        still(before.w, back))
+        return;
 
     if (torso) torso->SetLocalRotation(Euler(-8 * brace, 22 * back, -5 * steer));
     if (head) head->SetLocalRotation(Euler(14 * brace, 75 * back + 14 * steer * (1 - back), 6 * steer));

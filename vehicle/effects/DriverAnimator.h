@@ -39,4 +39,5 @@ private:
     std::vector<Parameter> parameters;
     float steer = 0, shift = 0, brace = 0, back = 0; // blended
     Quat wheelAtRest;
+    bool placed = false;
 };

@@ -86,5 +86,7 @@ void VOKA_BodyTilt::Frame()
     const float share = tiltSmoothSpeed > 0 ? Clamp01(Clock::deltaTime * tiltSmoothSpeed) : 1;
     _currentTiltEuler.x += (pitch - _currentTiltEuler.x) * share;
     _currentTiltEuler.z += (roll - _currentTiltEuler.z) * share;
-    _tiltRoot()->SetLocalRotation(Euler(_currentTiltEuler.x, 0, _currentTiltEuler.z));
+    if (Distance(_currentTiltEuler, shown) < 0.005f) return; // a write moves all that hangs there
+    shown = _currentTiltEuler;
+    _tiltRoot()->SetLocalRotation(Euler(shown));
 }

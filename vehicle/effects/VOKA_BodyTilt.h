@@ -28,4 +28,6 @@ public:
 private:
     void TransferColliders(Node& target);
     void SetLayers();
+
+    Vec3 shown; // degrees
 };

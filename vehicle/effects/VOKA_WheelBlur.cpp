@@ -69,24 +69,24 @@ void VOKA_WheelBlur::Place(const Wheel& wheel)
 {
     const Ref<Node> model = wheel.wheelCollider->wheelModel;
     if (!model) return;
-    Node& holder = *wheel.blurredWheel->node->Parent();
     const float steer = wheel.wheelCollider->WheelCollider()->steerAngle;
-    holder.SetPose(model->Position(), CarController()->node->Rotation() *
-                                          Euler(SafeAngle(wheel.wheelRPM * rotationSpeed), SafeAngle(steer), 0));
-    Shift(wheel, holder);
+    PutDisc(wheel, model->Position(), Euler(SafeAngle(wheel.wheelRPM * rotationSpeed), SafeAngle(steer), 0));
 }
 
-// Outwards, and leaning as the wheel does.
-void VOKA_WheelBlur::Shift(const Wheel& wheel, Node& holder)
+// Outwards from the middle, and leaning as the wheel does. Few writes: each one costs all that hangs below.
+void VOKA_WheelBlur::PutDisc(const Wheel& wheel, Vec3 middle, Quat turn)
 {
-    const bool right = holder.LocalPosition().x > 0;
+    const Node& vehicle = *CarController()->node;
+    const Vec3 place = node->PointToLocal(middle);
+    const bool right = place.x > 0;
     const float side = right ? 1.f : -1.f;
-    holder.SetLocalPosition(holder.LocalPosition() + offset * side);
-    holder.SetRotation(AxisAngle(side * wheel.wheelCollider->camber, CarController()->node->Forward()) *
-                       holder.Rotation());
+    const Quat lean = AxisAngle(side * wheel.wheelCollider->camber, vehicle.Forward());
     Node& disc = *wheel.blurredWheel->node;
-    disc.SetLocalRotation(right ? Euler(0, 180, 90) : Euler(0, 0, 90));
-    disc.SetLocalScale(Vec3::One() * scale);
+    disc.Parent()->SetPose(node->PointToWorld(place + offset * side), lean * vehicle.Rotation() * turn);
+
+    const Quat facing = right ? Euler(0, 180, 90) : Euler(0, 0, 90);
+    if (!Same(disc.LocalRotation(), facing)) disc.SetLocalRotation(facing);
+    if (disc.LocalScale().x != scale) disc.SetLocalScale(Vec3::One() * scale);
 }
 
 void VOKA_WheelBlur::Reload()
@@ -103,10 +103,7 @@ void VOKA_WheelBlur::Toggle()
 {
     for (const Wheel& wheel : wheelBlurRenderers) {
         if (!wheel.blurredWheel || !wheel.wheelCollider || !wheel.wheelCollider->wheelModel) continue;
-        Node& holder = *wheel.blurredWheel->node->Parent();
-        holder.SetPose(VOKA_GetBounds::GetBoundsCenter(*wheel.wheelCollider->wheelModel),
-                       CarController()->node->Rotation() *
-                           Euler(wheel.wheelRPM, wheel.wheelCollider->WheelCollider()->steerAngle, 0));
-        Shift(wheel, holder);
+        PutDisc(wheel, VOKA_GetBounds::GetBoundsCenter(*wheel.wheelCollider->wheelModel),
+                Euler(wheel.wheelRPM, wheel.wheelCollider->WheelCollider()->steerAngle, 0));
     }
 }

@@ -40,5 +40,5 @@ public:
 private:
     void CreateRenderers();
     void Place(const Wheel& wheel);
-    void Shift(const Wheel& wheel, Node& holder);
+    void PutDisc(const Wheel& wheel, Vec3 middle, Quat turn); // world; against the vehicle
 };

@@ -21,7 +21,8 @@ Ref<Mesh> Torso()
     mesh.colour = skin;
     mesh.At({0, 0.48f, 0}).Cylinder(0.05f, 0.1f);
     mesh.colour = trousers;
-    for (float side : {-0.1f, 0.1f}) mesh.At({side, 0.03f, 0.24f}, Euler(-8, 0, 0)).RoundedBox({0.15f, 0.15f, 0.5f}, 0.06f, 2);
+    for (float side : {-0.1f, 0.1f})
+        mesh.At({side, 0.03f, 0.24f}, Euler(-8, 0, 0)).RoundedBox({0.15f, 0.15f, 0.5f}, 0.06f, 2);
     return mesh.Build("Driver");
 }
 
