@@ -125,7 +125,9 @@ Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWhe
     AddAxles(root, car, wheels, *gearbox);
     // The final drives that the engine would otherwise correct at each start
     controller->Engine()->UpdateMaximumSpeed();
-    Module<VOKA_Stability>(root, "VOKA_Stability")->TCSIntensity = car.aids.tractionControl;
+    const Ref<VOKA_Stability> aids = Module<VOKA_Stability>(root, "VOKA_Stability");
+    aids->TCSIntensity = car.aids.tractionControl;
+    aids->steerHelperStrength = aids->tractionHelperStrength = 0.1f; // the presets' least: upgrades start from there
 
     const Ref<VOKA_AeroDynamics> air = Module<VOKA_AeroDynamics>(root, "VOKA_AeroDynamics");
     air->COM()->SetLocalPosition(car.centreOfMass);

@@ -7,6 +7,7 @@
 #include "content/cars/PlainCar.h"
 #include "content/cars/TrafficCars.h"
 #include "content/cars/Trailer.h"
+#include "content/cars/custom/CarCustomization.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Scene.h"
 #include "engine/math/Rotation.h"
@@ -19,6 +20,7 @@
 #include "game/core/TARV_Player.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_TrailerAttacher.h"
+#include "vehicle/customization/VOKA_Customizer.h"
 
 namespace {
 
@@ -71,6 +73,7 @@ void BuildCar(Node& root)
     AddShadow(root);
     AddGroundShade(root, car);
     AddDamage(root);
+    AddCustomization(root, car);
     root.SetLayerInTree(LayerNamed("VOKA_Vehicle"));
     root.InTree<VOKA_TrailerAttacher>(Which::All)->node->layer = layerIgnoreRaycast;
 }
@@ -80,6 +83,7 @@ void BuildPlayerCar(Node& root)
     BuildCar(root);
     root.Add<TARV_Player>()->vehicleSaveName = root.name;
     root.Add<TARV_AutoHandbrake>();
+    root.InTree<VOKA_Customizer>(Which::All)->autoSave = false; // what is only tried on is not kept
 }
 
 template<class Registry> void FillWithCars(Registry& registry)
@@ -99,5 +103,6 @@ void OfferCars()
     OfferAsset<VOKA_PrototypeContent>("VOKA_PrototypeContent", FillWithCars);
     OfferTrailer();
     OfferTrafficCars();
+    OfferCustomization();
     OfferScene("Scenes/Cars", BuildCarScene);
 }

@@ -11,6 +11,7 @@
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/core/TARV_SceneManager.h"
 #include "game/missions/TARV_SpawnPoint.h"
+#include "vehicle/customization/VOKA_CustomizationDemo.h"
 
 void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
 {
@@ -24,19 +25,24 @@ void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
     gameplay->countdownToStart = 0; // just driving needs none
 }
 
-void AddRepairStation(Vec3 onTheGround, Ref<Node> parent)
+namespace {
+
+struct Sign {
+    const char* words;
+    Colour colour;
+};
+
+// A zone marked by a ring on the ground and a sign over it; gives the sign's node.
+Ref<Node> MarkZone(Node& zone, const Sign& sign)
 {
-    constexpr Colour sign{0.16f, 0.78f, 0.42f, 1};
     constexpr float radius = 2.5f, width = 0.2f, height = 0.12f; // m
-    const Ref<Node> station = NewNode("Repair station", parent);
-    station->SetPosition(onTheGround);
-    const Ref<BoxCollider> zone = station->Add<BoxCollider>();
-    zone->trigger = true;
-    zone->size = {radius * 1.6f, 3, radius * 1.6f};
-    zone->centre = {0, 1.5f, 0};
+    const Ref<BoxCollider> box = zone.Add<BoxCollider>();
+    box->trigger = true;
+    box->size = {radius * 1.6f, 3, radius * 1.6f};
+    box->centre = {0, 1.5f, 0};
 
     MeshBuilder ring; // high enough to stand out from the road far away
-    ring.colour = sign;
+    ring.colour = sign.colour;
     constexpr int steps = 48;
     for (int i = 0; i < steps; ++i) {
         const auto at = [&](int step, float r, float y) {
@@ -48,17 +54,36 @@ void AddRepairStation(Vec3 onTheGround, Ref<Node> parent)
         ring.Quad(at(i, radius, height), at(i, radius, 0), at(i + 1, radius, 0), at(i + 1, radius, height));
         ring.Quad(at(i, inner, 0), at(i, inner, height), at(i + 1, inner, height), at(i + 1, inner, 0));
     }
-    const Ref<Model> paint = NewNode("Ring", station)->Add<Model>();
-    paint->mesh = ring.Build("Repair station");
+    const Ref<Model> paint = NewNode("Ring", &zone)->Add<Model>();
+    paint->mesh = ring.Build(sign.words);
     paint->materials = {surfaces::Ground()};
     paint->castsShadows = false;
 
-    const Ref<Node> label = NewNode("Label", station);
+    const Ref<Node> label = NewNode("Label", &zone);
     label->SetLocalPosition({0, 2.6f, 0});
     const Ref<Text3D> text = label->Add<Text3D>();
-    text->text = "REPAIR";
+    text->text = sign.words;
     text->height = 0.7f;
-    text->colour = sign;
+    text->colour = sign.colour;
     text->bold = true;
+    return label;
+}
+
+} // namespace
+
+void AddRepairStation(Vec3 onTheGround, Ref<Node> parent)
+{
+    const Ref<Node> station = NewNode("Repair station", parent);
+    station->SetPosition(onTheGround);
+    const Ref<Node> label = MarkZone(*station, {"REPAIR", {0.16f, 0.78f, 0.42f, 1}});
     station->Add<TARV_RepairStation>()->UI = label;
+}
+
+void AddTuningZone(Vec3 onTheGround, float yaw, Ref<Node> parent)
+{
+    const Ref<Node> zone = NewNode("Tuning", parent);
+    zone->SetPose(onTheGround, Euler(0, yaw, 0));
+    const Ref<Node> label = MarkZone(*zone, {"TUNING", {1, 0.55f, 0.1f, 1}});
+    NewNode("Place", zone)->SetLocalPosition({0, 0.5f, 0}); // the car stands there
+    zone->Add<VOKA_CustomizationTrigger>()->trigger = label;
 }

@@ -1,4 +1,5 @@
 #include "content/screens/Hud.h"
+#include "content/screens/CustomizationPage.h"
 #include "content/screens/DamagePanel.h"
 #include "content/screens/Gauges.h"
 #include "content/screens/MenuKey.h"
@@ -100,6 +101,7 @@ void AddHud()
     const Ref<Node> buttons = AddCornerButtons(screen);
     AddMessage(root, screen);
     const Ref<VOKA_UI_PhotoMode> photo = AddPhotoPanel(root, screen);
+    AddCustomizationPage(*dashboard, screen);
     AddOptionsPage(*dashboard, screen);
 
     dashboard->hudRoots = {gauges->node, buttons};

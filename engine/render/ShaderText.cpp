@@ -227,7 +227,7 @@ void main()
     vec3 tint = mix(vec3(mix(.03 + .07 * polish, 1., rim5)), mix(base.rgb, vec3(1), rim5), metal);
 #if PAINT
     // Flakes below a clear coat: the colour deepens where one looks straight at it and takes the rim colour aside.
-    base.rgb = base.rgb * (.72 + .4 * facing) + object[8].rgb * (rim * rim * .6);
+    base.rgb = min(base.rgb * (.72 + .4 * facing) + object[8].rgb * (rim * rim * .6), vec3(1)); // it does not glow
 #endif
     vec3 seen = Mirrored(mirrored) * haze.z;
     float sharp = exp2(polish * 9.);

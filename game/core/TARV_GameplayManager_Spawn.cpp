@@ -13,6 +13,7 @@
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/customization/VOKA_Customizer.h"
 #include "vehicle/effects/VOKA_Lights.h"
 
 void TARV_GameplayManager::MakeSpawnPoint()
@@ -46,6 +47,12 @@ void TARV_GameplayManager::SpawnPlayer()
     else
         TARV::DebugLogWarning("Lights couldn't found on this player vehicle named " + car->node->name +
                               ", please add lights component through the VOKA_CarController!");
+    if (const Ref<VOKA_Customizer> customizer = car->Customizer()) {
+        customizer->Load();
+        customizer->Initialize();
+    } else
+        TARV::DebugLogWarning("Customizer couldn't found on this player vehicle named " + car->node->name +
+                              ", please add customizer component through the VOKA_CarController!");
     allPlayers = {player};
     player->isLocalPlayer = true;
     player->playerName = TARV::GetPlayerName();

@@ -1,10 +1,19 @@
 #pragma once
-#include "vehicle/core/VOKA_Component.h"
+#include "vehicle/customization/UpgradeItem.h"
 
 // Raises the vehicle's top speed.
-class VOKA_VehicleUpgrade_Speed : public VOKA_Component {
+class VOKA_VehicleUpgrade_Speed : public UpgradeItem {
 public:
-    float defMaxSpeed = 0; // km/h, of the vehicle as built; 0 until the engine has told it
+    int _speedLevel = 0;
+    float defMaxSpeed = -1; // km/h, of the car as built
+    float efficiency = 1.1f;
 
-    FIELDS(VOKA_Component, defMaxSpeed)
+    int SpeedLevel() const { return _speedLevel; }
+    void UpdateStats() override;
+    void Restore() override;
+
+    FIELDS(UpgradeItem, _speedLevel, defMaxSpeed, efficiency)
+
+protected:
+    int& StoredLevel() override { return _speedLevel; }
 };

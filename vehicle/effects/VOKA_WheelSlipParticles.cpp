@@ -35,14 +35,43 @@ void VOKA_WheelSlipParticles::SetEmissionRate(float volume)
         contactPatchParticles->rate = Lerp(minContactEmissionRate, maxContactEmissionRate, volume);
 }
 
+void VOKA_WheelSlipParticles::KeepColours()
+{
+    if (baseColorsCached) return;
+    baseColorsCached = true;
+    baseStartColor = ownStartColor = wheelParticles->startColour;
+    if (contactPatchParticles) baseContactStartColor = contactPatchParticles->startColour;
+}
+
+Colour VOKA_WheelSlipParticles::SmokeColour()
+{
+    if (!WheelParticles()) return {};
+    KeepColours();
+    return ownStartColor.colour;
+}
+
+// The colour kept for later skids changes too, or the next one would bring the old colour back.
+void VOKA_WheelSlipParticles::Tint(Colour colour)
+{
+    if (!WheelParticles()) return;
+    KeepColours();
+    tinted = true;
+    baseStartColor = {.colour = colour};
+    wheelParticles->startColour = baseStartColor;
+}
+
+void VOKA_WheelSlipParticles::ClearTint()
+{
+    if (!tinted) return;
+    tinted = false;
+    baseStartColor = ownStartColor;
+    wheelParticles->startColour = baseStartColor;
+}
+
 void VOKA_WheelSlipParticles::SetSmokeDensity(float temperatureNormalized)
 {
     if (!WheelParticles()) return;
-    if (!baseColorsCached) {
-        baseColorsCached = true;
-        baseStartColor = wheelParticles->startColour;
-        if (contactPatchParticles) baseContactStartColor = contactPatchParticles->startColour;
-    }
+    KeepColours();
     const float alpha = Lerp(coldSmokeAlphaMultiplier, 1, temperatureNormalized);
     wheelParticles->startColour = ScaleAlpha(baseStartColor, alpha);
     if (contactPatchParticles) contactPatchParticles->startColour = ScaleAlpha(baseContactStartColor, alpha);

@@ -16,14 +16,21 @@ public:
     void Emit(bool state, float volume, float temperatureNormalized);
     void SetEmissionRate(float volume);
     void SetSmokeDensity(float temperatureNormalized); // 0..1
+    Colour SmokeColour();      // of the main emitter, as authored; the first one of several
+    void Tint(Colour colour);  // in place of the authored colours
+    void ClearTint();
     static StartColour ScaleAlpha(StartColour colour, float multiplier);
 
     FIELDS(VOKA_Component, minEmissionRate, maxEmissionRate, contactPatchParticles, minContactEmissionRate,
            maxContactEmissionRate, coldSmokeAlphaMultiplier)
 
 private:
+    void KeepColours();
+
     Ref<Particles> wheelParticles;
     bool loggedMissingParticles = false;
     bool baseColorsCached = false;
-    StartColour baseStartColor, baseContactStartColor; // as authored
+    bool tinted = false;
+    StartColour baseStartColor, baseContactStartColor; // at full density
+    StartColour ownStartColor;                         // as authored
 };

@@ -69,6 +69,7 @@ void BuildTown(Daytime time)
         return round[point] + Euler(0, HeadingDegrees(round[point + 1] - round[point]), 0) * Vec3{3.4f, 0, 0};
     };
     AddRepairStation(kerbLane(72), town);
+    AddTuningZone(kerbLane(24), HeadingDegrees(round[25] - round[24]), town);
     for (const StreetMap::Block& block : map.blocks) // where cars come down hard
         if (block.use == TownPlan::Use::Yard) AddRepairStation(block.Centre(), town);
     AddGameplay(start, yaw, time);

@@ -1,0 +1,249 @@
+#include "content/cars/custom/Parts.h"
+#include "content/cars/CarData.h"
+#include "content/cars/body/BodyShape.h"
+#include "content/cars/custom/Pictures.h"
+#include "engine/core/Node.h"
+#include "engine/math/Rotation.h"
+#include "engine/render/Decal.h"
+#include "engine/render/Light.h"
+#include "engine/render/MeshBuilder.h"
+#include "engine/render/Model.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_Decal.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_Neon.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_Siren.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_Spoiler.h"
+#include "vehicle/effects/VOKA_PoliceLights.h"
+
+namespace {
+
+constexpr Colour carbon{0.07f, 0.07f, 0.08f, 1};
+
+// Places on the car's skin, about its origin.
+class Skin {
+public:
+    explicit Skin(const CarData& car) : shape(car), data(car) {}
+
+    float Top(float x, float z) const // height
+    {
+        constexpr float inside = 0.6f;
+        return inside + shape.Along({x, inside, z}, Vec3::Up(), 2) - data.rootHeight;
+    }
+    float Side(float height, float z) const { return shape.Along({0, height, z}, Vec3::Right(), 1.5f); }
+    float Back(float height) const { return -shape.Along({0, height, 0}, -Vec3::Forward(), 4); }
+
+private:
+    const BodyShape shape;
+    const CarData& data;
+};
+
+bool HasBootLid(const CarData& car) { return car.body.rearWindow.baseZ - car.body.tail.z > 0.3f; }
+
+Ref<Model> AddMesh(Ref<Node> node, MeshBuilder& mesh, std::vector<Ref<Material>> materials)
+{
+    const Ref<Model> model = node->Add<Model>();
+    model->mesh = mesh.Build(node->name);
+    model->mesh->readable = false; // dents leave it alone
+    materials.resize(size_t(model->mesh->PartCount()));
+    model->materials = std::move(materials);
+    return model;
+}
+
+Ref<Node> NewPart(const char* name, Ref<Node> carrier)
+{
+    const Ref<Node> part = NewNode(name, carrier);
+    part->SetPose({}, {}); // the car's origin, wherever the panel's own lies
+    return part;
+}
+
+// Skin over the same outline at places from left to right. The outline's x points backwards, seen from the left side.
+template<class F> void AcrossCar(MeshBuilder& mesh, float halfWidth, std::span<const Vec2> outline, F&& middle)
+{
+    constexpr int steps = 12;
+    std::vector<std::vector<Vec3>> sections(steps + 1);
+    for (int i = 0; i <= steps; ++i) {
+        const float x = halfWidth * (float(i) * 2 / steps - 1);
+        const Vec3 at = middle(x);
+        for (Vec2 p : outline) sections[size_t(i)].push_back({p.x - at.z, at.y + p.y, x});
+    }
+    mesh.At({}, Euler(0, 90, 0)).Loft(sections, true, true, 40);
+}
+
+void BuildLip(MeshBuilder& mesh, const Skin& skin, float halfWidth, float z)
+{
+    constexpr Vec2 outline[] = {{-0.13f, 0.004f}, {0.07f, 0.062f}, {0.082f, 0.055f}, {0.07f, -0.02f}, {-0.12f, -0.02f}};
+    AcrossCar(mesh, halfWidth, outline, [&](float x) {
+        const float bow = 0.10f * x * x / (halfWidth * halfWidth); // its ends lie further forward
+        return Vec3{0, skin.Top(x, z + bow), z + bow};
+    });
+}
+
+void BuildWing(MeshBuilder& mesh, const Skin& skin, float halfWidth, float z, float height)
+{
+    constexpr Vec2 outline[] = {{-0.14f, 0.004f}, {-0.08f, 0.022f}, {0.02f, 0.026f}, {0.13f, 0.05f},
+                                {0.13f, 0.042f},  {0.02f, 0.008f},  {-0.10f, -0.008f}};
+    const float top = skin.Top(0, z) + height;
+    AcrossCar(mesh, halfWidth, outline, [&](float) { return Vec3{0, top, z}; });
+    mesh.Part(1);
+    mesh.colour = carbon;
+    for (float side : {-1.f, 1.f}) {
+        mesh.At({side * halfWidth, top + 0.01f, z}).RoundedBox({0.014f, 0.13f, 0.30f}, 0.006f, 1);
+        const float x = side * halfWidth * 0.62f, foot = skin.Top(x, z + 0.03f) - 0.02f;
+        mesh.At({x, (foot + top) / 2, z + 0.02f}).RoundedBox({0.022f, top - foot, 0.12f}, 0.008f, 1);
+    }
+}
+
+Ref<Material> Plain()
+{
+    static const Ref<Material> plain = [] {
+        const Ref<Material> material = Material::Create("Lit");
+        material->name = "Fitting";
+        material->Set("_Smoothness", 0.6f);
+        return material;
+    }();
+    return plain;
+}
+
+Ref<Material> Glowing(Colour colour)
+{
+    const Ref<Material> material = Material::Create("Lit");
+    material->name = "Siren";
+    material->Set("_BaseColor", colour);
+    material->Set("_EmissionColor", colour * 1.4f);
+    material->SetKeyword("_EMISSION", true);
+    return material;
+}
+
+Ref<Light> AddFlash(Ref<Node> parent, float x, Colour colour)
+{
+    const Ref<Node> node = NewNode("Flash", parent);
+    node->SetLocalPosition({x, 0.2f, 0});
+    const Ref<Light> light = node->Add<Light>();
+    light->colour = colour;
+    light->range = 9;
+    light->intensity = 0;
+    return light;
+}
+
+void BuildLightBar(Ref<Node> siren)
+{
+    constexpr Colour red{1, 0.05f, 0.04f, 1}, blue{0.05f, 0.15f, 1, 1};
+    static const Ref<Material> redGlass = Glowing(red), blueGlass = Glowing(blue);
+    MeshBuilder mesh;
+    mesh.colour = carbon;
+    mesh.RoundedBox({1.04f, 0.045f, 0.2f}, 0.015f, 1, {0, 0.03f, 0});
+    mesh.RoundedBox({0.2f, 0.08f, 0.19f}, 0.02f, 1, {0, 0.08f, 0});
+    mesh.colour = {};
+    for (int part : {1, 2})
+        mesh.Part(part).RoundedBox({0.40f, 0.075f, 0.19f}, 0.025f, 2, {part == 1 ? -0.31f : 0.31f, 0.085f, 0});
+    AddMesh(siren, mesh, {Plain(), redGlass, blueGlass});
+    const Ref<VOKA_PoliceLights> flashes = siren->Add<VOKA_PoliceLights>();
+    flashes->redLights = {AddFlash(siren, -0.4f, red)};
+    flashes->blueLights = {AddFlash(siren, 0.4f, blue)};
+    flashes->sirenMode = VOKA_PoliceLights::SirenMode::On;
+}
+
+void BuildBeacon(Ref<Node> siren)
+{
+    static const Ref<Material> amber = Glowing({1, 0.5f, 0.03f, 1});
+    MeshBuilder mesh;
+    mesh.colour = carbon;
+    mesh.Cylinder(0.075f, 0.04f, {0, 0.02f, 0});
+    mesh.colour = {};
+    constexpr Vec2 dome[] = {{0.062f, 0.04f}, {0.06f, 0.10f}, {0.045f, 0.135f}, {0.02f, 0.15f}, {0, 0.152f}};
+    mesh.Part(1).Lathe(dome, 60);
+    AddMesh(siren, mesh, {Plain(), amber});
+}
+
+Ref<VOKA_VehicleUpgrade_Decal> AddDecal(Node& parent, const char* name, Vec3 at, Vec3 forward, Vec3 up, Vec3 size)
+{
+    const Ref<Node> node = NewNode(name, &parent);
+    node->SetLocalPose(at, LookAlong(forward, up));
+    const Ref<Decal> projector = node->Add<Decal>();
+    projector->size = size;
+    projector->material = EmptyDecal();
+    const Ref<VOKA_VehicleUpgrade_Decal> decal = node->Add<VOKA_VehicleUpgrade_Decal>();
+    decal->decalRenderer = projector;
+    node->SetActive(false);
+    return decal;
+}
+
+} // namespace
+
+std::vector<Ref<VOKA_VehicleUpgrade_Spoiler>> AddSpoilers(Node& root, const CarData& car, Ref<Material> paint)
+{
+    const Skin skin(car);
+    const bool onBoot = HasBootLid(car);
+    const Ref<Node> carrier = root.ChildNamed(onBoot ? "Body/Boot" : "Body/Body");
+    const float z = onBoot ? car.body.tail.z + 0.2f : car.body.rearWindow.topZ + 0.1f;
+    const float halfWidth = onBoot ? 0.64f : 0.5f;
+
+    std::vector<Ref<VOKA_VehicleUpgrade_Spoiler>> spoilers;
+    for (const char* name : {"Lip", "Wing"}) {
+        MeshBuilder mesh;
+        if (spoilers.empty()) BuildLip(mesh, skin, halfWidth, z);
+        else BuildWing(mesh, skin, halfWidth + 0.08f, z, onBoot ? 0.27f : 0.15f);
+        const Ref<Node> node = NewPart(name, carrier ? carrier : &root);
+        const Ref<Model> model = AddMesh(node, mesh, {paint, Plain()});
+        const Ref<VOKA_VehicleUpgrade_Spoiler> spoiler = node->Add<VOKA_VehicleUpgrade_Spoiler>();
+        spoiler->bodyRenderer = model;
+        spoiler->index = 0;
+        node->SetActive(false);
+        spoilers.push_back(spoiler);
+    }
+    return spoilers;
+}
+
+std::vector<Ref<VOKA_VehicleUpgrade_Siren>> AddSirens(Node& root, const CarData& car)
+{
+    const Ref<Node> carrier = root.ChildNamed("Body/Body");
+    const float z = car.body.windscreen.topZ - 0.42f;
+    std::vector<Ref<VOKA_VehicleUpgrade_Siren>> sirens;
+    for (const char* name : {"Beacon", "Light bar"}) {
+        const Ref<Node> node = NewPart(name, carrier ? carrier : &root);
+        node->SetPosition({0, Skin(car).Top(0, z) - 0.012f, z});
+        if (sirens.empty()) BuildBeacon(node);
+        else BuildLightBar(node);
+        sirens.push_back(node->Add<VOKA_VehicleUpgrade_Siren>());
+        node->SetActive(false);
+    }
+    return sirens;
+}
+
+std::vector<Ref<VOKA_VehicleUpgrade_Decal>> AddDecals(Node& parent, const CarData& car)
+{
+    const Skin skin(car);
+    const Vec3 up = Vec3::Up(), ahead = Vec3::Forward();
+    const BodyData& body = car.body;
+    const float bonnet = Lerp(body.windscreen.baseZ, body.nose.z, 0.5f), door = (body.doors.front() + body.doors[1]) / 2;
+    std::vector<Ref<VOKA_VehicleUpgrade_Decal>> decals;
+    // Each can be read by who stands there.
+    decals.push_back(AddDecal(parent, "Front", {0, skin.Top(0, bonnet), bonnet}, -up, -ahead, {0.75f, 0.75f, 0.3f}));
+    if (HasBootLid(car)) {
+        const float z = (body.rearWindow.baseZ + body.tail.z) / 2 + 0.02f;
+        decals.push_back(AddDecal(parent, "Back", {0, skin.Top(0, z), z}, -up, ahead, {0.42f, 0.42f, 0.25f}));
+    } else {
+        const float height = body.rearWindow.baseY - 0.2f;
+        decals.push_back(AddDecal(parent, "Back", {-0.3f, height - car.rootHeight, skin.Back(height)}, ahead, up,
+                                  {0.36f, 0.36f, 0.3f}));
+    }
+    const float height = 0.62f, side = skin.Side(height, door);
+    for (const char* name : {"Left", "Right"}) {
+        const float out = decals.size() == 2 ? -1.f : 1.f;
+        decals.push_back(AddDecal(parent, name, {out * side, height - car.rootHeight, door}, {-out, 0, 0}, up,
+                                  {0.56f, 0.56f, 0.3f}));
+    }
+    return decals;
+}
+
+Ref<VOKA_VehicleUpgrade_Neon> AddNeon(Node& parent, const CarData& car)
+{
+    const Ref<Node> node = NewNode("Neon", &parent);
+    node->SetLocalPose({0, -car.rootHeight, (car.body.nose.z + car.body.tail.z) / 2}, Euler(90, 0, 0));
+    const Ref<Decal> projector = node->Add<Decal>();
+    projector->size = {3, car.body.nose.z - car.body.tail.z + 1.2f, 0.5f};
+    projector->material = EmptyNeon();
+    const Ref<VOKA_VehicleUpgrade_Neon> neon = node->Add<VOKA_VehicleUpgrade_Neon>();
+    neon->neonRenderer = projector;
+    node->SetActive(false);
+    return neon;
+}

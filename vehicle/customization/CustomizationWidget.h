@@ -1,0 +1,13 @@
+#pragma once
+#include "vehicle/input_camera_hud/VOKA_UIComponent.h"
+
+class VOKA_Customizer;
+
+// Base of all that customizes the player's vehicle from the screen.
+class CustomizationWidget : public VOKA_UIComponent {
+public:
+    FIELDS(VOKA_UIComponent)
+
+protected:
+    Ref<VOKA_Customizer> Customizer(); // may be none
+};

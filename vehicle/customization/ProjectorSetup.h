@@ -1,0 +1,12 @@
+#pragma once
+#include "engine/core/Object.h"
+
+class Decal;
+class Material;
+class Node;
+
+// Finds the projector below the node unless it is known already.
+Ref<Decal> FindProjector(Ref<Decal>& known, const Node& node);
+
+// Authoring: the picture lies about the node's middle and is seen from afar.
+void SetUpProjector(Ref<Decal> projector, Ref<Material> standIn);
