@@ -18,6 +18,7 @@
 #include "vehicle/input_camera_hud/VOKA_PhotoMode.h"
 #include "vehicle/replay/VOKA_Recorder.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayCameraDirector.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 #include "vehicle/replay/VOKA_ReplayWorldState.h"
@@ -51,6 +52,7 @@ void VOKA_ReplayDirector::Created()
     capture = std::make_unique<VOKA_ReplayCapture>(*this, *buffer);
     worldState = std::make_unique<VOKA_ReplayWorldState>(*this);
     playback = std::make_unique<VOKA_ReplayPlayback>(*this, *buffer, *capture);
+    cameraDirector = std::make_unique<VOKA_ReplayCameraDirector>(*this);
     parkedInterpolation.reserve(32);
     rewindAssists.reserve(size_t(vehicles));
     sinceFrame = step; // the first step opens a frame
@@ -265,13 +267,14 @@ void VOKA_ReplayDirector::BeginReplay()
     IsActive = true;
     paused = rewinding = false;
     playback->Begin();
+    crashSlowMo = false;
     speed = 1;
     if (openAtCurrentMoment) {
         playback->SeekTo(playback->WindowEnd());
         paused = true;
     }
     ApplyReplayTimeScale();
-    ShowFrozenMoment();
+    cameraDirector->Begin();
 }
 
 void VOKA_ReplayDirector::RollBack()
@@ -283,6 +286,7 @@ void VOKA_ReplayDirector::RollBack()
             ReportException(this, "StartReplay");
         }
     };
+    guarded([&] { cameraDirector->End(); });
     guarded([&] { playback->End(); });
     guarded([&] { worldState->Restore(); });
     guarded([&] { worldState->ReleaseOverrides(); });
@@ -295,7 +299,7 @@ void VOKA_ReplayDirector::LeaveReplaying()
     Clock::timeScale = savedTimeScale;
     Audio::paused = savedAudioPause;
     state = ReplayState::Recording;
-    IsActive = paused = rewinding = false;
+    IsActive = paused = rewinding = crashSlowMo = false;
     sinceFrame = buffer->StepSeconds();
 }
 
@@ -318,6 +322,16 @@ void VOKA_ReplayDirector::LeavePhotoMode()
     for (const Ref<VOKA_PhotoMode>& mode : All<VOKA_PhotoMode>(Which::All)) mode->ExitPhotoMode();
 }
 
+// A fault there must not keep the live game from going on.
+void VOKA_ReplayDirector::EndCameraDirection()
+{
+    try {
+        cameraDirector->End();
+    } catch (...) {
+        ReportException(this, "StopReplay");
+    }
+}
+
 void VOKA_ReplayDirector::StopReplay()
 {
     if (!Replaying()) return;
@@ -325,10 +339,10 @@ void VOKA_ReplayDirector::StopReplay()
     RestoreRewindAssists();
     playback->End();
     worldState->Restore();
+    EndCameraDirection();
     LeaveReplaying();
     if (IsPlayingClip()) EndClip();
     buffer->MarkCut(buffer->NextFrame());
-    ShowFrozenMoment();
     VOKA_Events::Event_OnVOKAReplayEnded();
     Changed();
 }
@@ -366,6 +380,7 @@ bool VOKA_ReplayDirector::ResumeFromReplay()
 
     playback->End();
     worldState->Restore(kept);
+    EndCameraDirection();
     LeaveReplaying();
     buffer->TruncateAfter(frame);
     capture->TruncateAfter(frame);

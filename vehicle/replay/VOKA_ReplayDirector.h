@@ -10,6 +10,7 @@
 class Body;
 class VOKA_CarController;
 class VOKA_ReplayBuffer;
+class VOKA_ReplayCameraDirector;
 class VOKA_ReplayCapture;
 class VOKA_ReplayClip;
 class VOKA_ReplayLatePhase;
@@ -99,6 +100,19 @@ public:
     int FocusSlot() const; // -1 none
     Ref<VOKA_CarController> FocusVehicle() const;
 
+    // What the viewer sees. Unavailable shots warn and change nothing.
+    void SelectShot(ReplayShot shot);
+    ReplayShot SelectedShot() const; // Auto while nothing is replayed
+    ReplayShot ActiveShot() const;
+    bool IsShotAvailable(ReplayShot shot) const;
+    void FocusNext();
+    void FocusPrevious();
+    void OrbitInput(Vec2 deltaPixels, float zoomDelta); // m
+    void FreeInput(Vec3 move, Vec2 look);
+    bool IsCrashSlowMoActive() const { return Replaying() && crashSlowMo && !rewinding && speed >= 1; }
+    VOKA_ReplayCameraDirector* CameraDirector() const { return cameraDirector.get(); }
+
+    Ref<Node> ExistingCameraRig() const { return cameraRig; }
     Ref<Node> CameraRig(); // the player's camera sits on it while it shows a replay; made at the first read
 
     // For the replay's own classes
@@ -106,6 +120,7 @@ public:
     int64_t CurrentFrame() const { return currentFrame; }
     Ref<VOKA_SceneManager> CachedSceneManager() const { return sceneManager; }
     void SetStartMessage(std::string message);
+    void SetCrashSlowMo(bool on);
     void NotifyReachedEnd() { SetPaused(true); }
     void NotifyReachedStart();
     void AfterReplayDamageRestore();
@@ -155,6 +170,7 @@ private:
     void BeginReplay();
     void RollBack();
     void LeaveReplaying(); // the live game's time and sound are back
+    void EndCameraDirection();
     void LeavePhotoMode();
     void OnReplayKey();
 
@@ -168,7 +184,6 @@ private:
     void NeutraliseRewindAssists();
     void RestoreRewindAssists();
     void RestoreInterpolation(bool all);
-    void ShowFrozenMoment(); // the camera follows although time stands still
 
     ReplayState state = ReplayState::Recording;
     std::unique_ptr<VOKA_ReplayBuffer> buffer;
@@ -179,6 +194,7 @@ private:
     std::unique_ptr<VOKA_ReplayPlayback> ownPlayback;
     std::vector<Ref<VOKA_CarController>> spawnedForClip;
     std::unique_ptr<VOKA_ReplayWorldState> worldState;
+    std::unique_ptr<VOKA_ReplayCameraDirector> cameraDirector;
     Ref<VOKA_ReplayLatePhase> late;
     Ref<VOKA_SceneManager> sceneManager;
     Ref<Node> cameraRig;
@@ -192,7 +208,7 @@ private:
     float savedTimeScale = 1; // of the live game
     bool savedAudioPause = false;
     float speed = 1;
-    bool paused = false, rewinding = false, photoModeWasActive = false;
+    bool paused = false, rewinding = false, crashSlowMo = false, photoModeWasActive = false;
     std::string lastStartMessage;
     int resumesUsed = 0;
     float lastResumeDiscardedSeconds = 0;

@@ -4,15 +4,16 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Stability.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/VOKA_PhotoMode.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayCameraDirector.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 #include "vehicle/replay/VOKA_ReplayWorldState.h"
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 // ---- Time ----
 
@@ -20,7 +21,8 @@ float VOKA_ReplayDirector::ReplayTimeScale() const
 {
     if (!Replaying()) return 0;
     if (rewinding) return speed * std::max(rewindSpeed, 1.f);
-    return paused ? 0 : speed;
+    if (paused) return 0;
+    return IsCrashSlowMoActive() ? speed * crashSlowMoScale : speed;
 }
 
 void VOKA_ReplayDirector::ApplyReplayTimeScale()
@@ -33,6 +35,7 @@ void VOKA_ReplayDirector::AfterFrame()
     const bool photoMode = Replaying() && VOKA_PhotoMode::IsActive;
     if (Replaying() && photoModeWasActive && !photoMode) ApplyReplayTimeScale(); // it had its own time
     photoModeWasActive = photoMode;
+    if (Replaying()) cameraDirector->Tick(Clock::unscaledDelta);
 }
 
 void VOKA_ReplayDirector::SetPaused(bool pause)
@@ -87,13 +90,16 @@ void VOKA_ReplayDirector::Seek(float seconds)
     if (!Replaying()) return;
     playback->SeekTo(playback->WindowStart() + RoundToInt(double(seconds / buffer->StepSeconds())));
     SyncTransforms();
-    ShowFrozenMoment();
+    cameraDirector->ForceCameraUpdate();
     Changed();
 }
 
-void VOKA_ReplayDirector::ShowFrozenMoment()
+void VOKA_ReplayDirector::SetCrashSlowMo(bool on)
 {
-    if (sceneManager && sceneManager->activePlayerCamera) sceneManager->activePlayerCamera->forceUpdateWhileFrozen = true;
+    on = on && Replaying();
+    if (std::exchange(crashSlowMo, on) == on) return;
+    ApplyReplayTimeScale();
+    Changed();
 }
 
 // ---- The timeline ----
@@ -141,9 +147,62 @@ float VOKA_ReplayDirector::CutTime(int index) const
     return time;
 }
 
-int VOKA_ReplayDirector::FocusSlot() const { return Replaying() ? playback->FocusSlot() : -1; }
+int VOKA_ReplayDirector::FocusSlot() const
+{
+    if (!Replaying()) return -1;
+    const int directed = cameraDirector->FocusSlot();
+    return directed >= 0 ? directed : playback->FocusSlot();
+}
 
 Ref<VOKA_CarController> VOKA_ReplayDirector::FocusVehicle() const { return playback->SlotVehicle(FocusSlot()); }
+
+// ---- The camera ----
+
+void VOKA_ReplayDirector::SelectShot(ReplayShot shot)
+{
+    if (!Replaying()) return;
+    cameraDirector->SelectShot(shot);
+    Changed();
+}
+
+VOKA_ReplayDirector::ReplayShot VOKA_ReplayDirector::SelectedShot() const
+{
+    return Replaying() ? cameraDirector->SelectedShot() : ReplayShot::Auto;
+}
+
+VOKA_ReplayDirector::ReplayShot VOKA_ReplayDirector::ActiveShot() const
+{
+    return Replaying() ? cameraDirector->ActiveShot() : ReplayShot::Auto;
+}
+
+bool VOKA_ReplayDirector::IsShotAvailable(ReplayShot shot) const
+{
+    return Replaying() && cameraDirector->IsShotAvailable(shot);
+}
+
+void VOKA_ReplayDirector::FocusNext()
+{
+    if (!Replaying()) return;
+    cameraDirector->FocusNext();
+    Changed();
+}
+
+void VOKA_ReplayDirector::FocusPrevious()
+{
+    if (!Replaying()) return;
+    cameraDirector->FocusPrevious();
+    Changed();
+}
+
+void VOKA_ReplayDirector::OrbitInput(Vec2 deltaPixels, float zoomDelta)
+{
+    if (Replaying()) cameraDirector->OrbitInput(deltaPixels, zoomDelta);
+}
+
+void VOKA_ReplayDirector::FreeInput(Vec3 move, Vec2 look)
+{
+    if (Replaying()) cameraDirector->FreeInput(move, look);
+}
 
 // ---- Driving aids while time runs backwards ----
 

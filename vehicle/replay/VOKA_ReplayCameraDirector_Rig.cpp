@@ -1,0 +1,170 @@
+// The shots that move the replay's own rig.
+#include "engine/core/Clock.h"
+#include "engine/input/Devices.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/input_camera_hud/VOKA_InputManager.h"
+#include "vehicle/input_camera_hud/VOKA_ShotScoring.h"
+#include "vehicle/replay/VOKA_ReplayCameraDirector.h"
+#include "vehicle/replay/VOKA_ReplayPlayback.h"
+#include <algorithm>
+#include <cmath>
+
+static constexpr float degrees = 180 / pi;
+static constexpr float ORBIT_MIN_PITCH = 5, ORBIT_MAX_PITCH = 60;   // degrees
+static constexpr float ORBIT_MIN_DISTANCE = 3, ORBIT_MAX_DISTANCE = 15; // m
+
+void VOKA_ReplayCameraDirector::UpdateRig(float dt)
+{
+    Node& rig = *director.CameraRig();
+    VOKA_CarController* vehicle = FocusCar().Pointer();
+    if (activeShot == Shot::TV && vehicle) UpdateTv(rig, *vehicle);
+    else if (activeShot == Shot::Orbit && vehicle) UpdateOrbit(rig, *vehicle, dt);
+    else if (activeShot == Shot::Free) UpdateFree(rig, dt);
+    else if (activeShot == Shot::Impact) UpdateImpact(rig, vehicle, dt);
+}
+
+Node& VOKA_ReplayCameraDirector::ViewNode() const
+{
+    return playerCamera->actualCamera ? *playerCamera->actualCamera->node : *playerCamera->node;
+}
+
+void VOKA_ReplayCameraDirector::SetFieldOfView(float angle)
+{
+    playerCamera->targetFieldOfView = angle;
+    if (playerCamera->actualCamera) playerCamera->actualCamera->fieldOfView = angle;
+}
+
+Vec3 VOKA_ReplayCameraDirector::ChaseEstimate(const VOKA_CarController& vehicle) const
+{
+    Vec3 forward = vehicle.node->Forward();
+    forward.y = 0;
+    forward = LengthSquared(forward) < 1e-6f ? Vec3::Forward() : Normalized(forward);
+    return vehicle.node->Position() - forward * playerCamera->TPSDistance + Vec3{0, playerCamera->TPSHeight, 0};
+}
+
+bool VOKA_ReplayCameraDirector::Blocked(Vec3 from, Vec3 to, Ref<Node> subject)
+{
+    bool crosses = false;
+    return VOKA_ShotScoring::IsSightlineBlocked(from, to, allLayers, subject, hits, crosses);
+}
+
+float VOKA_ReplayCameraDirector::FreeDistance(Vec3 origin, Vec3 direction, float length, const Node& subject)
+{
+    const int count = RayAll(origin, direction, length, hits, allLayers, Triggers::Ignore);
+    float nearest = infinity;
+    for (int i = 0; i < count; i++)
+        if (const Collider* collider = hits[size_t(i)].collider.Pointer(); collider && !collider->node->IsBelow(subject))
+            nearest = std::min(nearest, hits[size_t(i)].distance);
+    return nearest;
+}
+
+// ---- Around the vehicle ----
+
+void VOKA_ReplayCameraDirector::SeedOrbit() // from where the camera is
+{
+    const VOKA_CarController* vehicle = FocusCar().Pointer();
+    if (!vehicle) return;
+    const Vec3 offset = ViewNode().Position() - CentreOf(*vehicle);
+    const float distance = Length(offset);
+    if (distance < 0.01f) {
+        orbitYaw = vehicle->node->Angles().y;
+        orbitPitch = 15, orbitDistance = 7;
+        return;
+    }
+    orbitDistance = Clamp(distance, ORBIT_MIN_DISTANCE, ORBIT_MAX_DISTANCE);
+    orbitPitch = Clamp(std::asin(Clamp(offset.y / distance, -1.f, 1.f)) * degrees, ORBIT_MIN_PITCH, ORBIT_MAX_PITCH);
+    orbitYaw = std::atan2(-offset.x, -offset.z) * degrees;
+}
+
+void VOKA_ReplayCameraDirector::OrbitInput(Vec2 deltaPixels, float zoomDelta)
+{
+    constexpr float perPixel = 0.3f; // degrees
+    orbitYaw += deltaPixels.x * perPixel;
+    orbitPitch = Clamp(orbitPitch - deltaPixels.y * perPixel, ORBIT_MIN_PITCH, ORBIT_MAX_PITCH);
+    orbitDistance = Clamp(orbitDistance + zoomDelta, ORBIT_MIN_DISTANCE, ORBIT_MAX_DISTANCE);
+}
+
+void VOKA_ReplayCameraDirector::UpdateOrbit(Node& rig, VOKA_CarController& vehicle, float dt)
+{
+    constexpr float turnsBy = 12;              // degrees per second
+    constexpr float gap = 0.3f, closest = 0.5f; // m, before an obstacle; from the vehicle's centre
+    orbitYaw = Repeat(orbitYaw + turnsBy * dt, 360);
+    const Vec3 centre = CentreOf(vehicle), direction = Euler(orbitPitch, orbitYaw, 0) * Vec3{0, 0, -1};
+    const float free = FreeDistance(centre, direction, orbitDistance, *vehicle.node);
+    orbitAppliedDistance = free < infinity ? std::max(free - gap, closest) : orbitDistance;
+    rig.SetPose(centre + direction * orbitAppliedDistance, LookAlong(-direction));
+    SetFieldOfView(50);
+}
+
+// ---- Flown by the player ----
+
+void VOKA_ReplayCameraDirector::SeedFree()
+{
+    const Node& view = ViewNode();
+    const Vec3 angles = view.Angles();
+    freePosition = view.Position();
+    freeYaw = angles.y;
+    freePitch = Clamp(angles.x > 180 ? angles.x - 360 : angles.x, -89.f, 89.f);
+    freeFieldOfView = playerCamera->actualCamera ? Clamp(playerCamera->actualCamera->fieldOfView, 30.f, 70.f) : 60;
+    freeMoveInput = {};
+    freeLookInput = {};
+}
+
+void VOKA_ReplayCameraDirector::FreeInput(Vec3 move, Vec2 look)
+{
+    freeMoveInput = ClampLength(move, 1);
+    const float length = Length(look);
+    freeLookInput = length > 1 ? look / length : look;
+}
+
+void VOKA_ReplayCameraDirector::UpdateFree(Node& rig, float dt)
+{
+    constexpr float speed = 10, boost = 3;              // m/s
+    constexpr float lookRate = 90, mousePerPixel = 0.1f; // degrees per second, degrees
+    constexpr float farthest = 40;                      // m from the vehicle
+    const bool keys = !VOKA_InputManager::IsTypingInInputField();
+    const auto held = [&](KeyCode key) { return keys && Keyboard::Held(key) ? 1.f : 0.f; };
+    const auto pad = [](std::string_view control) { return Gamepad::Held(control) ? 1.f : 0.f; };
+
+    const Vec2 look = freeLookInput + Gamepad::RightStick();
+    freeYaw += look.x * lookRate * dt;
+    freePitch -= look.y * lookRate * dt;
+    if (Mouse::Held(1)) {
+        freeYaw += Mouse::Movement().x * mousePerPixel;
+        freePitch -= Mouse::Movement().y * mousePerPixel;
+    }
+    freePitch = Clamp(freePitch, -89.f, 89.f);
+
+    const Vec2 stick = Gamepad::LeftStick();
+    const Vec3 move = ClampLength(
+        freeMoveInput + Vec3{held(KeyCode::D) - held(KeyCode::A) + stick.x,
+                             held(KeyCode::E) - held(KeyCode::Q) + pad("rightShoulder") - pad("leftShoulder"),
+                             held(KeyCode::W) - held(KeyCode::S) + stick.y},
+        1);
+    const bool fast =
+        held(KeyCode::LeftShift) + held(KeyCode::RightShift) > 0 || Gamepad::Held("leftStickPress");
+    const Quat rotation = Euler(freePitch, freeYaw, 0);
+    freePosition += rotation * move * (fast ? speed * boost : speed) * dt;
+    if (const VOKA_CarController* vehicle = FocusCar().Pointer()) {
+        const Vec3 centre = vehicle->node->Position();
+        freePosition = centre + ClampLength(freePosition - centre, farthest);
+    }
+    rig.SetPose(freePosition, rotation);
+    SetFieldOfView(freeFieldOfView);
+}
+
+// ---- Beside the road ----
+
+void VOKA_ReplayCameraDirector::UpdateTv(Node& rig, VOKA_CarController& vehicle)
+{
+    constexpr float framedLength = 4.5f, narrowest = 12, widest = 60; // m, degrees
+    if (const TvSegment* segment = CurrentSegment(focusSlot, Playback().Frame())) rig.SetPosition(segment->position);
+    const Vec3 way = CentreOf(vehicle) - rig.Position();
+    const float distance = Length(way);
+    if (distance > 0.001f) rig.SetRotation(LookAlong(way));
+    const float angle = 2 * std::atan(framedLength / (2 * std::max(distance, 0.01f))) * degrees;
+    SetFieldOfView(Clamp(angle, narrowest, widest));
+}
