@@ -117,6 +117,11 @@ TEST_F(VisualsTest, FarCarsGoWithoutTheirModules)
     rig->cameraTarget.playerVehicle = car;
     VOKA_SceneManager::Instance()->activePlayerCamera = rig;
     EXPECT_EQ(levelAt(100), 0);
+
+    rig->cameraMode = VOKA_Camera::CameraMode::TPS;
+    EXPECT_EQ(levelAt(100), 3);
+    DestroyNow(car->node); // while half of it is switched off
+    EXPECT_TRUE(log.faults.empty());
 }
 
 TEST_F(VisualsTest, SteeringWheelAndNeedlesTurn)

@@ -22,6 +22,7 @@ void VOKA_WheelBlur::Started()
 {
     VOKA_Component::Started();
     CreateRenderers();
+    warmUntil = Clock::time + 0.2;
 }
 
 void VOKA_WheelBlur::DestroyRenderers()
@@ -61,6 +62,7 @@ void VOKA_WheelBlur::AfterFrame()
         if (!std::isfinite(blur)) blur = 0;
         blur += (std::fabs(wheel.lastFiniteRPM / 2000) - blur) * Clamp01(Clock::deltaTime * smoothness);
         wheel.blurredWheel->block.Set(BlurIntensityID(), blur);
+        wheel.blurredWheel->SetEnabled(blur > 0.01f || Clock::time < warmUntil);
         Place(wheel);
     }
 }
@@ -95,6 +97,7 @@ void VOKA_WheelBlur::Reload()
         if (!wheel.blurredWheel || !wheel.wheelCollider) continue;
         wheel.wheelRPM = 0;
         wheel.blurredWheel->block.Set(BlurIntensityID(), 0.f);
+        wheel.blurredWheel->SetEnabled(false);
         Place(wheel);
     }
 }

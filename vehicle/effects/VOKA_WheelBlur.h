@@ -41,4 +41,6 @@ private:
     void CreateRenderers();
     void Place(const Wheel& wheel);
     void PutDisc(const Wheel& wheel, Vec3 middle, Quat turn); // world; against the vehicle
+
+    double warmUntil = 0; // s, game time: drawn unseen until then, so that the graphics driver builds their program
 };
