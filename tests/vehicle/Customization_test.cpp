@@ -1,99 +1,7 @@
-#include "engine/core/Preferences.h"
-#include "engine/render/Decal.h"
-#include "tests/vehicle/TestVehicle.h"
-#include "vehicle/customization/VOKA_ChangableWheels.h"
-#include "vehicle/customization/VOKA_Customizer.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_Brake.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_CustomizationManager.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_Decal.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_DecalManager.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_Engine.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_NeonManager.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_Paint.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_PaintManager.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_SirenManager.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_Spoiler.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_SpoilerManager.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_UpgradeManager.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_WheelManager.h"
-#include "vehicle/effects/VOKA_Lights.h"
-#include <gtest/gtest.h>
+// What a player chooses for a car: kept, found again, seen by others, taken back.
+#include "tests/vehicle/CustomCar.h"
 
 namespace {
-
-constexpr const char* key = "Test car";
-constexpr Colour orange{1, 0.5f, 0, 1.5f}, stock{0.2f, 0.3f, 0.4f, 1}, stockRim{0.1f, 0, 0, 1};
-
-void OfferWheels()
-{
-    OfferTemplate("Big wheel", [](Node& root) {
-        root.Add<Model>()->mesh = MeshBuilder().At({}, Euler(0, 0, 90)).Cylinder(0.4f, 0.2f).Build("Big wheel");
-    });
-    OfferTemplate("Hidden wheel", [](Node& root) { root.SetActive(false); });
-    OfferAsset<VOKA_ChangableWheels>("VOKA_ChangableWheels", [](VOKA_ChangableWheels& list) {
-        list.wheels = {{LoadAsset<Node>("Big wheel")}, {LoadAsset<Node>("Hidden wheel")}, {}};
-    });
-}
-
-// A car whose body carries the shared paint, with all managers.
-class Customization : public testing::Test {
-public:
-    Customization()
-    {
-        OfferWheels();
-        StartTestGame();
-        Preferences::DeleteAll();
-        BuildTestPlane();
-        paint->Set("_BaseColor", stock);
-        paint->Set("_RimColor", stockRim);
-    }
-    ~Customization() override { Preferences::DeleteAll(); }
-
-    Ref<VOKA_Customizer> NewCar(Vec3 at = {0, 0.47f, 0}, const TestCarPlan& plan = {})
-    {
-        Authoring build;
-        const Ref<Node> root = NewNode("Test car");
-        root->SetPosition(at);
-        BuildTestCar(*root, plan);
-        root->ChildNamed("Lower body")->Get<Model>()->materials = {paint};
-        const Ref<Node> holder = NewNode("VOKA_Customizer", root);
-        const Ref<VOKA_Customizer> customizer = holder->Add<VOKA_Customizer>();
-        customizer->saveFileName = key;
-        NewNode("Paints", holder)->Add<VOKA_VehicleUpgrade_PaintManager>()->paints.front()->paintMaterial = paint;
-        NewNode("Wheels", holder)->Add<VOKA_VehicleUpgrade_WheelManager>();
-        NewNode("Upgrades", holder)->Add<VOKA_VehicleUpgrade_UpgradeManager>();
-        NewNode("Tuning", holder)->Add<VOKA_VehicleUpgrade_CustomizationManager>();
-
-        const auto spoilers = NewNode("Spoilers", holder)->Add<VOKA_VehicleUpgrade_SpoilerManager>();
-        for (const char* name : {"Lip", "Wing"}) {
-            const Ref<Node> node = NewNode(name, spoilers->node);
-            const Ref<Model> model = node->Add<Model>();
-            model->mesh = MeshBuilder().Box({1, 0.1f, 0.1f}).Build(name);
-            model->materials = {paint};
-            node->Add<VOKA_VehicleUpgrade_Spoiler>()->index = 0;
-        }
-        spoilers->GetAllSpoilers();
-
-        const auto decals = NewNode("Decals", holder)->Add<VOKA_VehicleUpgrade_DecalManager>();
-        for (Ref<VOKA_VehicleUpgrade_Decal>* place :
-             {&decals->decalFront, &decals->decalBack, &decals->decalLeft, &decals->decalRight}) {
-            const Ref<Node> node = NewNode("Decal", decals->node);
-            node->Add<Decal>();
-            *place = node->Add<VOKA_VehicleUpgrade_Decal>();
-        }
-        decals->decals = {star, bolt, star};
-        decals->decal_Null = Material::Create("Decal");
-        return customizer;
-    }
-    static void Frames(int count)
-    {
-        for (int i = 0; i < count; ++i) OneFrame();
-    }
-
-    const Ref<Material> paint = Material::Create("Car Paint"), star = Material::Create("Decal"),
-                        bolt = Material::Create("Decal");
-    TestLog log;
-};
 
 Ref<Material> BodyPaint(VOKA_Customizer& c) { return c.CarController()->node->ChildNamed("Lower body")->Get<Model>()->Shown(0); }
 PhysicsWheel& FrontLeft(VOKA_Customizer& c) { return *c.CarController()->FrontAxle()->leftWheelCollider->WheelCollider(); }
@@ -101,7 +9,7 @@ float Torque(VOKA_Customizer& c) { return c.CarController()->Engine()->maximumTo
 
 } // namespace
 
-TEST_F(Customization, AnUntouchedCarStaysAsItWasBuilt)
+TEST_F(CustomCar, AnUntouchedCarStaysAsItWasBuilt)
 {
     const Ref<VOKA_Customizer> car = NewCar();
     FrontLeft(*car).suspensionSpring = {42000, 3100, 0.45f};
@@ -122,7 +30,7 @@ TEST_F(Customization, AnUntouchedCarStaysAsItWasBuilt)
     EXPECT_EQ(log.faults, std::vector<std::string>());
 }
 
-TEST_F(Customization, TheNextRunFindsWhatWasChosen)
+TEST_F(CustomCar, TheNextRunFindsWhatWasChosen)
 {
     {
         const Ref<VOKA_Customizer> car = NewCar();
@@ -170,7 +78,7 @@ TEST_F(Customization, TheNextRunFindsWhatWasChosen)
     EXPECT_EQ(log.faults, std::vector<std::string>());
 }
 
-TEST_F(Customization, BadStoredLoadoutsAreToldAndLoseNothing)
+TEST_F(CustomCar, BadStoredLoadoutsAreToldAndLoseNothing)
 {
     const std::string broken = R"({"paint":{"r":1,)";
     Preferences::SetText(key, broken);
@@ -195,7 +103,7 @@ TEST_F(Customization, BadStoredLoadoutsAreToldAndLoseNothing)
     EXPECT_TRUE(car->WheelManager()->instantiatedWheels.empty());
 }
 
-TEST_F(Customization, UpgradesScaleTheCarsOwnValues)
+TEST_F(CustomCar, UpgradesScaleTheCarsOwnValues)
 {
     const Ref<VOKA_Customizer> car = NewCar({0, 0.47f, 0}, {.engineTorque = 200});
     Frames(2);
@@ -220,7 +128,7 @@ TEST_F(Customization, UpgradesScaleTheCarsOwnValues)
     EXPECT_EQ(car->CarController()->RearAxle()->maxBrakeTorque, brake);
 }
 
-TEST_F(Customization, WheelsAreMirroredOnTheRight)
+TEST_F(CustomCar, WheelsAreMirroredOnTheRight)
 {
     const Ref<VOKA_Customizer> car = NewCar();
     Frames(2);
@@ -246,7 +154,7 @@ TEST_F(Customization, WheelsAreMirroredOnTheRight)
     EXPECT_EQ(car->GetLoadout().wheel, 0); // going back is not kept
 }
 
-TEST_F(Customization, TheLaterCarHoldsTheSaveKey)
+TEST_F(CustomCar, TheLaterCarHoldsTheSaveKey)
 {
     const Ref<VOKA_Customizer> first = NewCar(), second = NewCar({6, 0.47f, 0});
     EXPECT_EQ(VOKA_Customizer::_activeSaveKeys[key], second);
@@ -256,7 +164,7 @@ TEST_F(Customization, TheLaterCarHoldsTheSaveKey)
     EXPECT_EQ(VOKA_Customizer::_activeSaveKeys.count(key), 0u);
 }
 
-TEST_F(Customization, OtherPlayersSeeTheSameCar)
+TEST_F(CustomCar, OtherPlayersSeeTheSameCar)
 {
     const Ref<VOKA_Customizer> mine = NewCar(), copy = NewCar({6, 0.47f, 0});
     copy->autoSave = copy->autoInitialize = false;
@@ -282,7 +190,7 @@ TEST_F(Customization, OtherPlayersSeeTheSameCar)
     EXPECT_TRUE(copy->pendingCustomizationApply);
 }
 
-TEST_F(Customization, WhatOtherPlayersSendIsChecked)
+TEST_F(CustomCar, WhatOtherPlayersSendIsChecked)
 {
     const Ref<VOKA_Customizer> car = NewCar();
     Frames(3);

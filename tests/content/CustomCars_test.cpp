@@ -1,0 +1,80 @@
+// The cars as they ship can wear everything that the game offers, and drive as before while nothing was chosen.
+#include "content/Content.h"
+#include "content/cars/custom/Wheels.h"
+#include "engine/core/Preferences.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "vehicle/customization/VOKA_Customizer.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_DecalManager.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_NeonManager.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_PaintManager.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_SirenManager.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_SpoilerManager.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_UpgradeManager.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_WheelManager.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+struct CustomCars : testing::TestWithParam<const char*> {
+    CustomCars()
+    {
+        OfferContent();
+        StartTestGame();
+        Preferences::DeleteAll();
+        BuildTestPlane();
+        car = Instantiate(LoadAsset<VOKA_CarController>(std::string("Player Vehicles/") + GetParam()), {0, 0.47f, 0}, {});
+    }
+    ~CustomCars() override
+    {
+        Preferences::DeleteAll();
+        EndGame();
+    }
+    static std::vector<float> Numbers(VOKA_CarController& c) // that customization writes
+    {
+        std::vector<float> all{c.Engine()->maximumTorqueAsNM, c.Engine()->maximumSpeed,
+                               c.Stability()->steerHelperStrength, c.Stability()->tractionHelperStrength};
+        for (const Ref<VOKA_Differential>& differential : c.Differentials())
+            all.push_back(differential->finalDriveRatio);
+        for (const Ref<VOKA_Axle>& axle : c.AxleManager()->Axles()) all.push_back(axle->maxBrakeTorque);
+        for (const Ref<VOKA_WheelCollider>& wheel : c.AllWheelColliders()) {
+            const PhysicsWheel& p = *wheel->WheelCollider();
+            for (float value : {p.radius, p.suspensionDistance, p.suspensionSpring.spring, p.suspensionSpring.damper,
+                                p.suspensionSpring.targetPosition, wheel->camber})
+                all.push_back(value);
+        }
+        return all;
+    }
+
+    TestLog log;
+    Ref<VOKA_CarController> car;
+};
+
+} // namespace
+
+TEST_P(CustomCars, WearEverythingAndAreUnchangedUntilThen)
+{
+    const std::vector<float> built = Numbers(*car);
+    for (int i = 0; i < 5; ++i) OneFrame();
+    const std::vector<float> now = Numbers(*car);
+    for (size_t i = 0; i < built.size(); ++i) EXPECT_NEAR(now[i], built[i], built[i] * 1e-6f) << i;
+
+    VOKA_Customizer& c = *car->Customizer();
+    EXPECT_EQ(c.saveFileName, GetParam());
+    EXPECT_FALSE(c.autoSave);
+    c.PaintManager()->Paint({0, 0, 1, 1});
+    for (int i = 0; i < int(WheelNames().size()); ++i) c.WheelManager()->UpdateWheel(i);
+    EXPECT_GE(c.SpoilerManager()->spoilers.size(), 2u);
+    c.SpoilerManager()->Upgrade(1);
+    c.SirenManager()->Upgrade(1);
+    c.NeonManager()->Upgrade(c.NeonManager()->neons.back());
+    for (int place = 0; place < 4; ++place) c.DecalManager()->Upgrade(place, c.DecalManager()->decals.front());
+    c.UpgradeManager()->UpgradeEngine();
+    for (int i = 0; i < 5; ++i) OneFrame();
+    EXPECT_EQ(c.GetLoadout().wheel, int(WheelNames().size()) - 1);
+    EXPECT_EQ(c.GetLoadout().neonIndex, int(c.NeonManager()->neons.size()) - 1);
+    EXPECT_FALSE(Preferences::Has(GetParam())); // only tried on
+    EXPECT_EQ(log.faults, std::vector<std::string>());
+}
+
+INSTANTIATE_TEST_SUITE_P(Cars, CustomCars, testing::Values("Sedan", "Sport_Coupe", "Offroader", "Hatchback"),
+                         [](const auto& test) { return std::string(test.param); });
