@@ -139,6 +139,7 @@ void Particles::Born(float late)
                    ? Lerp(startColour.colour, startColour.second, Chance())
                    : startColour.gradient.At(Chance());
     if (alive.empty()) {
+        alive.reserve(size_t(maxCount)); // once, and none while it plays
         bounds = {};
         RenderList::Add(this);
     }
