@@ -31,7 +31,6 @@ static void AddReplay()
 {
     Authoring build;
     const Ref<VOKA_ReplayDirector> director = NewNode("VOKA_ReplayDirector")->Add<VOKA_ReplayDirector>();
-    director->openAtCurrentMoment = false; // P plays it at once
     for (const char* car : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback"})
         if (const Ref<Node> prefab = LoadAsset<Node>(car))
             director->clipVehiclePrefabs.push_back(prefab->Get<VOKA_CarController>());

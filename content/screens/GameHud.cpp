@@ -7,6 +7,7 @@
 #include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "vehicle/input_camera_hud/VOKA_UI_MobileSafeArea.h"
+#include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
 namespace {
 Ref<Image> Shade(const char* name, Ref<Node> parent, Vec2 anchor, Vec2 at, Vec2 size)
@@ -121,4 +122,6 @@ void AddGameHud()
     AddCountDown(*hud, safe->node);
     AddNews(root, safe->node);
     AddNotices(*hud, safe->node);
+    if (const Ref<VOKA_UI_ReplayPanel> replay = Any<VOKA_UI_ReplayPanel>(Which::All))
+        replay->hideWhileReplaying.push_back(safe->node);
 }

@@ -6,6 +6,7 @@
 #include "content/screens/OptionsPage.h"
 #include "content/screens/PhotoPanel.h"
 #include "content/screens/Pieces.h"
+#include "content/screens/ReplayPanel.h"
 #include "content/screens/TouchControls.h"
 #include "engine/core/Application.h"
 #include "engine/core/Scene.h"
@@ -21,6 +22,7 @@
 #include "vehicle/input_camera_hud/VOKA_UI_MobileSafeArea.h"
 #include "vehicle/input_camera_hud/VOKA_UI_ModernDashboard.h"
 #include "vehicle/input_camera_hud/VOKA_UI_PhotoMode.h"
+#include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
 namespace {
 void AddMessage(Ref<Node> root, Ref<Node> parent)
@@ -102,10 +104,12 @@ void AddHud()
     AddMessage(root, screen);
     const Ref<VOKA_UI_PhotoMode> photo = AddPhotoPanel(root, screen);
     AddCustomizationPage(*dashboard, screen);
+    const Ref<VOKA_UI_ReplayPanel> replay = AddReplayPanel(root, screen);
     AddOptionsPage(*dashboard, screen);
 
     dashboard->hudRoots = {gauges->node, buttons};
     photo->hideWhilePhotoMode = {gauges->node, buttons, touch};
+    replay->hideWhileReplaying = {gauges->node, buttons, touch};
     root->Get<VOKA_UI_MobileLayoutManager>()->hideWhileEditing = {buttons};
     root->Add<VOKA_UI_ButtonTransition>()->dimLabelsWhenDisabled = false; // the controls pale by themselves
     root->GetOrAdd<MenuKey>();

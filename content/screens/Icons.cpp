@@ -174,6 +174,13 @@ Drawing Draw(Icon icon)
     case Icon::Camera: return Camera();
     case Icon::Record: return d.Add([](Vec2 p) { return Circle(p, {}, 0.7f); });
     case Icon::Play: return d.Add([](Vec2 p) { return Triangle(p, {-0.5f, 0.75f}, {-0.5f, -0.75f}, {0.8f, 0}); });
+    case Icon::Pause:
+        for (const float x : {-0.36f, 0.36f}) d.Add([=](Vec2 p) { return Box(p, {x, 0}, {0.19f, 0.7f}, 0.05f); });
+        return d;
+    case Icon::Rewind:
+        for (const float x : {-0.85f, 0.f})
+            d.Add([=](Vec2 p) { return Triangle(p, {x + 0.8f, 0.6f}, {x + 0.8f, -0.6f}, {x, 0}); });
+        return d;
     case Icon::Up:
     case Icon::Down: {
         const float way = icon == Icon::Up ? 1 : -1;

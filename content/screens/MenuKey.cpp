@@ -5,10 +5,13 @@
 #include "vehicle/input_camera_hud/VOKA_InputManager.h"
 #include "vehicle/input_camera_hud/VOKA_PhotoMode.h"
 #include "vehicle/input_camera_hud/VOKA_UI_PhotoMode.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include <utility>
 
 void MenuKey::Frame()
 {
-    if (!Keyboard::WentDown(KeyCode::Escape) || VOKA_InputManager::IsTypingInInputField()) return;
+    const bool leavesReplay = std::exchange(replayed, VOKA_ReplayDirector::IsActive) && !VOKA_PhotoMode::IsActive;
+    if (leavesReplay || !Keyboard::WentDown(KeyCode::Escape) || VOKA_InputManager::IsTypingInInputField()) return;
     if (backFromControls && backFromControls->node->ActiveInTree()) backFromControls->click.Raise();
     else if (VOKA_PhotoMode::IsActive) node->Get<VOKA_UI_PhotoMode>()->TogglePhotoMode();
     else VOKA_InputManager::Instance()->Options();

@@ -19,6 +19,7 @@
 #include "vehicle/input_camera_hud/VOKA_UI_SetQuality.h"
 #include "vehicle/input_camera_hud/VOKA_UI_Theme.h"
 #include "vehicle/input_camera_hud/VOKA_UI_ThemeApplier.h"
+#include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
 namespace {
 Ref<Dropdown> AddChoice(Ref<Node> page, const char* name, std::vector<std::string> options)
@@ -67,6 +68,10 @@ void AddChoices(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
     dashboard.gaugeStyleDropdown = AddChoice(page, "Gauges", {"Radial", "Analog", "Digital", "Minimal"});
     dashboard.gaugeStyleDropdown->changed.Add<&VOKA_UI_ModernDashboard::SetGaugeStyle>(&dashboard);
 
+    const Ref<VOKA_UI_ReplayPanel> replay = dashboard.node->Get<VOKA_UI_ReplayPanel>();
+    replay->settingsSlowMoDropdown = AddChoice(page, "Replay", {});
+    replay->settingsSlowMoDropdown->changed.Add<&VOKA_UI_ReplayPanel::SetCrashSlowMoFromSettings>(replay);
+
     const Ref<VOKA_UI_ThemeApplier> applier = dashboard.node->Add<VOKA_UI_ThemeApplier>();
     std::vector<std::string> names{usualGauge.name};
     for (const GaugeColours& colours : otherGauges) {
@@ -100,6 +105,11 @@ void AddButtons(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
         dashboard.rebindInputsButton = NewButton("Controls", first, "Controls");
         AddControlsPage(dashboard, *dashboard.rebindInputsButton);
     }
+    const Ref<VOKA_UI_ReplayPanel> panel = dashboard.node->Get<VOKA_UI_ReplayPanel>();
+    const Ref<Button> replay = NewButton("Replay", first, "Replay");
+    replay->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
+    replay->click.Add<&VOKA_UI_ReplayPanel::StartReplayFromSettings>(panel);
+    panel->settingsReplayButton = replay->node;
     const Ref<Button> photo = NewButton("Photo", first, "Photo mode");
     photo->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
     photo->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(dashboard.node->Get<VOKA_UI_PhotoMode>());

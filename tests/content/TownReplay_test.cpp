@@ -4,13 +4,20 @@
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
 #include "engine/input/DeviceFeed.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/PressAt.h"
+#include "engine/ui/Slider.h"
+#include "engine/ui/TextGraphic.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
+#include "game/ui/TARV_UI_Manager.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
+#include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -96,6 +103,55 @@ TEST_F(TownReplay, ThePlayerSeesTheDriveAgainAndGoesOn)
     feed.Key(KeyCode::W, true);
     Pass(2);
     EXPECT_GT(car->speed, before);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(TownReplay, ThePanelServesKeysMouseAndFingers)
+{
+    feed.Key(KeyCode::W, true);
+    Pass(6);
+    feed.Key(KeyCode::W, false);
+    const Ref<VOKA_UI_ReplayPanel> panel = Any<VOKA_UI_ReplayPanel>();
+    const Ref<Node> money = TARV_UI_Manager::Instance()->moneyText->node;
+    ASSERT_TRUE(panel && money->ActiveInTree());
+    EXPECT_FALSE(panel->panelRoot->ActiveInTree());
+
+    Press(KeyCode::P);
+    EXPECT_TRUE(panel->shown && panel->panelRoot->ActiveInTree());
+    EXPECT_FALSE(money->ActiveInTree());
+    EXPECT_TRUE(director->IsPaused());
+    feed.Key(KeyCode::Left, true);
+    Pass(1);
+    EXPECT_TRUE(director->IsRewinding());
+    feed.Key(KeyCode::Left, false);
+    Pass(0.1f);
+    EXPECT_TRUE(director->IsPaused() && !director->IsRewinding());
+    EXPECT_NEAR(director->TimelineLength() - director->TimelinePosition(), 1, 0.1f);
+
+    const auto press = [&](Ref<Node> what) {
+        EXPECT_EQ(PressAt(feed, what), "");
+        Pass(0.04f);
+    };
+    press(panel->desktop.timeline->node); // its middle
+    EXPECT_NEAR(director->TimelinePosition(), director->TimelineLength() / 2, 0.05f);
+    press(panel->desktop.shotButtons[3]->node);
+    EXPECT_EQ(director->SelectedShot(), VOKA_ReplayDirector::ReplayShot::Orbit);
+    EXPECT_EQ(panel->desktop.tagLabel->GetText(), "REPLAY | ORBIT");
+    press(panel->desktop.playPauseButton->node);
+    EXPECT_FALSE(director->IsPaused());
+    press(panel->desktop.speedButton->node);
+    EXPECT_EQ(panel->desktop.speedLabel->GetText(), "2x");
+    press(panel->desktop.saveButton->node);
+    EXPECT_EQ(panel->desktop.tagLabel->GetText(), "Saved");
+    EXPECT_EQ(VOKA::ListReplayClips().size(), 1u);
+    for (const std::string& clip : VOKA::ListReplayClips()) EXPECT_TRUE(Files::Delete(clip));
+
+    Press(KeyCode::Escape);
+    EXPECT_FALSE(VOKA_ReplayDirector::IsActive);
+    Pass(0.5f);
+    EXPECT_FALSE(panel->panelRoot->ActiveInTree());
+    EXPECT_TRUE(money->ActiveInTree());
+    EXPECT_EQ(Clock::timeScale, 1); // Escape did not open the options as well
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
 }
 

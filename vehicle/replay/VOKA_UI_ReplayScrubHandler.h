@@ -1,0 +1,32 @@
+#pragma once
+#include "engine/ui/PointerEvent.h"
+#include "engine/ui/UiEvent.h"
+#include <utility>
+
+// Passes on when its control is pressed and when that press ends. Every press gets its end, also when the control is
+// switched off meanwhile.
+class VOKA_UI_ReplayScrubHandler : public Component, public PointerHandler {
+public:
+    static constexpr bool onePerNode = true;
+
+    UiEvent<> onDown, onUp;
+
+    bool IsPressed() const { return pressed; }
+    void Release()
+    {
+        if (std::exchange(pressed, false)) onUp.Raise();
+    }
+
+    void PointerDown(PointerEvent&) override
+    {
+        pressed = true;
+        onDown.Raise();
+    }
+    void PointerUp(PointerEvent&) override { Release(); }
+    void Disabled() override { Release(); }
+
+    FIELDS(Component, onDown, onUp)
+
+private:
+    bool pressed = false;
+};
