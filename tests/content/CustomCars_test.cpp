@@ -3,7 +3,9 @@
 #include "content/cars/custom/Wheels.h"
 #include "engine/core/Preferences.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/customization/VOKA_CustomizationSetups.h"
 #include "vehicle/customization/VOKA_Customizer.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_CustomizationManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_DecalManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_NeonManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_PaintManager.h"
@@ -74,6 +76,23 @@ TEST_P(CustomCars, WearEverythingAndAreUnchangedUntilThen)
     EXPECT_EQ(c.GetLoadout().neonIndex, int(c.NeonManager()->neons.size()) - 1);
     EXPECT_FALSE(Preferences::Has(GetParam())); // only tried on
     EXPECT_EQ(log.faults, std::vector<std::string>());
+}
+
+TEST(CustomizationSetups, EquipAnyCar)
+{
+    OfferContent();
+    StartTestGame();
+    const Ref<VOKA_CarController> car = NewTestCar();
+    const Ref<VOKA_Customizer> customizer = NewNode("Customizer", car->node)->Add<VOKA_Customizer>();
+    const Ref<VOKA_CustomizationSetups> setups = VOKA_CustomizationSetups::Instance();
+    for (const Ref<Node>& setup : {setups->customization, setups->decals, setups->neons, setups->paints, setups->sirens,
+                                   setups->spoilers, setups->upgrades, setups->wheels})
+        Instantiate(setup, customizer->node);
+    EXPECT_TRUE(customizer->CustomizationManager() && customizer->DecalManager() && customizer->NeonManager() &&
+                customizer->PaintManager() && customizer->SirenManager() && customizer->SpoilerManager() &&
+                customizer->UpgradeManager() && customizer->WheelManager());
+    EXPECT_EQ(customizer->DecalManager()->decals.size(), 4u);
+    EndGame();
 }
 
 INSTANTIATE_TEST_SUITE_P(Cars, CustomCars, testing::Values("Sedan", "Sport_Coupe", "Offroader", "Hatchback"),

@@ -43,7 +43,7 @@ void VOKA_VehicleUpgrade_PaintManager::Restore()
 {
     if (const VOKA_CustomizationLoadout* const loadout = Loadout()) color = loadout->paint;
     for (size_t i = 0; i < std::min(defaultColors.size(), paints.size()); ++i) {
-        if (!paints[i]) continue;
+        if (!paints[i] || paints[i]->instanceMaterials.empty()) continue; // never painted: it shares its material
         paints[i]->UpdatePaint(defaultColors[i]);
         paints[i]->RestoreRim();
     }
