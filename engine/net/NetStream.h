@@ -37,7 +37,7 @@ public:
             const float x = Read<float>(), y = Read<float>();
             return {x, y, Read<float>()};
         } else if constexpr (std::is_same_v<T, Quat>) {
-            if (floats.Left() < 16) return {}; // no turn: a rotation of zeros would break bodies
+            if (floats.Left() < 16) return missing = true, Quat{}; // no turn: a rotation of zeros would break bodies
             const float x = Read<float>(), y = Read<float>(), z = Read<float>();
             return {x, y, z, Read<float>()};
         } else {
@@ -47,9 +47,17 @@ public:
         }
     }
 
+    bool HeldJustThat() const { return !missing && !floats.Left() && !others.Left(); } // no value less or more
+
 private:
-    template<class T> static T Next(ByteReader& from) { return from.Left() < sizeof(T) ? T{} : from.Read<T>(); }
+    template<class T> T Next(ByteReader& from)
+    {
+        if (from.Left() >= sizeof(T)) return from.Read<T>();
+        missing = true;
+        return {};
+    }
     ByteReader floats, others;
+    bool missing = false;
 };
 
 struct NetStreamed { // observed components

@@ -50,6 +50,10 @@ public:
         Authoring build;
         const Ref<Node> root = NewNode("Test car");
         root->SetPosition(at);
+        return BuildCustomCar(root, plan);
+    }
+    Ref<VOKA_Customizer> BuildCustomCar(Ref<Node> root, const TestCarPlan& plan = {}) const
+    {
         BuildTestCar(*root, plan);
         const Ref<VOKA_Stability> aids = root->InTree<VOKA_Stability>(Which::All);
         aids->steerHelperStrength = aids->tractionHelperStrength = 0.1f; // the presets allow no less

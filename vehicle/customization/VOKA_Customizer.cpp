@@ -5,6 +5,7 @@
 #include "engine/core/Node.h"
 #include "engine/core/Preferences.h"
 #include "engine/math/Random.h"
+#include "engine/net/NetView.h"
 #include "game/core/TARV.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_CustomizationManager.h"
@@ -141,6 +142,7 @@ void VOKA_Customizer::Enabled()
 
 void VOKA_Customizer::Started()
 {
+    if (RealtimeViewComp()) RealtimeViewComp()->Observe(this);
     if (!autoInitialize) return;
     if (initializeMethod == InitializeMethod::FirstFrame) Initialize();
     if (initializeMethod == InitializeMethod::DelayedWithFixedUpdate) Run(InitializeAfterStep());
@@ -160,4 +162,10 @@ void VOKA_Customizer::Frame()
 
 void VOKA_Customizer::Destroyed() { ReleaseSaveKey(); }
 
-void VOKA_Customizer::SetDefaults() { saveFileName = node->TopParent()->name; }
+void VOKA_Customizer::SetDefaults()
+{
+    saveFileName = node->TopParent()->name;
+    if (!RealtimeViewComp()) return; // most get theirs when they join a room
+    RealtimeViewComp()->Observe(this);
+    RealtimeViewComp()->synchronisation = NetView::Sync::Unreliable;
+}

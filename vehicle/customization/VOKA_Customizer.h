@@ -1,11 +1,12 @@
 #pragma once
+#include "engine/net/NetStream.h"
 #include "vehicle/core/VOKA_Component.h"
 #include "vehicle/customization/VOKA_CustomizationLoadout.h"
-#include "vehicle/customization/VOKA_LoadoutStream.h"
 #include <array>
 #include <map>
 #include <string>
 
+class NetView;
 class VOKA_VehicleUpgrade_CustomizationManager;
 class VOKA_VehicleUpgrade_DecalManager;
 class VOKA_VehicleUpgrade_NeonManager;
@@ -17,7 +18,7 @@ class VOKA_VehicleUpgrade_WheelManager;
 
 // The customization of one car: keeps the loadout under the car's own name and has it applied by the managers below
 // this node. Other players receive the loadout and apply it to their copy of the car.
-class VOKA_Customizer : public VOKA_Component {
+class VOKA_Customizer : public VOKA_Component, public NetStreamed {
 public:
     static constexpr int executionOrder = 10;
 
@@ -31,6 +32,7 @@ public:
     VOKA_CustomizationLoadout loadout; // in force
 
     // State
+    Ref<NetView> realtimeView;
     VOKA_CustomizationLoadout syncedLoadout; // as received from the car's owner
     bool hasReceivedInitialData = false;
     bool pendingCustomizationApply = false;
@@ -58,12 +60,12 @@ public:
     Ref<VOKA_VehicleUpgrade_NeonManager> NeonManager();
 
     // Online
-    static bool IsInMultiplayerMode();
+    static bool IsInMultiplayerMode(); // in a room with others
     bool IsMine();
-    LoadoutPacket WriteStream() const { return PackLoadout(loadout); }
-    void ReadStream(std::span<const StreamedValue> values);
-    bool ApplyPending();             // true when a received loadout was waiting and could be applied
-    void ApplyNetworkCustomization(); // the received one, without storing anything
+    Ref<NetView> RealtimeViewComp(); // the vehicle's; may be none
+    void WriteStream(StreamWriter& out) override;
+    void ReadStream(StreamReader& in, const MessageInfo& info) override;
+    void ApplyNetworkCustomization(); // the received loadout, without storing anything
 
     void Created() override;
     void Enabled() override;
@@ -79,6 +81,7 @@ private:
     std::string CarName();
     std::array<Ref<VOKA_UpgradeComponent>, 8> Managers(); // in the order in which all are visited
     Routine InitializeAfterStep();
+    bool ApplyPending(); // true when a received loadout was waiting and could be applied
     bool HasNeededManagers();
     void ForgetMissingParts(VOKA_CustomizationLoadout& received);
     void ApplyParts(const VOKA_CustomizationLoadout& wanted);

@@ -1,8 +1,8 @@
 // The loadout of other players' cars.
-#include "engine/core/Node.h"
-#include "game/multiplayer/TARV_NetworkAvailability.h"
+#include "engine/net/Client.h"
 #include "vehicle/customization/VOKA_ChangableWheels.h"
 #include "vehicle/customization/VOKA_Customizer.h"
+#include "vehicle/customization/VOKA_LoadoutStream.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_CustomizationManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_DecalManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_NeonManager.h"
@@ -12,13 +12,20 @@
 #include "vehicle/customization/VOKA_VehicleUpgrade_UpgradeManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_WheelManager.h"
 
-bool VOKA_Customizer::IsInMultiplayerMode() { return TARV_NetworkAvailability::IsInRoom(); }
+bool VOKA_Customizer::IsInMultiplayerMode() { return Net().InRoom(); }
 
-bool VOKA_Customizer::IsMine() { return !IsInMultiplayerMode(); }
+bool VOKA_Customizer::IsMine() { return !IsInMultiplayerMode() || (RealtimeViewComp() && RealtimeViewComp()->IsMine()); }
 
-void VOKA_Customizer::ReadStream(std::span<const StreamedValue> values)
+Ref<NetView> VOKA_Customizer::RealtimeViewComp()
 {
-    if (!UnpackLoadout(values, syncedLoadout)) return;
+    return realtimeView ? realtimeView : realtimeView = node->InParents<NetView>();
+}
+
+void VOKA_Customizer::WriteStream(StreamWriter& out) { WriteLoadout(out, loadout); }
+
+void VOKA_Customizer::ReadStream(StreamReader& in, const MessageInfo&)
+{
+    if (!ReadLoadout(in, syncedLoadout)) return;
     ForgetMissingParts(syncedLoadout);
     hasReceivedInitialData = true;
     if (syncedLoadout.HasChanges(&loadout)) pendingCustomizationApply = true;

@@ -1,7 +1,7 @@
 #include "vehicle/customization/VOKA_LoadoutStream.h"
 #include "engine/math/Numbers.h"
+#include "engine/net/NetStream.h"
 #include "vehicle/customization/VOKA_CustomizationLoadout.h"
-#include <cmath>
 
 namespace {
 
@@ -47,28 +47,17 @@ void Limit(VOKA_CustomizationLoadout& l)
 
 } // namespace
 
-LoadoutPacket PackLoadout(const VOKA_CustomizationLoadout& loadout)
+void WriteLoadout(StreamWriter& out, const VOKA_CustomizationLoadout& loadout)
 {
-    LoadoutPacket packet;
-    size_t next = 0;
-    EachValue(loadout, [&](const auto& value) { packet[next++] = value; });
-    return packet;
+    EachValue(loadout, [&](const auto& value) { out.Write(value); });
 }
 
-bool UnpackLoadout(std::span<const StreamedValue> values, VOKA_CustomizationLoadout& loadout)
+bool ReadLoadout(StreamReader& in, VOKA_CustomizationLoadout& loadout)
 {
-    if (values.size() != std::tuple_size_v<LoadoutPacket>) return false;
     VOKA_CustomizationLoadout received;
-    size_t next = 0;
-    bool sound = true;
-    EachValue(received, [&]<class T>(T& value) {
-        const T* const sent = std::get_if<T>(&values[next++]);
-        if (!sent) sound = false;
-        else if constexpr (std::is_same_v<T, float>) sound = sound && std::isfinite(*sent);
-        if (sound) value = *sent;
-    });
-    if (!sound) return false;
+    EachValue(received, [&]<class T>(T& value) { value = in.Read<T>(); });
+    if (!in.HeldJustThat()) return false;
     Limit(received);
-    loadout = received;
+    loadout = std::move(received);
     return true;
 }
