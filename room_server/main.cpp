@@ -59,7 +59,8 @@ int main(int count, char** words)
     RoomService service(options.service);
     EnetServer server(service);
     std::string error;
-    if (!server.Open(options.listen, uint16_t(options.port), error)) return std::fprintf(stderr, "%s\n", error.c_str()), 1;
+    if (!server.Open(options.listen, uint16_t(options.port), error))
+        return std::fprintf(stderr, "%s\n", error.c_str()), 1;
     Say("listening on " + options.listen + ":" + std::to_string(server.Port()));
     Application::QuitOnSignals();
     while (!Application::QuitRequested()) server.Serve(10);

@@ -46,7 +46,7 @@ public:
     void Raw(void* to, size_t size)
     {
         if (size > rest.size()) throw BytesEnded();
-        std::memcpy(to, rest.data(), size);
+        if (size) std::memcpy(to, rest.data(), size); // both may be null when there is nothing to copy
         rest = rest.subspan(size);
     }
     uint32_t Length();  // throws std::length_error after five bytes without an end

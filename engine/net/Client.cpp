@@ -49,8 +49,8 @@ Ref<Node> Client::Create(const std::string& name, Vec3 position, Quat rotation)
     }
 }
 
-// The first of `count` free numbers in a row. Those of a player go round, so that late news of a dead object finds nobody;
-// the room's own count down from the top, as those of the scene count up.
+// The first of `count` free numbers in a row. Those of a player go round, so that late news of a dead object finds
+// nobody; the room's own count down from the top, as those of the scene count up.
 int Client::FreeNumbers(int owner, int count)
 {
     constexpr int most = netLimits::viewsPerOwner - 1;
@@ -82,7 +82,8 @@ void Client::Enrol(Ref<Node> root, const std::vector<Ref<NetView>>& parts, int f
 Ref<Node> Client::Instantiate(std::string name, Vec3 position, Quat rotation, bool roomOwned)
 {
     if (!InRoom() || (roomOwned && !IsMaster())) {
-        LogWarning("Network: \"" + name + "\" can't be made " + (InRoom() ? "for the room by others than its master." : "outside a room."));
+        LogWarning("Network: \"" + name + "\" can't be made " +
+                   (InRoom() ? "for the room by others than its master." : "outside a room."));
         return {};
     }
     ReportDead();
@@ -128,7 +129,9 @@ void Client::Remove(Ref<Node> root)
     if (!root) return;
     try {
         if (pool->Knows(root)) return pool->Destroy(root);
-    } catch (const std::exception& fault) { LogError(std::string("Network: the pool took an object badly: ") + fault.what()); }
+    } catch (const std::exception& fault) {
+        LogError(std::string("Network: the pool took an object badly: ") + fault.what());
+    }
     ::Destroy(root);
 }
 
@@ -156,7 +159,8 @@ void Client::Destroy(Ref<Node> node)
     const Ref<NetView> view = node->InTree<NetView>(Which::All);
     const auto found = InRoom() && view ? objects.find(view->instantiationId) : objects.end();
     if (found == objects.end() || found->second.root != node) return Remove(node);
-    if (!view->IsMine() && !IsMaster()) return LogWarning("Network: only its owner or the master destroys an object.", node.Pointer());
+    if (!view->IsMine() && !IsMaster())
+        return LogWarning("Network: only its owner or the master destroys an object.", node.Pointer());
     const int first = found->first;
     SendDespawn(first);
     Remove(first);
@@ -220,5 +224,5 @@ void Client::SceneLoaded(const Scene& scene, LoadMode mode)
     if (!loading) return;
     std::erase_if(objects, [](const auto& entry) { return !entry.second.root; }); // the service forgot them too
     std::erase_if(views, [](const auto& entry) { return !entry.second; });
-    if (&scene == loading) loading = nullptr, held = false;
+    loading = nullptr, held = false; // also when another scene took its place
 }

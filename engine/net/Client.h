@@ -11,8 +11,8 @@ public:
     using Session::Connect;
     bool Connect(); // as the NetSettings asset says
 
-    // An object on all machines: the template of that name, below the pool. None outside a room, without the right, with
-    // all numbers in use, or when the pool fails. It carries its numbers and its owner before its components wake.
+    // An object on all machines: the template of that name, below the pool. None outside a room, without the right,
+    // with all numbers in use, or when the pool fails. It carries its numbers and its owner before its components wake.
     Ref<Node> Instantiate(std::string name, Vec3 position, Quat rotation, bool roomOwned = false);
     void Destroy(Ref<Node>); // everywhere when it is the room's; by its owner or the master
 

@@ -20,7 +20,9 @@ void Client::Deliver(const NetEvent& event)
         if (CurrentRoom()->cleanUp) RemoveObjectsOf(event.player->number);
         break;
     case NetEvent::PlayerEntered: newcomers = true; break;
-    case NetEvent::RoomJoined: previousMaster = master = CurrentRoom()->master ? CurrentRoom()->master->number : 0; break;
+    case NetEvent::RoomJoined:
+        previousMaster = master = CurrentRoom()->master ? CurrentRoom()->master->number : 0;
+        break;
     case NetEvent::MasterSwitched:
         if (!event.player) return;
         previousMaster = std::exchange(master, event.player->number);
@@ -107,7 +109,8 @@ void Client::RunCall(int id, std::string_view name, std::span<const uint8_t> arg
                 taken |= callable->TakeCall({name, arguments, info});
             } catch (const BadMessage& fault) {
                 taken = true;
-                LogWarning("Network: the call " + std::string(name) + " was dropped: " + fault.what(), component.Pointer());
+                LogWarning("Network: the call " + std::string(name) + " was dropped: " + fault.what(),
+                           component.Pointer());
             } catch (...) { taken = true, ReportException(component.Pointer(), name); }
         }
     if (!taken) Notice("Network: nobody takes the call " + std::string(name) + " to view " + std::to_string(id));
@@ -160,7 +163,8 @@ bool Client::PutView(NetView& view, ByteWriter& out)
             ReportException(component.Pointer(), "WriteStream");
             continue;
         }
-        if (!record.Empty() && record.PutRecord(out, TypeOf(*component), OrdinalOf(view.observed, i))) ++out.bytes[countAt];
+        if (!record.Empty() && record.PutRecord(out, TypeOf(*component), OrdinalOf(view.observed, i)))
+            ++out.bytes[countAt];
     }
     return out.bytes[countAt] > 0;
 }

@@ -14,7 +14,8 @@ inline void SetTimeout(ENetPeer* peer)
 }
 inline ENetPacket* NewPacket(const void* data, size_t size, NetChannel channel)
 {
-    const auto flags = channel == NetChannel::Ordered ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT;
+    const auto flags =
+        channel == NetChannel::Ordered ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT;
     return enet_packet_create(data, size, flags);
 }
 inline void Send(ENetPeer* peer, const Bytes& bytes, NetChannel channel)

@@ -15,12 +15,14 @@ struct EnetServer::Parts {
         if (event.type == ENET_EVENT_TYPE_CONNECT) {
             char address[64] = "unknown";
             enet_address_get_host_ip(&event.peer->address, address, sizeof address);
-            const auto id = service.Connected(std::string(address) + ":" + std::to_string(event.peer->address.port), now);
+            const auto id =
+                service.Connected(std::string(address) + ":" + std::to_string(event.peer->address.port), now);
             event.peer->data = reinterpret_cast<void*>(uintptr_t{id});
             enet::SetTimeout(event.peer);
             peers[id] = event.peer;
         } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
-            if (const auto id = IdOf(event.peer)) service.Receive(id, {event.packet->data, event.packet->dataLength}, now);
+            if (const auto id = IdOf(event.peer))
+                service.Receive(id, {event.packet->data, event.packet->dataLength}, now);
             enet_packet_destroy(event.packet);
         } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
             if (const auto id = IdOf(event.peer)) service.Lost(id), peers.erase(id);
@@ -67,7 +69,8 @@ bool EnetServer::Open(const std::string& host, uint16_t port, std::string& error
     if (host != "*" && enet_address_set_host(&address, host.c_str()) != 0)
         return error = "There is no address \"" + host + "\".", false;
     parts->host = enet_host_create(&address, 1024, netChannels, 0, 0);
-    if (!parts->host) return error = "Port " + std::to_string(port) + " of " + host + " is taken or not allowed.", false;
+    if (!parts->host)
+        return error = "Port " + std::to_string(port) + " of " + host + " is taken or not allowed.", false;
     parts->host->maximumPacketSize = 2 * netLimits::message; // the service sees what is too long, and says so
     return true;
 }

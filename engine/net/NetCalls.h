@@ -1,5 +1,6 @@
 #pragma once
-// Operations of a component that other players' machines may call. The component derives from NetCallable and lists them:
+// Operations of a component that other players' machines may call. The component derives from NetCallable
+// and lists them:
 //     CALLS(RPC_SetBusted, ApplyDamageRPC)
 // Argument types come from the functions; a last parameter `const MessageInfo&` tells who called.
 #include "engine/core/Fields.h"
@@ -36,7 +37,8 @@ template<class... A> std::tuple<std::decay_t<A>...> TakeAll(const IncomingCall& 
     } catch (const BytesEnded&) { throw WrongType(); }
 }
 
-template<class T, class Owner, class R, class... A> bool Run(T& self, R (Owner::*method)(A...), const IncomingCall& call)
+template<class T, class Owner, class R, class... A>
+bool Run(T& self, R (Owner::*method)(A...), const IncomingCall& call)
 {
     auto values = TakeAll<A...>(call);
     std::apply([&](auto&... value) { (self.*method)(value...); }, values);

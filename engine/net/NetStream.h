@@ -16,7 +16,7 @@ public:
 
     void Clear() { floats.clear(), others.bytes.clear(); }
     bool Empty() const { return floats.empty() && others.bytes.empty(); }
-    bool PutRecord(ByteWriter&, uint32_t type, uint8_t ordinal) const; // false: a number is not finite or it is too long
+    bool PutRecord(ByteWriter&, uint32_t type, uint8_t ordinal) const; // false: too long, or a number is not finite
 
 private:
     std::vector<float> floats; // apart from the rest, so that the other side can test them before anybody reads

@@ -1,6 +1,5 @@
 #include "engine/net/RoomRecords.h"
 
-#include <algorithm>
 #include <random>
 #include <utility>
 
@@ -9,7 +8,9 @@ RoomService::~RoomService() = default;
 
 int RoomService::Users() const
 {
-    return int(std::count_if(users.begin(), users.end(), [](const auto& user) { return user.second->lobby != nullptr; }));
+    int greeted = 0;
+    for (const auto& [id, user] : users) greeted += user->lobby != nullptr;
+    return greeted;
 }
 int RoomService::Rooms() const
 {
@@ -49,7 +50,7 @@ void RoomService::Lost(ClientId id)
 {
     const auto found = users.find(id);
     if (found == users.end()) return;
-    Say("lost " + Named(found->second->nickname, found->second->address));
+    Say("disconnected " + Named(found->second->nickname, found->second->address));
     Forget(*found->second);
 }
 
@@ -122,7 +123,8 @@ void RoomService::Hello(User& user, ByteReader& in)
     const std::string application = TakeText(in, 64), region = TakeText(in, 16);
     const auto token = in.Read<uint64_t>();
     user.nickname = TakeText(in, netLimits::nickname);
-    if (!IsApplicationId(application) || (!settings.applications.empty() && !settings.applications.contains(application)))
+    if (!IsApplicationId(application) ||
+        (!settings.applications.empty() && !settings.applications.contains(application)))
         return End(user, Cause::InvalidAuthentication, "unknown application");
     if (!IsRegion(region)) return End(user, Cause::UnknownRegion, "unknown region");
 
@@ -200,7 +202,8 @@ void RoomService::Step(double now)
         User& user = *(next++)->second;
         if (now - user.heard > netLimits::timeout) End(user, Cause::ServerTimeout, "time-out");
         else if (!user.lobby && now - user.since > netLimits::timeout) End(user, Cause::ServerTimeout, "no greeting");
-        else if (user.inLobby && user.listVersion != user.lobby->version && now - user.listTime >= 1) SendRoomList(user);
+        else if (user.inLobby && user.listVersion != user.lobby->version && now - user.listTime >= 1)
+            SendRoomList(user);
     }
 }
 

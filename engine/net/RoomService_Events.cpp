@@ -78,7 +78,8 @@ void RoomService::Spawn(User& user, ByteReader& in)
         if (!std::isfinite(number)) throw BadMessage("a pose is not finite");
 
     const int lowest = (roomOwned ? 0 : user.actor * netLimits::viewsPerOwner) + 1;
-    if (first < lowest || first + count > lowest + netLimits::viewsPerOwner - 1) throw BadMessage("foreign view number");
+    if (first < lowest || first + count > lowest + netLimits::viewsPerOwner - 1)
+        throw BadMessage("foreign view number");
     if (scene != room.sceneCount || (roomOwned && user.actor != room.master)) return;
     if (room.ObjectOf(first) || room.ObjectOf(first + count - 1)) return; // in use
     room.objects[first] = std::move(object);
@@ -162,7 +163,8 @@ void RoomService::Owner(User& user, ByteReader& in)
     if (!mayGive && !mayTake) return;
 
     *owner = wanted;
-    Drop(room.events, room.eventBytes, [&](const Room::Event& e) { return e.kind == Message::Owner && e.view == view; });
+    Drop(room.events, room.eventBytes,
+         [&](const Room::Event& e) { return e.kind == Message::Owner && e.view == view; });
     ByteWriter out = Start(Message::Owner);
     out.Write(int32_t{view});
     out.Write(int32_t{wanted});

@@ -35,7 +35,8 @@ void RoomService::Create(User& user, ByteReader& in)
     RoomOptions options;
     options.capacity = in.Read<uint8_t>();
     const auto flags = in.Read<uint8_t>();
-    options.visible = flags & 1, options.open = flags & 2, options.cleanUp = flags & 4, options.publishUserIds = flags & 8;
+    options.visible = flags & 1, options.open = flags & 2, options.cleanUp = flags & 4,
+    options.publishUserIds = flags & 8;
     options.props = TakeProps(in);
     for (int left = in.Read<uint8_t>(); left > 0; --left) options.listedKeys.push_back(TakeText(in, 256));
     std::string scene = TakeText(in, 256);
@@ -52,7 +53,8 @@ void RoomService::Create(User& user, ByteReader& in)
         return Enter(user, room, false);
     }
     const uint64_t number = ++lastRoom;
-    while (name.empty() || lobby.rooms.contains(name)) name = "Room " + std::to_string(name.empty() ? number : ++lastRoom);
+    while (name.empty() || lobby.rooms.contains(name))
+        name = "Room " + std::to_string(name.empty() ? number : ++lastRoom);
     auto room = std::make_unique<Room>();
     room->name = name;
     room->lobby = &lobby;
@@ -94,7 +96,8 @@ void RoomService::JoinRandom(User& user, ByteReader& in)
     Enter(user, *best, false);
 }
 
-static void PutPlayer(ByteWriter& out, int actor, const std::string& nickname, const std::string& userId, const PropMap& props)
+static void PutPlayer(ByteWriter& out, int actor, const std::string& nickname, const std::string& userId,
+                      const PropMap& props)
 {
     out.Write(int32_t{actor});
     PutText(out, nickname);
@@ -128,7 +131,8 @@ void RoomService::Enter(User& user, Room& room, bool created)
     PutText(out, room.scene);
     out.Write(uint16_t(room.members.size()));
     for (const User* member : room.members)
-        PutPlayer(out, member->actor, member->nickname, room.options.publishUserIds ? member->userId : "", member->props);
+        PutPlayer(out, member->actor, member->nickname, room.options.publishUserIds ? member->userId : "",
+                  member->props);
     Send(user, std::move(out));
     for (const Room::Event& event : room.events) Send(user, event.bytes);
     ++room.lobby->version;

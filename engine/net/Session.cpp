@@ -1,4 +1,4 @@
-// Requests, and the way of messages between the line and the queue.
+// Requests: connecting, lobby, rooms, properties, offline mode.
 #include "engine/net/Session.h"
 #include "engine/core/Log.h"
 #include "engine/net/EnetTransport.h"
@@ -41,9 +41,16 @@ void Session::Later(NetEvent event, bool passesPause) { queue.push_back({{}, std
 
 bool Session::Refuse(std::string_view request) const
 {
-    constexpr std::string_view states[] = {"before the first connection", "while disconnected", "while connecting",
-                                           "while disconnecting", "outside a lobby and a room", "while joining the lobby",
-                                           "in the lobby", "while joining a room", "while leaving a room", "in a room"};
+    constexpr std::string_view states[] = {"before the first connection",
+                                           "while disconnected",
+                                           "while connecting",
+                                           "while disconnecting",
+                                           "outside a lobby and a room",
+                                           "while joining the lobby",
+                                           "in the lobby",
+                                           "while joining a room",
+                                           "while leaving a room",
+                                           "in a room"};
     LogWarning("Network: \"" + std::string(request) + "\" is not possible " + std::string(states[int(state)]) + ".");
     return false;
 }
@@ -139,7 +146,11 @@ void Session::Disconnect()
     Later({.kind = NetEvent::ServerDisconnected, .cause = Cause::ClientRequest}, true);
 }
 
-bool Session::ReconnectAndRejoin() { return Refuse("rejoin: rooms keep no places"); }
+bool Session::ReconnectAndRejoin()
+{
+    LogMessage("Network: rooms keep no places; connect and join by name.");
+    return false;
+}
 
 void Session::SetNickname(std::string name)
 {
@@ -324,259 +335,4 @@ bool Session::OpenOffline(std::string name, const RoomOptions& options)
     joined.Write(uint16_t{0});
     queue.push_back({std::move(joined.bytes), {}, false});
     return true;
-}
-
-// ---- sending ----
-
-void Session::Send(ByteWriter&& message, NetChannel channel, bool atOnce)
-{
-    if (offline) return;
-    outbox.emplace_back(channel, std::move(message.bytes));
-    if (atOnce) Flush();
-}
-
-void Session::Flush()
-{
-    nextFlush = Now() + 1. / sendRate;
-    for (auto& [channel, bytes] : outbox)
-        out.Push({Transport::Event::Received, channel, std::move(bytes)}, linkSim.lagOut, linkSim.lossOut, Now());
-    outbox.clear();
-    SendWaiting();
-}
-
-void Session::SendWaiting()
-{
-    Transport::Event packet;
-    while (out.Pop(packet, Now())) {
-        bytesOut += int64_t(packet.bytes.size());
-        transport->Send(packet.channel, std::move(packet.bytes));
-    }
-}
-
-static ByteWriter RoomEvent(Message kind, uint32_t sceneCount)
-{
-    ByteWriter out = Start(kind);
-    out.Write(sceneCount);
-    return out;
-}
-
-void Session::SendSpawn(int first, const std::vector<Ownership>& modes, bool roomOwned, std::string_view name, Vec3 p, Quat r)
-{
-    ByteWriter out = RoomEvent(Message::Spawn, sceneCount);
-    out.Write(ServerTime());
-    out.Write(int32_t{first});
-    out.Write(uint16_t(modes.size()));
-    out.Write(uint8_t{roomOwned});
-    for (Ownership mode : modes) out.Write(uint8_t(mode));
-    PutText(out, name);
-    out.Raw(&p, sizeof p);
-    out.Raw(&r, sizeof r);
-    Send(std::move(out), NetChannel::Ordered, false);
-}
-
-void Session::SendDespawn(int first)
-{
-    ByteWriter out = RoomEvent(Message::Despawn, sceneCount);
-    out.Write(int32_t{first});
-    Send(std::move(out), NetChannel::Ordered, false);
-}
-
-void Session::SendCall(int view, std::string_view name, CallTarget target, int actor, const Bytes& arguments)
-{
-    if (offline) {
-        if (target == CallTarget::AllInOrder)
-            Later({.kind = NetEvent::Call, .text = std::string(name), .sender = local.number, .sentTime = ServerTime(),
-                   .view = view, .bytes = arguments});
-        return;
-    }
-    ByteWriter out = RoomEvent(Message::Call, sceneCount);
-    out.Write(ServerTime());
-    out.Write(int32_t{view});
-    PutText(out, name);
-    out.Write(uint8_t(target));
-    out.Write(int32_t{actor});
-    out.Raw(arguments.data(), arguments.size());
-    if (out.bytes.size() > netLimits::message) return LogWarning("Network: the call " + std::string(name) + " is too large.");
-    Send(std::move(out), NetChannel::Ordered, false);
-}
-
-void Session::SendOwner(int view, int actor)
-{
-    if (offline) return;
-    ByteWriter out = RoomEvent(Message::Owner, sceneCount);
-    out.Write(int32_t{view});
-    out.Write(int32_t{actor});
-    Send(std::move(out), NetChannel::Ordered, false);
-}
-
-void Session::SendScene(const std::string& path)
-{
-    ByteWriter out = RoomEvent(Message::Scene, ++sceneCount);
-    PutText(out, path);
-    room->scene = path;
-    Send(std::move(out));
-}
-
-void Session::SendStream(const Bytes& records, bool reliable)
-{
-    ByteWriter out = Start(Message::Stream);
-    out.Write(uint8_t{reliable});
-    out.Write(sceneCount);
-    out.Write(ServerTime());
-    out.Raw(records.data(), records.size());
-    Send(std::move(out), reliable ? NetChannel::Ordered : NetChannel::Streams);
-}
-
-bool Session::StreamDue()
-{
-    const double now = Now();
-    if (now < nextStream) return false;
-    nextStream = std::max(nextStream + 1. / streamRate, now); // keeps the rate over frames of uneven length
-    return true;
-}
-
-void Session::SendPings()
-{
-    const double now = Now();
-    if (!Connected() || offline || now < nextPing) return;
-    nextPing = now + (++pingsSent < 5 ? 0.1 : 1);
-    ByteWriter ping = Start(Message::Ping);
-    ping.Write(now);
-    Send(std::move(ping), NetChannel::Clock);
-}
-
-// ---- receiving ----
-
-void Session::Receive()
-{
-    Transport::Event event;
-    const double now = Now();
-    while (transport->Next(event)) in.Push(std::move(event), linkSim.lagIn, linkSim.lossIn, now);
-    while (in.Pop(event, now)) Take(event);
-}
-
-void Session::Take(Transport::Event& event)
-{
-    if (ending || state <= NetState::Disconnected || state == NetState::Disconnecting) return;
-    if (event.kind == Transport::Event::Opened) return Greet();
-    const bool paused = !queueRunning || held;
-    Cause cause = event.cause;
-    if (event.kind == Transport::Event::Received) {
-        bytesIn += int64_t(event.bytes.size());
-        if (event.bytes.empty()) return;
-        const auto kind = Message(event.bytes[0]);
-        if (kind == Message::Pong && event.bytes.size() == 25) {
-            ByteReader pong(std::span(event.bytes).subspan(1));
-            const auto sent = pong.Read<double>(), service = pong.Read<double>();
-            if (std::isfinite(sent) && std::isfinite(service)) clock.Sample(sent, service, Now());
-            playersOnline = pong.Read<int32_t>();
-            roomCount = pong.Read<int32_t>();
-            return;
-        }
-        if (kind != Message::Bye) {
-            if (!paused || event.channel == NetChannel::Ordered) queue.push_back({std::move(event.bytes), {}, false});
-            return;
-        }
-        cause = event.bytes.size() > 1 ? Cause(event.bytes[1]) : Cause::ServerClosed;
-        transport->Close();
-    }
-    // What waits behind a pause belongs to a room that is over.
-    ending = true;
-    if (paused) std::erase_if(queue, [](const Item& item) { return !item.event; });
-    Later({.kind = NetEvent::ServerDisconnected, .cause = cause}, true);
-}
-
-void Session::Dispatch()
-{
-    constexpr int mostSpawns = 20; // in one frame: joining a full room must not stop the picture
-    ++dispatches;
-    if (suspendedUntil > 0 && Now() >= suspendedUntil) {
-        EndRoom();
-        joinNotBefore = dispatches + 5; // the switch to single play needs some frames
-    }
-    if (!probes.empty()) MeasureRegions();
-    Receive();
-    int spawns = 0;
-    for (size_t left = queue.size(); left > 0; --left) {
-        auto next = queue.begin();
-        if (!queueRunning || held) // a handler may have paused it
-            next = std::find_if(next, queue.end(), [](const Item& item) { return item.passesPause; });
-        if (next == queue.end()) break;
-        if (!next->event) {
-            const auto kind = Message(next->message[0]);
-            if (kind == Message::Joined && dispatches < joinNotBefore) break;
-            if (kind == Message::Spawn && ++spawns > mostSpawns) break;
-        }
-        Item item = std::move(*next);
-        queue.erase(next);
-        Run(item);
-    }
-    SendPings();
-    clock.Slew(Now());
-    if (Now() >= nextFlush) Flush();
-    else SendWaiting();
-}
-
-void Session::Run(Item& item)
-{
-    if (item.event) {
-        if (item.event->kind == NetEvent::ServerDisconnected) Ended(item.event->cause);
-        else if (item.event->kind == NetEvent::RoomLeft) {
-            EndRoom();
-            if (state == NetState::LeavingRoom) state = before;
-        } else Deliver(*item.event);
-        return;
-    }
-    try {
-        ByteReader message(item.message);
-        const auto kind = Message(message.Read<uint8_t>());
-        Handle(kind, message);
-    } catch (const std::exception& fault) { // other players may cause many
-        if (Now() < nextComplaint) return;
-        nextComplaint = Now() + 1;
-        LogWarning(std::string("Network: a message was dropped: ") + fault.what());
-    }
-}
-
-void Session::Ended(Cause cause)
-{
-    const bool hadRoom = room.has_value();
-    const NetEvent ended{.kind = NetEvent::ServerDisconnected, .cause = cause, .text = std::string(NameOf(cause))};
-    outbox.clear();
-    if (cause == Cause::ClientRequest) {
-        if (hadRoom) EndRoom();
-        state = NetState::Disconnected;
-        return Deliver(ended);
-    }
-    state = NetState::Disconnected;
-    const bool timeout = cause == Cause::ServerTimeout || cause == Cause::ClientTimeout;
-    if (hadRoom && timeout) suspendedUntil = Now() + 10; // the game may come back and needs its car until then
-    Deliver(ended);
-    if (hadRoom && !timeout) EndRoom();
-}
-
-// Everybody hears of it while the room's objects still stand.
-void Session::EndRoom()
-{
-    if (!room || std::exchange(endingRoom, true)) return;
-    suspendedUntil = 0;
-    local.number = -1;
-    local.master = false;
-    local.props.clear();
-    Deliver({.kind = NetEvent::RoomLeft});
-    RoomEnded();
-    room.reset();
-    known.clear();
-    endingRoom = false;
-}
-
-void Session::DropSuspendedRoom()
-{
-    if (suspendedUntil <= 0) return;
-    suspendedUntil = 0;
-    local.number = -1;
-    local.master = false;
-    local.props.clear();
-    room.reset();
-    known.clear();
 }

@@ -1,5 +1,6 @@
 #pragma once
-// A client's side of lobby and room: states, players, properties, and what happens in the room as records. Knows no nodes.
+// A client's side of lobby and room: states, players, properties, and what happens in the room as records. Knows no
+// nodes.
 #include "engine/net/LinkSim.h"
 #include "engine/net/NetClock.h"
 

@@ -59,6 +59,36 @@ void PutProps(ByteWriter& out, const PropMap& props)
     }
 }
 
+static ColourBytes (*colourWriter)(Colour) = [](Colour colour) { return std::bit_cast<ColourBytes>(colour); };
+static Colour (*colourReader)(const ColourBytes&) = [](const ColourBytes& bytes) {
+    return std::bit_cast<Colour>(bytes);
+};
+
+bool RegisterType(uint8_t code, ColourBytes (*writer)(Colour), Colour (*reader)(const ColourBytes&))
+{
+    static bool registered = false;
+    if (registered || code != uint8_t(ValueCode::Colour) || !writer || !reader) return false;
+    colourWriter = writer;
+    colourReader = reader;
+    return registered = true;
+}
+
+void wire::Type<Colour>::Put(ByteWriter& out, const Colour& value)
+{
+    const ColourBytes bytes = colourWriter(value);
+    out.Raw(bytes.data(), bytes.size());
+}
+
+Colour wire::Type<Colour>::Take(ByteReader& in)
+{
+    ColourBytes bytes;
+    in.Raw(bytes.data(), bytes.size());
+    const Colour value = colourReader(bytes);
+    for (float part : {value.r, value.g, value.b, value.a})
+        if (!std::isfinite(part)) throw NotFinite();
+    return value;
+}
+
 static PropValue TakeProp(ByteReader& in)
 {
     switch (ValueCode(in.Read<uint8_t>())) {

@@ -4,6 +4,7 @@
 #include "engine/core/Bytes.h"
 #include "engine/math/Vec.h"
 
+#include <array>
 #include <map>
 #include <optional>
 #include <variant>
@@ -51,6 +52,11 @@ template<class T> T Prop(const PropMap& props, std::string_view key, T otherwise
 
 // ---- arguments of remote calls ----
 
+// Colours travel as type 67: red, green, blue, alpha as 32-bit floats. The game may bring its own writer and reader for
+// these 16 bytes, once in a process; a second registration changes nothing and returns false.
+using ColourBytes = std::array<uint8_t, 16>;
+bool RegisterType(uint8_t code, ColourBytes (*writer)(Colour), Colour (*reader)(const ColourBytes&));
+
 namespace wire {
 template<class T> struct Type; // code, Put, Take for each type that may travel
 
@@ -97,7 +103,11 @@ template<class T, ValueCode Code, int count> struct Floats {
 };
 template<> struct Type<Vec3> : Floats<Vec3, ValueCode::Vector, 3> {};
 template<> struct Type<Quat> : Floats<Quat, ValueCode::Quaternion, 4> {};
-template<> struct Type<Colour> : Floats<Colour, ValueCode::Colour, 4> {};
+template<> struct Type<Colour> {
+    static constexpr ValueCode code = ValueCode::Colour;
+    static void Put(ByteWriter& out, const Colour& value);
+    static Colour Take(ByteReader& in);
+};
 
 template<class E> constexpr ValueCode listCode = ValueCode::None;
 template<> inline constexpr ValueCode listCode<int32_t> = ValueCode::Int32s;

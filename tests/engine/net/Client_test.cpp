@@ -16,7 +16,10 @@ struct Engine : Component, NetStreamed {
     float rpm = 0;
     int gear = 0;
     void WriteStream(StreamWriter& out) override { out.Write(rpm), out.Write(int32_t{gear}); }
-    void ReadStream(StreamReader& in, const MessageInfo&) override { rpm = in.Read<float>(), gear = in.Read<int32_t>(); }
+    void ReadStream(StreamReader& in, const MessageInfo&) override
+    {
+        rpm = in.Read<float>(), gear = in.Read<int32_t>();
+    }
 };
 
 struct Car : Component, NetCallable, NetStreamed, NetReceiver {
@@ -32,13 +35,20 @@ struct Car : Component, NetCallable, NetStreamed, NetReceiver {
     }
     void Destroyed() override { trace += "gone; "; }
     void RoomLeft() override { trace += "left; "; }
-    void Say(const std::string& text, const MessageInfo& info) { trace += text + " from " + std::to_string(info.number) + "; "; }
+    void Say(const std::string& text, const MessageInfo& info)
+    {
+        trace += text + " from " + std::to_string(info.number) + "; ";
+    }
     void Numbers(std::vector<int> n) { numbers = std::move(n); }
     void Perhaps(std::optional<std::vector<bool>> flags) { none = !flags; }
+    void Paint(Colour colour, Vec3 at, Quat, int64_t, double, uint8_t) { paint = colour, place = at; }
     void Hide() { node->SetActive(false); }
     void WriteStream(StreamWriter& out) override { out.Write(place), out.Write(paint), out.Write(true); }
-    void ReadStream(StreamReader& in, const MessageInfo&) override { place = in.Read<Vec3>(), paint = in.Read<Colour>(); }
-    CALLS(Say, Numbers, Perhaps, Hide)
+    void ReadStream(StreamReader& in, const MessageInfo&) override
+    {
+        place = in.Read<Vec3>(), paint = in.Read<Colour>();
+    }
+    CALLS(Say, Numbers, Perhaps, Paint, Hide)
 };
 
 struct LoudCar : Car {
@@ -110,14 +120,16 @@ TEST_F(NetClient, SharesObjectsUntilTheirOwnerLeaves)
 
     const Ref<Node> own = Net().Instantiate("Car", {1, 2, 3}, {});
     ASSERT_TRUE(own);
-    EXPECT_EQ(trace, "created 2001 mine; hello from 2; ") << "number and owner stand before it wakes; the call ran inside";
+    EXPECT_EQ(trace, "created 2001 mine; hello from 2; ")
+        << "number and owner stand before it wakes; the call ran inside";
     Frames(5);
     ASSERT_GE(bob.events.size(), 2u);
     EXPECT_EQ(bob.events[0].kind, NetEvent::Spawn) << "before the calls that its components made on waking";
     EXPECT_EQ(bob.events[1].text, "Say");
 
     trace.clear();
-    bob.Spawn(1001), bob.Spawn(1, Ownership::Fixed, true), bob.SendSpawn(1050, {Ownership::Fixed, Ownership::Fixed}, false, "Car", {}, {});
+    bob.Spawn(1001), bob.Spawn(1, Ownership::Fixed, true),
+        bob.SendSpawn(1050, {Ownership::Fixed, Ownership::Fixed}, false, "Car", {}, {});
     bob.SendCall(1001, "Say", CallTarget::All, 0, netCalls::Pack("hi"));
     Frames(5);
     EXPECT_EQ(trace, "created 1001 theirs; created 1 theirs; hi from 1; ") << "another number of views: left out";
@@ -143,7 +155,8 @@ TEST_F(NetClient, SharesObjectsUntilTheirOwnerLeaves)
     Peer cat(net, "Cat");
     Connect(cat), cat.JoinRoom("Town");
     Frames(10);
-    EXPECT_EQ(std::count_if(cat.events.begin(), cat.events.end(), [](auto& e) { return e.kind == NetEvent::Spawn; }), 2);
+    EXPECT_EQ(std::count_if(cat.events.begin(), cat.events.end(), [](auto& e) { return e.kind == NetEvent::Spawn; }),
+              2);
 
     trace.clear();
     Net().LeaveRoom();
@@ -170,6 +183,8 @@ TEST_F(NetClient, CallsOnlyWithTheRightTypes)
     EXPECT_EQ(car->numbers, (std::vector<int>{3, 1, 4}));
     call("Perhaps", std::optional<std::vector<bool>>());
     EXPECT_TRUE(car->none);
+    call("Paint", Colour{0.5f, 0.25f, 0, 1}, Vec3{1, 2, 3}, Quat{}, int64_t{1}, 1., uint8_t{1});
+    EXPECT_TRUE(Same(car->paint, {0.5f, 0.25f, 0, 1}) && Identical(car->place, {1, 2, 3}));
     call("Numbers", std::vector<float>{5});
     call("Numbers");
     call("Say", 3);
@@ -205,7 +220,8 @@ TEST_F(NetClient, StreamsFindTheirComponents)
     own->Get<Engine>()->rpm = 4000;
     own->Get<Engine>()->gear = 3;
     Frames(20);
-    const auto stream = std::find_if(bob.events.rbegin(), bob.events.rend(), [](auto& e) { return e.kind == NetEvent::Stream; });
+    const auto stream =
+        std::find_if(bob.events.rbegin(), bob.events.rend(), [](auto& e) { return e.kind == NetEvent::Stream; });
     ASSERT_NE(stream, bob.events.rend());
 
     // Sent back for a car of Bob's, whose parts stand in the opposite order here.
@@ -225,7 +241,8 @@ TEST_F(NetClient, StreamsFindTheirComponents)
     EXPECT_EQ(theirs->node->Get<Engine>()->rpm, 4000);
     EXPECT_EQ(theirs->node->Get<Engine>()->gear, 3);
     EXPECT_TRUE(Identical(theirs->node->Get<Car>()->place, {1, 2, 3}));
-    for (size_t cut = 0; cut < records.size(); ++cut) bob.SendStream(Bytes(records.begin(), records.begin() + cut), false);
+    for (size_t cut = 0; cut < records.size(); ++cut)
+        bob.SendStream(Bytes(records.begin(), records.begin() + cut), false);
     Frames(5);
     EXPECT_TRUE(Net().InRoom());
 
@@ -238,7 +255,8 @@ TEST_F(NetClient, StreamsFindTheirComponents)
     Peer cat(net, "Cat");
     Connect(cat), cat.JoinRoom("Town");
     Frames(20);
-    EXPECT_EQ(std::count_if(cat.events.begin(), cat.events.end(), [](auto& e) { return e.kind == NetEvent::Stream; }), 1);
+    EXPECT_EQ(std::count_if(cat.events.begin(), cat.events.end(), [](auto& e) { return e.kind == NetEvent::Stream; }),
+              1);
     all.clear();
 }
 

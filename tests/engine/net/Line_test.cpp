@@ -63,11 +63,14 @@ TEST_F(Line, SurvivesBadMessages)
         good.push_back(out.bytes);
     };
     add(Message::Nickname, std::string("Eve"));
-    add(Message::Create, std::string("X"), uint8_t{0}, uint8_t{2}, uint8_t{7}, uint16_t{1}, std::string("k"), uint8_t{3}, 5, uint8_t{0}, std::string());
+    add(Message::Create, std::string("X"), uint8_t{0}, uint8_t{2}, uint8_t{7}, uint16_t{1}, std::string("k"),
+        uint8_t{3}, 5, uint8_t{0}, std::string());
     add(Message::JoinRandom, uint16_t{0}, uint8_t{0});
     add(Message::PlayerProps, uint16_t{1}, std::string("k"), uint8_t{7}, std::string("v"));
-    add(Message::Spawn, uint32_t{0}, 1., int32_t{2001}, uint16_t{1}, uint8_t{0}, uint8_t{0}, std::string("Car"), 0.f, 0.f, 0.f, 0.f, 0.f, 0.f, 1.f);
-    add(Message::Call, uint32_t{0}, 1., int32_t{1001}, std::string("Do"), uint8_t{0}, int32_t{0}, uint8_t{1}, uint8_t{16}, uint32_t{1}, int32_t{4});
+    add(Message::Spawn, uint32_t{0}, 1., int32_t{2001}, uint16_t{1}, uint8_t{0}, uint8_t{0}, std::string("Car"), 0.f,
+        0.f, 0.f, 0.f, 0.f, 0.f, 1.f);
+    add(Message::Call, uint32_t{0}, 1., int32_t{1001}, std::string("Do"), uint8_t{0}, int32_t{0}, uint8_t{1},
+        uint8_t{16}, uint32_t{1}, int32_t{4});
     add(Message::Owner, uint32_t{0}, int32_t{1001}, int32_t{2});
     add(Message::Scene, uint32_t{1}, std::string("S"));
     add(Message::Stream, uint8_t{0}, uint32_t{0}, 1., uint8_t{9});

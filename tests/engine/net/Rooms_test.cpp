@@ -112,7 +112,8 @@ TEST_F(Rooms, TellJoinersEverythingInOneOrder)
     dan.Heard();
     ASSERT_TRUE(dan.JoinRoom("Town"));
     Run(1 / 60.);
-    EXPECT_EQ(std::count_if(dan.events.begin(), dan.events.end(), [](auto& e) { return e.kind == NetEvent::Spawn; }), 20);
+    EXPECT_EQ(std::count_if(dan.events.begin(), dan.events.end(), [](auto& e) { return e.kind == NetEvent::Spawn; }),
+              20);
     EXPECT_EQ(dan.heard.find("RoomJoined"), 0u);
     dan.queueRunning = false; // in the middle of it
     Run(1);
@@ -123,7 +124,8 @@ TEST_F(Rooms, TellJoinersEverythingInOneOrder)
     dan.queueRunning = true;
     Run(1);
     std::string wanted;
-    for (int i = 1; i <= 300; ++i) wanted += "Car" + std::to_string(1000 + i) + " Enable" + std::to_string(1000 + i) + ' ';
+    for (int i = 1; i <= 300; ++i)
+        wanted += "Car" + std::to_string(1000 + i) + " Enable" + std::to_string(1000 + i) + ' ';
     EXPECT_EQ(order(dan), wanted + "Last1001 Later1002 ");
 }
 
@@ -185,12 +187,18 @@ TEST_F(Rooms, EndInTheRightOrder)
     struct End { const char* name; std::function<void(Peer&, Peer&)> act; const char* heard; };
     const End ends[] = {
         {"leave", [](Peer&, Peer& bob) { bob.LeaveRoom(); }, "RoomLeft Connected"},
-        {"disconnect", [](Peer&, Peer& bob) { bob.Disconnect(), bob.Disconnect(); }, "RoomLeft Disconnected(client request)"},
-        {"paused", [](Peer&, Peer& bob) { bob.queueRunning = false, bob.Disconnect(); }, "RoomLeft Disconnected(client request)"},
-        {"kick", [](Peer& ann, Peer&) { ann.Kick(*ann.CurrentRoom()->Others()[0]); }, "Disconnected(closed by server) RoomLeft"},
-        {"lost", [](Peer&, Peer& bob) { bob.line->Break(Cause::ConnectionLost); }, "Disconnected(connection lost) RoomLeft"},
-        {"deaf client", [](Peer&, Peer& bob) { bob.line->deafClient = true; }, "Disconnected(client time-out) | RoomLeft"},
-        {"deaf service", [](Peer&, Peer& bob) { bob.line->deafService = true; }, "Disconnected(server time-out) | RoomLeft"},
+        {"disconnect", [](Peer&, Peer& bob) { bob.Disconnect(), bob.Disconnect(); },
+         "RoomLeft Disconnected(client request)"},
+        {"paused", [](Peer&, Peer& bob) { bob.queueRunning = false, bob.Disconnect(); },
+         "RoomLeft Disconnected(client request)"},
+        {"kick", [](Peer& ann, Peer&) { ann.Kick(*ann.CurrentRoom()->Others()[0]); },
+         "Disconnected(closed by server) RoomLeft"},
+        {"lost", [](Peer&, Peer& bob) { bob.line->Break(Cause::ConnectionLost); },
+         "Disconnected(connection lost) RoomLeft"},
+        {"deaf client", [](Peer&, Peer& bob) { bob.line->deafClient = true; },
+         "Disconnected(client time-out) | RoomLeft"},
+        {"deaf service", [](Peer&, Peer& bob) { bob.line->deafService = true; },
+         "Disconnected(server time-out) | RoomLeft"},
     };
     for (const End& end : ends) {
         SCOPED_TRACE(end.name);
