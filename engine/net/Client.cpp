@@ -220,7 +220,7 @@ void Client::Follow(const std::string& path)
 void Client::SceneLoaded(const Scene& scene, LoadMode mode)
 {
     if (mode != LoadMode::Single) return;
-    DropSuspendedRoom();
+    if (DropSuspendedRoom()) objects.clear();
     if (!loading) return;
     std::erase_if(objects, [](const auto& entry) { return !entry.second.root; }); // the service forgot them too
     std::erase_if(views, [](const auto& entry) { return !entry.second; });

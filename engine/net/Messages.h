@@ -51,6 +51,7 @@ inline constexpr uint32_t protocolVersion = 1;
 inline constexpr size_t nickname = 64, roomName = 128, playerProps = 32 << 10, message = 256 << 10; // bytes
 inline constexpr size_t bufferedEvents = 20000, bufferedBytes = 16 << 20;                          // of a room
 inline constexpr int messagesPerSecond = 3000, bytesPerSecond = 2 << 20;                           // of a client
+inline constexpr int roomsPerTimeout = 20; // asked for by one client: each costs all that the room has kept
 inline constexpr int viewsPerOwner = 1000;
 inline constexpr double timeout = 10; // s without a packet
 } // namespace netLimits

@@ -71,7 +71,8 @@ void NetView::FindObserved()
     for (; !waiting.empty(); waiting.pop_front()) {
         Node& next = *waiting.front();
         for (Component* component : next.Components())
-            if (!ObjectAccess::Hidden(*component) && dynamic_cast<NetStreamed*>(component)) observed.push_back(component);
+            if (dynamic_cast<NetStreamed*>(component) && !ObjectAccess::Hidden(*component))
+                observed.push_back(component);
         for (int i = 0; i < next.ChildCount(); ++i) {
             Node* child = next.Child(i).Pointer();
             if (!child->Get<NetView>() && (search == Search::All || child->OwnActive())) waiting.push_back(child);

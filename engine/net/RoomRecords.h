@@ -21,6 +21,8 @@ struct RoomService::User {
     double since = 0, heard = 0;
     double windowStart = 0; // of the count of messages
     int messages = 0;
+    double entriesStart = 0; // of the count of rooms entered
+    int entries = 0;
     size_t bytes = 0;
 };
 

@@ -80,6 +80,10 @@ void RoomService::Handle(User& user, Message kind, ByteReader& in)
         if (kind != Message::Hello) throw BadMessage("no greeting");
         return Hello(user, in);
     }
+    if (kind >= Message::Create && kind <= Message::JoinRandom) {
+        if (time - user.entriesStart > netLimits::timeout) user.entriesStart = time, user.entries = 0;
+        if (++user.entries > netLimits::roomsPerTimeout) throw BadMessage("too many rooms in a short time");
+    }
     switch (kind) {
     case Message::Nickname: {
         user.nickname = TakeText(in, netLimits::nickname);

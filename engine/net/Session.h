@@ -133,7 +133,7 @@ protected:
     void SendStream(const Bytes& records, bool reliable);
     bool StreamDue(); // once each 1/stream rate
 
-    void DropSuspendedRoom(); // without a word
+    bool DropSuspendedRoom(); // without a word; false: there is none
     double Now() const;
     bool held = false;        // a scene loads: the queue waits
     uint32_t sceneCount = 0;

@@ -173,13 +173,14 @@ void Session::EndRoom()
     endingRoom = false;
 }
 
-void Session::DropSuspendedRoom()
+bool Session::DropSuspendedRoom()
 {
-    if (suspendedUntil <= 0) return;
+    if (suspendedUntil <= 0) return false;
     suspendedUntil = 0;
     local.number = -1;
     local.master = false;
     local.props.clear();
     room.reset();
     known.clear();
+    return true;
 }

@@ -100,7 +100,12 @@ TEST_F(Line, SurvivesBadMessages)
     Run(0.2);
     EXPECT_NE(ann.Heard().find("RoomProps"), std::string::npos);
 
-    // A flood ends as well; and a client outlives a mad service.
+    // Floods end as well.
+    Peer hopper(net, "Hopper");
+    Connect(hopper);
+    for (int i = 0; i < 100 && hopper.Connected(); ++i)
+        hopper.InRoom() ? hopper.LeaveRoom() : hopper.JoinRoom("Town"), Run(0.04);
+    EXPECT_EQ(hopper.GetState(), NetState::Disconnected);
     Peer eve(net, "Eve");
     Connect(eve);
     for (int i = 0; i < 4000; ++i) eve.line->Send(NetChannel::Ordered, good[0]);
