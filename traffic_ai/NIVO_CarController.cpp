@@ -181,7 +181,9 @@ void NIVO_CarController::Takeover()
     else if (!stoppedForReason) stoppedTime += Clock::deltaTime;
     // Who does not get past in the same time again is stuck there too.
     const float needed = passingObstacle ? 2 * timeNeededToTakeover : timeNeededToTakeover;
-    if (stoppedTime >= needed) Run(ReverseOut());
+    if (stoppedTime < needed) return;
+    if (IsRedAhead()) stoppedTime = 0; // a queue: somebody waits there who is no traffic car
+    else Run(ReverseOut());
 }
 
 Routine NIVO_CarController::ReverseOut()

@@ -196,6 +196,7 @@ private:
     void SideRays();
     bool IsMine(const RayHit& hit) const;
     bool WaitsForSomebodyWithReason() const;
+    bool IsRedAhead() const;
 
     void AlignWheels();
     void UpdateLights();

@@ -170,6 +170,15 @@ bool NIVO_CarController::WaitsForSomebodyWithReason() const
     return false;
 }
 
+bool NIVO_CarController::IsRedAhead() const
+{
+    constexpr float queue = 30; // m
+    const Ref<NIVO_Settings> settings = NIVO_Settings::Instance();
+    RayHit light;
+    return settings && RayFirst(node->Position() + node->Forward() * bounds.front, node->Forward(), queue, light,
+                                LayerBit(LayerNamed(settings->trafficLightsLayer)));
+}
+
 void NIVO_CarController::SideRays()
 {
     if (!useSideRaycasts || crashed) return;

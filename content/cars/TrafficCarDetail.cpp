@@ -1,7 +1,19 @@
 #include "content/cars/TrafficCarDetail.h"
 #include "content/places/HiddenThings.h"
 #include "engine/core/Node.h"
+#include "engine/math/Random.h"
 #include "engine/render/Renderer.h"
+#include "traffic_ai/NIVO_CarController.h"
+
+void TrafficCarDetail::Created()
+{
+    constexpr Colour paints[] = {{0.88f, 0.89f, 0.90f, 1}, {0.88f, 0.89f, 0.90f, 1}, {0.62f, 0.64f, 0.67f, 1},
+                                 {0.62f, 0.64f, 0.67f, 1}, {0.34f, 0.36f, 0.39f, 1}, {0.12f, 0.13f, 0.15f, 1},
+                                 {0.60f, 0.10f, 0.09f, 1}, {0.15f, 0.28f, 0.50f, 1}, {0.36f, 0.52f, 0.66f, 1},
+                                 {0.20f, 0.36f, 0.27f, 1}, {0.72f, 0.62f, 0.46f, 1}, {0.80f, 0.36f, 0.12f, 1}};
+    const Ref<NIVO_CarController> car = node->Get<NIVO_CarController>();
+    if (car && car->syncedBodyColor.a == 0) car->syncedBodyColor = paints[Random::Range(0, int(std::size(paints)))];
+}
 
 void TrafficCarDetail::Started()
 {

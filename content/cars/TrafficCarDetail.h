@@ -5,13 +5,16 @@
 
 class Renderer;
 
-// Draws a traffic car no better than it can be seen: its parts when near, one coarse mesh further on, nothing behind
-// houses.
+// Gives a traffic car a paint that people buy, and draws it no better than it can be seen: its parts when near, one
+// coarse mesh further on, nothing behind houses.
 class TrafficCarDetail : public Component {
 public:
+    static constexpr int executionOrder = -1; // the car paints itself when it is switched on
+
     std::vector<Ref<Renderer>> near;
     Ref<Renderer> far; // none: the near ones always
 
+    void Created() override;
     void Started() override;
 
     FIELDS(Component, near, far)

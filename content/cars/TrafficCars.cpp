@@ -91,6 +91,7 @@ public:
         const Box box = look.near->bounds;
         car->bounds = {box.max.z, box.min.z, box.min.x, box.max.x, box.max.y, box.min.y};
         car->raycastLayermask = SeenLayers();
+        car->raycastOrigin.y = 0.2f; // else a braking car looks under the one ahead
         const std::string engine = plan.engine;
         car->engineSoundOn = SoundNamed("Engine_" + engine + "Low_On");
         car->engineSoundOff = SoundNamed("Engine_" + engine + "Low_Off");
@@ -99,10 +100,11 @@ public:
     }
 
 private:
-    // All that moves or stands in the way of traffic. Kerbs, slopes and walls don't: lanes keep clear of them.
+    // All that moves or stands in the way of traffic. Kerbs, slopes and walls don't: lanes keep clear of them. What lies
+    // on "Ignore Raycast" would hide all behind it, and each player's car carries such a box at its rear.
     static LayerMask SeenLayers()
     {
-        LayerMask seen = LayerBit(layerIgnoreRaycast);
+        LayerMask seen = 0;
         for (const char* name : {"NIVO_TrafficVehicle", "NIVO_TrafficLight", "VOKA_Vehicle", "VOKA_Prop",
                                  "VOKA_DetachablePart", "VOKA_Obstacle"})
             seen |= LayerBit(LayerNamed(name));

@@ -31,11 +31,12 @@ void HiddenThings::AddWall(const BoxCollider& box, float roof)
         {{middle.x, middle.z}, {axis.x, axis.z}, {box.size.x / 2, box.size.z / 2}, middle.y + box.size.y / 2 - roof});
 }
 
-bool HiddenThings::IsBehindWall(Vec3 eye, Vec3 point) const
+// What hid the last point mostly hides the next one too.
+bool HiddenThings::IsBehindWall(Vec3 eye, Vec3 point)
 {
     const Vec2 way{point.x - eye.x, point.z - eye.z};
     const float nearEnd = 1 - 2 / std::max(Length(way), 4.f); // the thing's own walls don't hide it
-    for (const Wall& wall : walls) {
+    const auto hides = [&](const Wall& wall) {
         const Vec2 from = Vec2{eye.x, eye.z} - wall.middle, side{-wall.axis.y, wall.axis.x};
         const float start[] = {Dot(from, wall.axis), Dot(from, side)}, run[] = {Dot(way, wall.axis), Dot(way, side)};
         const float half[] = {wall.half.x, wall.half.y};
@@ -45,10 +46,13 @@ bool HiddenThings::IsBehindWall(Vec3 eye, Vec3 point) const
             const float t = (-half[a] - start[a]) * inverse, u = (half[a] - start[a]) * inverse;
             enter = std::max(enter, std::min(t, u)), leave = std::min(leave, std::max(t, u));
         }
-        if (enter >= leave || enter <= 0 || enter > nearEnd) continue;
+        if (enter >= leave || enter <= 0 || enter > nearEnd) return false;
         const float rise = point.y - eye.y;
-        if (eye.y + rise * (rise < 0 ? leave : enter) < wall.top) return true;
-    }
+        return eye.y + rise * (rise < 0 ? leave : enter) < wall.top;
+    };
+    if (lastWall < walls.size() && hides(walls[lastWall])) return true;
+    for (size_t i = 0; i < walls.size(); ++i)
+        if (hides(walls[i])) return lastWall = i, true;
     return false;
 }
 

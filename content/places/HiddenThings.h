@@ -29,10 +29,10 @@ private:
         float top;
     };
     bool CanBeSeen(Thing&, Vec3 eye);
-    bool IsBehindWall(Vec3 eye, Vec3 point) const;
+    bool IsBehindWall(Vec3 eye, Vec3 point);
 
     std::vector<Thing> things;
     std::vector<Wall> walls;
-    size_t next = 0;
+    size_t next = 0, lastWall = 0;
     Vec3 lastEye;
 };

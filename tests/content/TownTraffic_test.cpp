@@ -10,9 +10,11 @@
 #include "engine/math/Random.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "traffic_ai/NIVO_CarController.h"
+#include "traffic_ai/NIVO_Lane.h"
 #include "traffic_ai/NIVO_SceneManager.h"
 #include "traffic_ai/NIVO_TrafficLight.h"
 #include "traffic_ai/NIVO_TrafficSpawner.h"
+#include "vehicle/core/VOKA.h"
 #include <gtest/gtest.h>
 #include <map>
 
@@ -29,7 +31,7 @@ struct TownTraffic : testing::Test {
         BuildCountry(map, town);
         BuildStreets(map, town);
         BuildBlocks(map, town);
-        BuildTraffic(map, town, Daytime::Day, town->Add<HiddenThings>());
+        BuildTraffic(map, Daytime::Day, town->Add<HiddenThings>());
         registry = NIVO_SceneManager::Instance();
         OneFrame();
     }
@@ -113,6 +115,37 @@ TEST_F(TownTraffic, QuietDrivingAllocatesNothing)
         most = std::max(most, Allocations::LastFrameBytes());
     }
     EXPECT_EQ(most, 0u);
+}
+
+TEST_F(TownTraffic, CarsStopBehindThePlayerAndFindAWayRound)
+{
+    registry->spawner->maximumActiveVehicles = 0;
+    const Ref<NIVO_Lane> lane = *std::find_if(registry->allLanes.begin(), registry->allLanes.end(),
+                                              [](Ref<NIVO_Lane> l) { return l->waypoints.size() > 7; });
+    const Ref<Node> first = lane->waypoints[0]->node, fifth = lane->waypoints[4]->node;
+    const Ref<VOKA_CarController> player = VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("Sedan"), fifth->Position(),
+                                                          fifth->Rotation(), true, true, true);
+    const auto standing = std::make_shared<VOKA_Inputs>();
+    standing->handbrakeInput = 1;
+    player->Inputs()->OverrideInputs(standing);
+    const Ref<NIVO_CarController> car =
+        Instantiate(LoadAsset<NIVO_CarController>("Traffic_Taxi"), first->Position(), first->Rotation());
+    car->SetWaypoint(lane->waypoints[0]);
+    while (Clock::sceneTime < 2) OneFrame();
+
+    const Vec3 place = player->node->Position();
+    float closest = 100; // m between their bumpers while the taxi stands behind
+    bool passed = false;
+    for (const double end = Clock::time + 40; Clock::time < end && !passed;) {
+        OneFrame();
+        const Vec3 behind = player->node->PointToLocal(car->node->Position());
+        if (car->currentSpeed < 1 && std::fabs(behind.x) < 0.5f) closest = std::min(closest, -behind.z - 4.7f);
+        passed = behind.z > 8;
+    }
+    EXPECT_TRUE(passed);
+    EXPECT_GT(closest, 1);
+    EXPECT_LT(closest, 4);
+    EXPECT_LT(Distance(player->node->Position(), place), 0.05f) << "nobody touched the player";
 }
 
 } // namespace

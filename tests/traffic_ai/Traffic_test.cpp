@@ -124,6 +124,25 @@ TEST_F(Stop, AtARedLightUntilItIsGreen)
     EXPECT_TRUE(light->triggerCollider->IsEnabled());
 }
 
+TEST_F(Stop, InAQueueBeforeARedLight)
+{
+    place->Add<BoxCollider>()->size = {1.8f, 1, 4}; // the player, say
+    place->SetActive(true);
+    const Ref<NIVO_TrafficLight> light = NewNode("Light", {}, false)->Add<NIVO_TrafficLight>();
+    light->node->SetPosition({0, 0.6f, 86});
+    light->triggerCollider = light->node->Add<BoxCollider>();
+    light->triggerCollider->trigger = true;
+    light->triggerCollider->size = {4, 4, 0.3f};
+    light->node->SetActive(true);
+    while (Clock::time < 29) {
+        OneFrame();
+        ASSERT_EQ(car->direction, 1);
+    }
+    EXPECT_LT(car->currentSpeed, 1);
+    Seconds(10);
+    EXPECT_GT(std::fabs(car->node->Position().x), 0.1f) << "green: past whoever sleeps there";
+}
+
 TEST_F(Stop, BehindAWreckItBacksOut)
 {
     place->Add<BoxCollider>()->size = {1.8f, 1, 4};

@@ -63,7 +63,7 @@ void BuildTown(Daytime time)
     const std::vector<Vec3> round = map.Way(map.plan.round);
     const Vec3 start = round[3];
     const float yaw = HeadingDegrees(round[1] - round[0]);
-    BuildTraffic(map, town, time, hidden);
+    BuildTraffic(map, time, hidden);
     AddNoSpawnZone(start);
     const auto kerbLane = [&](size_t point) { // beside the lane of the round, on a street with two for each way
         return round[point] + Euler(0, HeadingDegrees(round[point + 1] - round[point]), 0) * Vec3{3.4f, 0, 0};

@@ -22,10 +22,10 @@ static void AddSpawner(bool night)
     node->SetActive(true);
 }
 
-void BuildTraffic(const StreetMap& map, Ref<Node> town, Daytime time, Ref<HiddenThings> hidden)
+void BuildTraffic(const StreetMap& map, Daytime time, Ref<HiddenThings> hidden)
 {
     BuildTrafficLanes(map);
-    BuildTrafficLights(map, town, time, hidden);
+    BuildTrafficLights(map, time, hidden);
     NIVO_SceneManager::Instance();
     AddSpawner(time == Daytime::Night);
 }

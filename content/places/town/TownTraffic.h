@@ -4,9 +4,8 @@
 #include "engine/math/Vec.h"
 
 class HiddenThings;
-class Node;
 class StreetMap;
 
 // Lanes with turns at every junction, traffic lights where wide streets meet others, and the cars' spawner.
-void BuildTraffic(const StreetMap&, Ref<Node> town, Daytime, Ref<HiddenThings>);
+void BuildTraffic(const StreetMap&, Daytime, Ref<HiddenThings>);
 void AddNoSpawnZone(Vec3 middle); // no traffic car appears there

@@ -102,9 +102,9 @@ void AddTrafficLight(Ref<Node> parent, const StreetMap::Road& road, const Street
 
 void OfferTrafficLight() { OfferTemplate("Traffic_Light", BuildTrafficLight); }
 
-void BuildTrafficLights(const StreetMap& map, Ref<Node> town, Daytime time, Ref<HiddenThings> hidden)
+void BuildTrafficLights(const StreetMap& map, Daytime time, Ref<HiddenThings> hidden)
 {
-    const Ref<Node> lights = NewNode("Traffic lights", town);
+    const Ref<Node> lights = NewNode("Traffic lights"); // not below the town, which takes its meshes with it
     for (const StreetMap::Junction& junction : map.junctions) {
         const bool busy = std::any_of(junction.arms.begin(), junction.arms.end(), [&](auto& arm) {
                               return map.roads[arm.road].plan->lanesForward > 1;

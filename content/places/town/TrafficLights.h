@@ -3,10 +3,9 @@
 #include "engine/core/Object.h"
 
 class HiddenThings;
-class Node;
 class StreetMap;
 
 void OfferTrafficLight(); // the template "Traffic_Light"
 
 // One for each street that comes to a busy junction.
-void BuildTrafficLights(const StreetMap&, Ref<Node> town, Daytime, Ref<HiddenThings>);
+void BuildTrafficLights(const StreetMap&, Daytime, Ref<HiddenThings>);
