@@ -69,9 +69,11 @@ void BuildTown(Daytime time)
         return round[point] + Euler(0, HeadingDegrees(round[point + 1] - round[point]), 0) * Vec3{3.4f, 0, 0};
     };
     AddRepairStation(kerbLane(72), town);
-    AddTuningZone(kerbLane(24), HeadingDegrees(round[25] - round[24]), town);
-    for (const StreetMap::Block& block : map.blocks) // where cars come down hard
-        if (block.use == TownPlan::Use::Yard) AddRepairStation(block.Centre(), town);
+    for (const StreetMap::Block& block : map.blocks) {
+        if (block.use != TownPlan::Use::Yard) continue;
+        AddRepairStation(block.Centre(), town); // where cars come down hard
+        AddTuningZone(block.Centre() + Vec3{9, 0.1f, 12}, 0, town); // out of the traffic's way
+    }
     AddGameplay(start, yaw, time);
     AddGameHud();
     AddCameraRig(start + Euler(0, yaw, 0) * Vec3{0, 2.5f, -7}, yaw);
