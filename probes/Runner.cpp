@@ -142,7 +142,7 @@ std::string ProbeRun::Refusal(const ProbeCheck& check) const
 {
     const auto says = [&](std::string_view words) { return check.detail.find(words) != std::string::npos; };
     const bool legacy = check.name == "audio-voice-count-legacy-skipped"; // such a vehicle has nothing to count
-    if ((check.name.ends_with("-skipped") && !legacy) || check.detail.starts_with("SKIPPED - ")) return "skipped";
+    if ((check.name.ends_with("-skipped") && !legacy) || check.detail.starts_with("SKIPPED ")) return "skipped";
     if (says("armed=False")) return "not armed";
     if (says("skid sampler inconclusive")) return "inconclusive";
     const bool provokable = check.name != "replay-trim-terminates"; // no drive brings that one about

@@ -43,14 +43,17 @@ TEST_P(GameProbes, PassFasterThanRealTimeWithTheSameFigures)
 }
 INSTANTIATE_TEST_SUITE_P(Benches, GameProbes,
                          testing::Values("VOKA_BehaviorTest:Race", "VOKA_BehaviorTest:Drift", "VOKA_StabilityTest",
-                                         "VOKA_CameraModeProbe", "VOKA_TimeScaleProbe", "VOKA_AudioProbe",
+                                         "VOKA_CameraModeProbe", "VOKA_CrashCamProbe", "VOKA_TimeScaleProbe",
+                                         "VOKA_AudioProbe",
                                          "VOKA_AudioProbe --scene 'Test field with a sports car'"));
 
-// Its figures vary a little: when the body's sheets are ready to settle depends on the helper threads.
-TEST(GameProbes, CrashCameraPasses)
+// Here only the verdicts repeat: it tells milliseconds that a true clock measured.
+TEST(GameProbes, DamagePasses)
 {
-    const ProbeRun run = RunInGame("VOKA_CrashCamProbe");
-    EXPECT_EQ(run.code, 0) << run.verdicts;
+    for (const char* scene : {"Test field", "Test field with a sports car"}) {
+        const ProbeRun run = RunInGame("VOKA_DamageProbe --scene '" + std::string(scene) + "'");
+        EXPECT_EQ(run.code, 0) << scene << "\n" << run.verdicts;
+    }
 }
 
 // It measures how well car, tyres and stability programme fit together; not every good car holds all eight. At full

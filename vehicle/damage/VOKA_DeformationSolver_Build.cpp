@@ -1,5 +1,6 @@
 // Builds the islands: a few in each physics step, their blueprints on worker threads where there are any. They are put
 // to use all together.
+#include "engine/core/Clock.h"
 #include "engine/core/Log.h"
 #include "engine/core/NumberText.h"
 #include "engine/render/Model.h"
@@ -10,6 +11,8 @@
 #include "vehicle/damage/VOKA_DeformationBudget.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 namespace {
 
@@ -96,8 +99,14 @@ try {
 
 void VOKA_DeformationSolver::AdvanceAsync(VOKA_Damage& damage, int wanted)
 {
-    int ready = 0; // only what is done is read: this thread never waits for a worker
-    while (ready < wanted && asyncBlueprintWork[buildCursor + ready].task.Done()) ++ready;
+    // Only what is done is read: this thread never waits for a worker. The test clock would run away from them, so there
+    // it does wait, and a run repeats on any machine.
+    int ready = 0;
+    const auto done = [&] { return asyncBlueprintWork[buildCursor + ready].task.Done(); };
+    for (; ready < wanted; ++ready) {
+        while (Clock::TestClock() && !done()) std::this_thread::sleep_for(std::chrono::microseconds(50));
+        if (!done()) break;
+    }
     for (int slots = VOKA_DeformationBudget::TryClaimBuildSlots(ready); slots > 0; --slots) {
         AsyncBlueprintWork& work = asyncBlueprintWork[buildCursor];
         const auto index = static_cast<size_t>(work.meshDataIndex);
