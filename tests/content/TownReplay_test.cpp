@@ -3,6 +3,7 @@
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
+#include "engine/core/Ticks.h"
 #include "engine/input/DeviceFeed.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/PressAt.h"
@@ -14,6 +15,8 @@
 #include "game/ui/TARV_UI_Manager.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/damage/VOKA_DetachablePart.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
@@ -103,6 +106,62 @@ TEST_F(TownReplay, ThePlayerSeesTheDriveAgainAndGoesOn)
     feed.Key(KeyCode::W, true);
     Pass(2);
     EXPECT_GT(car->speed, before);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+// Into a wall of the town: whatever was shown of it, afterwards the wreck is the same.
+TEST_F(TownReplay, ACrashedCarIsTheSameAfterwards)
+{
+    const Ref<VOKA_Damage> damage = car->Damage();
+    feed.Key(KeyCode::W, true);
+    Pass(5);
+    feed.Key(KeyCode::D, true);
+    for (int i = 0; i < 400 && damage->repaired; i++) OneFrame();
+    Pass(3);
+    feed.Key(KeyCode::D, false);
+    feed.Key(KeyCode::W, false);
+    Pass(3);
+    ASSERT_FALSE(damage->repaired);
+    struct Part {
+        bool broken;
+        float strength;
+        Vec3 place; // in the car's frame
+    };
+    const auto parts = [&] {
+        std::vector<Part> all;
+        for (const Ref<VOKA_DetachablePart>& part : damage->parts)
+            all.push_back({part->broken, part->strength, car->node->PointToLocal(part->node->Position())});
+        return all;
+    };
+    const std::vector<float> health = damage->zoneHealth;
+    const std::vector<Part> before = parts();
+    const Vec3 position = car->Rigid()->Position();
+
+    Stopwatch watch;
+    Press(KeyCode::P);
+    const double start = watch.Milliseconds();
+    ASSERT_TRUE(VOKA_ReplayDirector::IsActive) << director->LastStartMessage();
+    ASSERT_GE(director->ImpactCount(), 1);
+    watch.Restart();
+    director->Seek(0);
+    const double seek = watch.Milliseconds();
+    EXPECT_EQ(damage->zoneHealth, std::vector<float>(4, 100));
+    director->SetPaused(false);
+    while (director->IsStepping()) OneFrame();
+    watch.Restart();
+    director->StopReplay();
+    std::printf("started in %.0f ms, back to the beginning in %.0f ms, stopped in %.0f ms\n", start, seek,
+                watch.Milliseconds());
+
+    EXPECT_TRUE(Identical(car->Rigid()->Position(), position));
+    EXPECT_EQ(damage->zoneHealth, health);
+    Pass(1);
+    const std::vector<Part> after = parts();
+    for (size_t i = 0; i < before.size(); i++) {
+        EXPECT_EQ(after[i].broken, before[i].broken) << damage->parts[i]->node->name;
+        EXPECT_EQ(after[i].strength, before[i].strength) << damage->parts[i]->node->name;
+        EXPECT_LT(Distance(after[i].place, before[i].place), 0.1f) << damage->parts[i]->node->name;
+    }
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
 }
 

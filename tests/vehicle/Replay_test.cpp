@@ -250,6 +250,73 @@ TEST_F(Replay, ShowsTheDamageOfEachMoment)
     EXPECT_EQ(damage->damageFilter, allLayers);
 }
 
+// A box that the car pushes away moves again as it did, and lies afterwards where it lay, whatever the way out.
+TEST_F(Replay, PropsMoveAsTheyDid)
+{
+    const Ref<Node> box = NewNode("Box");
+    box->SetPosition({0.3f, 0.5f, 20});
+    box->Add<BoxCollider>();
+    const Ref<Body> body = box->Add<Body>();
+    body->SetMass(40);
+    Steps(60); // noticed once a second
+    TestDriver driver(car);
+    std::vector<Vec3> places;
+    driver.Drive(5, {1}, [&] { places.push_back(body->Position()); });
+    const Vec3 rest = body->Position();
+    ASSERT_GT(rest.z, 25);
+
+    PlayFromStart();
+    const int64_t first = director->Buffer()->NextFrame() - int64_t(places.size()); // recorded before its step
+    float worst = 0;
+    while (director->IsStepping()) {
+        OneFrame();
+        EXPECT_TRUE(body->Kinematic());
+        const int64_t frame = director->Playback()->Frame();
+        if (frame > first && frame % 2 == 0)
+            worst = std::max(worst, Distance(body->Position(), places[size_t(frame - first - 1)]));
+    }
+    EXPECT_LT(worst, 0.01f);
+    director->StopReplay();
+    EXPECT_FALSE(body->Kinematic());
+    EXPECT_TRUE(Identical(body->Position(), rest));
+
+    for (const int64_t odd : {0, 1}) { // props are recorded in even frames, and stay for odd ones as well
+        Steps(60);
+        driver.Drive(1.5f, {0.5f});
+        ASSERT_EQ(director->StartReplay(), Result::Started);
+        director->Seek(0.5f);
+        if (director->Playback()->Frame() % 2 != odd) director->Seek(0.52f);
+        ASSERT_EQ(director->Playback()->Frame() % 2, odd);
+        const Vec3 shown = body->Position();
+        ASSERT_TRUE(director->ResumeFromReplay());
+        EXPECT_TRUE(Identical(body->Position(), shown));
+    }
+}
+
+// Two cars side by side, then one of them shown 0.3 m inside the other: the record counts, not the contact.
+TEST_F(Replay, ReplayedCarsPassThroughEachOther)
+{
+    const Ref<VOKA_CarController> other = NewTestCar({2.2f, 0.47f, 0});
+    Steps(160);
+    VOKA_ReplayBuffer& buffer = *director->Buffer();
+    const int slot = director->Capture()->SlotOf(other);
+    ASSERT_GE(slot, 0);
+    for (int64_t f = buffer.OldestFrame(); f <= buffer.NewestFrame(); f++) buffer.Vehicle(f, slot).position.x = 1.5f;
+    PlayFromStart();
+    for (int i = 0; i < 90; i++) {
+        OneFrame();
+        if (i > 0 && director->IsStepping()) {
+            EXPECT_NEAR(other->Rigid()->Position().x, 1.5f, 0.05f);
+        }
+    }
+    director->StopReplay();
+    EXPECT_NEAR(other->Rigid()->Position().x, 2.2f, 0.01f);
+    Steps(10);
+    other->Rigid()->SetPosition({1.5f, 0.47f, 0}); // live they collide again
+    Steps(15);
+    EXPECT_GT(Distance(other->Rigid()->Position(), car->Rigid()->Position()), 1.55f);
+}
+
 TEST_F(Replay, RefusesWithAReason)
 {
     Steps(10);
