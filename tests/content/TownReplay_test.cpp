@@ -14,6 +14,8 @@
 #include "game/core/TARV_Player.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "traffic_ai/NIVO_CarController.h"
+#include "traffic_ai/NIVO_TrafficSpawner.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
@@ -34,6 +36,9 @@ struct TownReplay : testing::Test {
         Clock::UseTestClock(0.02f);
         for (const std::string& file : Files::List(Application::dataFolder, "TARV_*")) Files::Delete(file);
         LoadSceneNow("Town");
+        Pass(0.1f); // traffic comes by chance, and would get in the way
+        for (const auto& spawner : All<NIVO_TrafficSpawner>()) spawner->node->SetActive(false);
+        for (const auto& other : All<NIVO_CarController>()) other->node->SetActive(false);
         Pass(1);
         player = TARV_GameplayManager::Instance()->player;
         car = player->node->Get<VOKA_CarController>();
