@@ -3,6 +3,7 @@
 #include "content/cars/custom/Wheels.h"
 #include "content/screens/Pieces.h"
 #include "content/screens/Showroom.h"
+#include "engine/core/NumberText.h"
 #include "engine/render/Material.h"
 #include "vehicle/customization/VOKA_ColorPickerBySliders.h"
 #include "vehicle/customization/VOKA_UI_Customizer.h"
@@ -72,12 +73,13 @@ void AddPicker(Ref<Node> panel, const char* title, VOKA_ColorPickerBySliders::Co
 
 void FillPaints(Ref<Node> panel)
 {
+    using Picked = VOKA_UI_Color::PickedColor;
     ButtonRows buttons(panel, 3);
-    for (const char* name : {"Orange", "Red", "Green", "Blue", "Black", "White", "Cyan", "Magenta", "Pink"}) {
-        const Ref<Button> button = buttons.Add(name);
+    for (Picked picked : {Picked::Orange, Picked::Red, Picked::Green, Picked::Blue, Picked::Black, Picked::White,
+                          Picked::Cyan, Picked::Magenta, Picked::Pink}) {
+        const Ref<Button> button = buttons.Add(Text(picked));
         const Ref<VOKA_UI_Color> colour = button->node->Add<VOKA_UI_Color>();
-        colour->_pickedColor = VOKA_UI_Color::PickedColor(button->node->Parent()->SiblingIndex() * 3 +
-                                                          button->node->SiblingIndex());
+        colour->_pickedColor = picked;
         button->click.Add<&VOKA_UI_Color::OnClick>(colour);
     }
     AddPicker(panel, "Your own: red, green, blue", VOKA_ColorPickerBySliders::ColorType::Paint);

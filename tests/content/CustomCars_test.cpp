@@ -24,7 +24,8 @@ struct CustomCars : testing::TestWithParam<const char*> {
         StartTestGame();
         Preferences::DeleteAll();
         BuildTestPlane();
-        car = Instantiate(LoadAsset<VOKA_CarController>(std::string("Player Vehicles/") + GetParam()), {0, 0.47f, 0}, {});
+        const std::string name = std::string("Player Vehicles/") + GetParam();
+        car = Instantiate(LoadAsset<VOKA_CarController>(name), {0, 0.47f, 0}, {});
     }
     ~CustomCars() override
     {

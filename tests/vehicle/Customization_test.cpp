@@ -3,8 +3,14 @@
 
 namespace {
 
-Ref<Material> BodyPaint(VOKA_Customizer& c) { return c.CarController()->node->ChildNamed("Lower body")->Get<Model>()->Shown(0); }
-PhysicsWheel& FrontLeft(VOKA_Customizer& c) { return *c.CarController()->FrontAxle()->leftWheelCollider->WheelCollider(); }
+Ref<Material> BodyPaint(VOKA_Customizer& c)
+{
+    return c.CarController()->node->ChildNamed("Lower body")->Get<Model>()->Shown(0);
+}
+PhysicsWheel& FrontLeft(VOKA_Customizer& c)
+{
+    return *c.CarController()->FrontAxle()->leftWheelCollider->WheelCollider();
+}
 float Torque(VOKA_Customizer& c) { return c.CarController()->Engine()->maximumTorqueAsNM; }
 
 } // namespace

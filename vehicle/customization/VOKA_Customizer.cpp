@@ -106,8 +106,8 @@ void VOKA_Customizer::TakeSaveKey()
 {
     if (saveFileName.empty()) {
         saveFileName = Random::Guid();
-        LogWarning("VOKA_Customizer on '" + node->name + "' had an empty saveFileName - assigned a unique runtime key '" +
-                       saveFileName +
+        LogWarning("VOKA_Customizer on '" + node->name +
+                       "' had an empty saveFileName - assigned a unique runtime key '" + saveFileName +
                        "'. Set a stable saveFileName in the inspector for persistent per-vehicle loadouts.",
                    this);
     }

@@ -14,7 +14,10 @@
 
 bool VOKA_Customizer::IsInMultiplayerMode() { return Net().InRoom(); }
 
-bool VOKA_Customizer::IsMine() { return !IsInMultiplayerMode() || (RealtimeViewComp() && RealtimeViewComp()->IsMine()); }
+bool VOKA_Customizer::IsMine()
+{
+    return !IsInMultiplayerMode() || (RealtimeViewComp() && RealtimeViewComp()->IsMine());
+}
 
 Ref<NetView> VOKA_Customizer::RealtimeViewComp()
 {
@@ -92,7 +95,8 @@ void VOKA_Customizer::ApplyParts(const VOKA_CustomizationLoadout& wanted)
             neons->UpgradeWithoutSave(material);
     if (const auto decals = DecalManager()) {
         int location = 0;
-        for (int index : {wanted.decalIndexFront, wanted.decalIndexBack, wanted.decalIndexLeft, wanted.decalIndexRight}) {
+        for (int index :
+             {wanted.decalIndexFront, wanted.decalIndexBack, wanted.decalIndexLeft, wanted.decalIndexRight}) {
             if (const Ref<Material> material = materialAt(decals->decals, index))
                 decals->UpgradeWithoutSave(location, material);
             ++location;

@@ -5,7 +5,8 @@
 void VOKA_VehicleUpgrade_Speed::UpdateStats()
 {
     if (!CarController() || !CarController()->Engine())
-        return Fail("Engine couldn't found in the vehicle. VOKA_VehicleUpgrade_Speed needs it to upgrade the speed level");
+        return Fail("Engine couldn't found in the vehicle. VOKA_VehicleUpgrade_Speed needs it to upgrade the speed "
+                    "level");
     VOKA_Engine& engine = *CarController()->Engine();
     Remember(defMaxSpeed, engine.maximumSpeed);
     engine.maximumSpeed = Upgraded(defMaxSpeed, efficiency);

@@ -214,7 +214,7 @@ std::vector<Ref<VOKA_VehicleUpgrade_Decal>> AddDecals(Node& parent, const CarDat
     const Skin skin(car);
     const Vec3 up = Vec3::Up(), ahead = Vec3::Forward();
     const BodyData& body = car.body;
-    const float bonnet = Lerp(body.windscreen.baseZ, body.nose.z, 0.5f), door = (body.doors.front() + body.doors[1]) / 2;
+    const float bonnet = (body.windscreen.baseZ + body.nose.z) / 2, door = (body.doors[0] + body.doors[1]) / 2;
     std::vector<Ref<VOKA_VehicleUpgrade_Decal>> decals;
     // Each can be read by who stands there.
     decals.push_back(AddDecal(parent, "Front", {0, skin.Top(0, bonnet), bonnet}, -up, -ahead, {0.75f, 0.75f, 0.3f}));
