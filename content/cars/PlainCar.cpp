@@ -185,10 +185,8 @@ TrafficPart PartOf(Colour colour, Vec3 place, float lampsEnd)
 }
 } // namespace
 
-Ref<Mesh> BuildTrafficBody(const std::string& name, PlainCar detail)
+static Ref<Mesh> SplitBody(MeshParts body, const std::string& name, PlainCar detail)
 {
-    const CarData car = CarData::Of(name);
-    MeshParts body = Builder(car, detail).Build(detail == PlainCar::Far);
     float inner = 10, outer = 0; // m, of all lamps
     for (size_t i = 0; i < body.places.size(); ++i)
         if (Same(body.colours[i], lens) || Same(body.colours[i], red)) {
@@ -207,8 +205,16 @@ Ref<Mesh> BuildTrafficBody(const std::string& name, PlainCar detail)
     return body.Build(name);
 }
 
-Ref<Mesh> BuildPlainWheel(const std::string& name, float side)
+const TrafficShape& TrafficShapeOf(const std::string& name)
 {
+    static std::map<std::string, TrafficShape> shapes;
+    const auto [entry, isNew] = shapes.try_emplace(name);
+    TrafficShape& shape = entry->second;
+    if (!isNew) return shape;
     const CarData car = CarData::Of(name);
-    return Builder(car, PlainCar::Near).BuildWheel(side).Build(name + " wheel");
+    Builder near(car, PlainCar::Near);
+    shape.near = SplitBody(near.Build(false), name, PlainCar::Near);
+    shape.far = SplitBody(Builder(car, PlainCar::Far).Build(), name, PlainCar::Far);
+    for (const int right : {0, 1}) shape.wheels[right] = near.BuildWheel(right ? 1.f : -1.f).Build(name + " wheel");
+    return shape;
 }

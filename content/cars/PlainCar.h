@@ -10,7 +10,11 @@ class Mesh;
 enum class PlainCar { Near, Far }; // some 3000 and 500 triangles
 Ref<Mesh> BuildPlainCar(const std::string& name, Colour paint, PlainCar detail);
 
-// The same for traffic: a part of its own for all that gets a material of its own. The near one has no wheels.
-enum class TrafficPart { Paint, Rest, Headlamps, TailLamps, LeftIndicators, RightIndicators }; // far: the first two
-Ref<Mesh> BuildTrafficBody(const std::string& name, PlainCar detail);
-Ref<Mesh> BuildPlainWheel(const std::string& name, float side); // about its hub; side 1 = right, -1 = left
+// The same for traffic: a part of its own for all that gets a material of its own.
+enum class TrafficPart { Paint, Rest, Headlamps, TailLamps, LeftIndicators, RightIndicators };
+struct TrafficShape {
+    Ref<Mesh> near;      // without wheels
+    Ref<Mesh> far;       // with wheels; has the first two parts alone
+    Ref<Mesh> wheels[2]; // left and right, about their hubs
+};
+const TrafficShape& TrafficShapeOf(const std::string& name); // made at first use, then kept

@@ -45,30 +45,22 @@ const Plan plans[] = {
     {{"Traffic_Lorry", 2}, Type::Heavy, nullptr, &BoxyCar::Lorry, {0.62f, 0.20f, 0.14f, 1}, "Six_", 3200},
 };
 
-struct Look { // meshes that all cars of a kind share
-    Ref<Mesh> near, far, wheels[2];
-};
-
-const Look& LookOf(const Plan& plan)
+const TrafficShape& ShapeOf(const Plan& plan)
 {
-    static Look looks[std::size(plans)];
-    Look& look = looks[&plan - plans];
-    if (look.near) return look;
-    if (plan.boxy) {
-        look.near = look.far = plan.boxy->Build();
-        look.wheels[0] = look.wheels[1] = plan.boxy->BuildWheel();
-    } else {
-        look.near = BuildTrafficBody(plan.shape, PlainCar::Near);
-        look.far = BuildTrafficBody(plan.shape, PlainCar::Far);
-        for (const int right : {0, 1}) look.wheels[right] = BuildPlainWheel(plan.shape, right ? 1.f : -1.f);
+    if (plan.shape) return TrafficShapeOf(plan.shape);
+    static TrafficShape boxy[std::size(plans)];
+    TrafficShape& shape = boxy[&plan - plans];
+    if (!shape.near) {
+        shape.near = shape.far = plan.boxy->Build();
+        shape.wheels[0] = shape.wheels[1] = plan.boxy->BuildWheel();
     }
-    return look;
+    return shape;
 }
 
 class Builder {
 public:
     Builder(Node& carRoot, const Plan& carPlan)
-        : root(carRoot), plan(carPlan), look(LookOf(carPlan)), car(root.Add<NIVO_CarController>())
+        : root(carRoot), plan(carPlan), look(ShapeOf(carPlan)), car(root.Add<NIVO_CarController>())
     {
         if (plan.shape) data = CarData::Of(plan.shape);
         else {
@@ -236,7 +228,7 @@ private:
 
     Node& root;
     const Plan& plan;
-    const Look& look;
+    const TrafficShape& look;
     Ref<NIVO_CarController> car;
     CarData data;
     Ref<Model> body;

@@ -8,6 +8,7 @@
 #include "content/places/town/TownTraffic.h"
 #include "engine/core/Allocations.h"
 #include "engine/math/Random.h"
+#include "engine/render/Light.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "traffic_ai/NIVO_CarController.h"
 #include "traffic_ai/NIVO_Lane.h"
@@ -115,6 +116,34 @@ TEST_F(TownTraffic, QuietDrivingAllocatesNothing)
         most = std::max(most, Allocations::LastFrameBytes());
     }
     EXPECT_EQ(most, 0u);
+}
+
+TEST_F(TownTraffic, LampsTellWhatACarDoes)
+{
+    const Ref<NIVO_Waypoint> place = registry->allWaypoints[0];
+    const Ref<NIVO_CarController> car = Instantiate(LoadAsset<NIVO_CarController>("Traffic_Van"),
+                                                    place->node->Position(), place->node->Rotation());
+    using Type = NIVO_CarController::LightType;
+    const auto brightness = [&](Type type) {
+        float sum = 0;
+        for (const NIVO_CarController::Lights& lamp : car->lights)
+            if (lamp.lightType == type) sum += lamp.light->intensity;
+        return sum;
+    };
+    const auto wait = [](float seconds) {
+        for (const double end = Clock::time + seconds; Clock::time < end;) OneFrame();
+    };
+    wait(0.4f);
+    EXPECT_EQ(brightness(Type::Brake) + brightness(Type::Indicator_L) + brightness(Type::Headlight), 0);
+    car->crashed = car->isNight = true;
+    while (car->indicatorTimer < 0.98f) OneFrame();
+    wait(0.4f); // hazard lights: on for half a second, off for half a second
+    EXPECT_GT(brightness(Type::Indicator_L), 1.8f);
+    EXPECT_GT(brightness(Type::Indicator_R), 1.8f);
+    EXPECT_GT(brightness(Type::Brake), 1.8f);
+    EXPECT_GT(brightness(Type::Headlight), 2.5f);
+    wait(0.5f);
+    EXPECT_EQ(brightness(Type::Indicator_L) + brightness(Type::Indicator_R), 0);
 }
 
 TEST_F(TownTraffic, CarsStopBehindThePlayerAndFindAWayRound)
