@@ -7,6 +7,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/Scene.h"
 #include "engine/core/Ticks.h"
+#include "engine/math/Random.h"
 #include "probes/OfferProbe.h"
 #include <algorithm>
 #include <cstdio>
@@ -207,7 +208,10 @@ ProbeVerdict RunProbe(const ProbeOptions& options)
         std::fprintf(stderr, "There is no scene \"%s\".\n", scene.c_str());
         return ProbeVerdict::None;
     }
-    if (!options.real) Clock::UseTestClock(options.frame > 0 ? options.frame : operation->rules.frameTime);
+    if (!options.real) { // the same run on every machine
+        Clock::UseTestClock(options.frame > 0 ? options.frame : operation->rules.frameTime);
+        Random::Seed(1);
+    }
     LoadSceneNow(scene);
     const ProbeVerdict verdict = ProbeRun(*operation, options).Run();
     std::fflush(stdout);
