@@ -1,12 +1,14 @@
 #include "content/Content.h"
 #include "content/cars/Cars.h"
 #include "content/effects/Effects.h"
+#include "content/missions/MissionPieces.h"
 #include "content/sounds/Sounds.h"
 
 void OfferContent()
 {
     OfferSounds();
     OfferEffects();
+    OfferMissionPieces();
     OfferSettings();
     OfferCars();
     OfferPlaces();

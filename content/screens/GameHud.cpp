@@ -4,10 +4,12 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UiClip.h"
 #include "engine/ui/UiGroup.h"
+#include "game/missions/TARV_MobileUI_InteractionButton.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "vehicle/input_camera_hud/VOKA_UI_MobileSafeArea.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
+#include <tuple>
 
 namespace {
 Ref<Image> Shade(const char* name, Ref<Node> parent, Vec2 anchor, Vec2 at, Vec2 size)
@@ -59,6 +61,31 @@ void AddCountDown(TARV_UI_Manager& hud, Ref<Node> screen)
     hud.countDownLabel = number->node;
 }
 
+// Time left and progress of a mission, side by side at the top.
+void AddMissionClock(TARV_UI_Manager& hud, Ref<Node> screen)
+{
+    constexpr Vec2 size{190, 92};
+    const auto gauge = [&](const char* name, const char* title, float x, float textSize, Colour colour) {
+        const Ref<Node> panel = Shade(name, screen, {0.5f, 1}, {x, -26}, size)->node;
+        NewLabel("Title", panel, title, {0, 30}, 13, looks::dimText, true);
+        const Ref<PlainText> value = NewLabel("Value", panel, "", {0, -4}, textSize, looks::text, true);
+        value->Rect().SetSizeDelta({size.x - 10, 46});
+        const Ref<Image> bar = Bar("Bar", panel, 8, size.x - 30, colour);
+        return std::tuple{panel, value, bar};
+    };
+    std::tie(hud.timeLabel, hud.timeText, hud.timeFillImage) = gauge("Time", "TIME", -100, 38, looks::accent);
+    std::tie(hud.percentageLabel, hud.percentageText, hud.percentageFillImage) =
+        gauge("Progress", "PROGRESS", 100, 30, looks::good);
+}
+
+// Starts the mission of the sign in which the car stands, on touch screens.
+void AddMissionButton(Ref<Node> screen)
+{
+    const Ref<Button> button = NewButton("Start mission", screen, "Start mission", ButtonLook::Accent);
+    Place(*UiRect::Of(*button->node), {0.5f, 0}, {0, 230}, {280, looks::rowHeight * 1.3f});
+    screen->Add<TARV_MobileUI_InteractionButton>()->actualButton = button->node;
+}
+
 Ref<Node> AddNotice(const char* name, Ref<Node> screen, const char* title, Colour colour)
 {
     const Ref<Node> notice = Shade(name, screen, {0.5f, 0.5f}, {0, 60}, {420, 230})->node;
@@ -99,6 +126,7 @@ void AddNews(Ref<Node> root, Ref<Node> screen)
     panel->Add<UiClip>()->alpha = {{{0, 0, 0, 8}, {0.15f, 1}}};
     const Ref<PlainText> title = NewLabel("Title", panel, "", {0, 14}, looks::heading, looks::text, true);
     const Ref<PlainText> line = NewLabel("Line", panel, "", {0, -20}, looks::small + 1, looks::dimText);
+    title->SetMarkup(true); // keys stand out
     title->Rect().SetSizeDelta({660, 56});
     line->Rect().SetSizeDelta({660, 26});
     const Ref<TARV_UI_Informer> informer = root->Add<TARV_UI_Informer>();
@@ -120,6 +148,8 @@ void AddGameHud()
     const Ref<TARV_UI_Manager> hud = root->Add<TARV_UI_Manager>();
     AddMoney(*hud, safe->node);
     AddCountDown(*hud, safe->node);
+    AddMissionClock(*hud, safe->node);
+    AddMissionButton(safe->node);
     AddNews(root, safe->node);
     AddNotices(*hud, safe->node);
     if (const Ref<VOKA_UI_ReplayPanel> replay = Any<VOKA_UI_ReplayPanel>(Which::All))

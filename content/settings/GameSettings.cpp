@@ -4,6 +4,7 @@
 #include "game/core/TARV_ChangableWheels.h"
 #include "game/core/TARV_PlayerVehicles.h"
 #include "game/core/TARV_Settings.h"
+#include "game/missions/TARV_ArrowIndicator.h"
 #include "game/missions/TARV_MissionObjective_FreeRoam_MP.h"
 #include "vehicle/core/VOKA_CarController.h"
 
@@ -15,6 +16,7 @@ static void FillSettings(TARV_Settings& settings)
     settings.defaultMaxRealtimeLights = 8;
     settings.defaultAntialiasingMode = 1;
     settings.defaultMission = LoadAsset<TARV_MissionObjective_FreeRoam_MP>("Free roam");
+    settings.arrowForPlayer = LoadAsset<TARV_ArrowIndicator>("Mission arrow");
 }
 
 static void ListCars(TARV_PlayerVehicles& list)

@@ -168,6 +168,18 @@ Samples Indicator()
     return sound;
 }
 
+Samples Chime() // two notes, a fifth apart
+{
+    Samples sound = Silence(0.6);
+    Ring(sound, 0.002, 880, 0.09, 0.7f);
+    Ring(sound, 0.002, 1760, 0.05, 0.25f);
+    Ring(sound, 0.09, 1320, 0.14, 0.8f);
+    Ring(sound, 0.09, 2640, 0.07, 0.25f);
+    Fade(sound, 0.002, 0.1);
+    Level(sound, 0.14f, 0.7f);
+    return sound;
+}
+
 Samples Bump()
 {
     Samples sound = Silence(0.3);

@@ -86,6 +86,7 @@ constexpr Recipe recipes[] = {
     {"Sounds/Horn_1", [] { return Horn(405, 505); }},
     {"Sounds/Horn_2", [] { return Horn(345, 435); }},
     {"Sounds/Siren", Siren},
+    {"Sounds/Checkpoint", Chime},
 };
 constexpr size_t count = std::size(recipes);
 

@@ -15,6 +15,7 @@ Samples Crash(int variant);
 Samples TyreBurst();
 Samples TyreInflation();
 Samples Indicator();
+Samples Chime(); // of a gate that was passed
 Samples Bump();
 Samples Horn(float lowNote, float highNote); // Hz
 

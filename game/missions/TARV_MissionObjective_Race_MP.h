@@ -4,4 +4,7 @@
 // Be the first of the racers.
 class TARV_MissionObjective_Race_MP : public ATARV_MultiplayerMissionBase {
     FIELDS(ATARV_MultiplayerMissionBase)
+
+protected:
+    void OnMissionRestart() override {}
 };

@@ -60,7 +60,7 @@ Ref<Mesh> MakeMesh(PropKind kind)
 }
 } // namespace
 
-void AddProp(PropKind kind, Vec3 foot, float yaw, Ref<Node> parent, Ref<HiddenThings> hidden)
+Ref<Node> AddProp(PropKind kind, Vec3 foot, float yaw, Ref<Node> parent, Ref<HiddenThings> hidden)
 {
     static Ref<Mesh> meshes[4];
     Ref<Mesh>& mesh = meshes[int(kind)];
@@ -79,4 +79,5 @@ void AddProp(PropKind kind, Vec3 foot, float yaw, Ref<Node> parent, Ref<HiddenTh
     model->mesh = mesh;
     model->materials = {surfaces::Ground()};
     hidden->Add(model, 110);
+    return node;
 }

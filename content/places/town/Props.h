@@ -8,4 +8,4 @@ class Node;
 enum class PropKind { Cone, Crate, Barrel, Bin };
 
 // A loose thing with a body on layer "VOKA_Prop". All of a kind share one mesh.
-void AddProp(PropKind, Vec3 foot, float yaw, Ref<Node> parent, Ref<HiddenThings>);
+Ref<Node> AddProp(PropKind, Vec3 foot, float yaw, Ref<Node> parent, Ref<HiddenThings>);

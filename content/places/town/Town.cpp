@@ -11,6 +11,7 @@
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/Streets.h"
 #include "content/places/town/TownMesh.h"
+#include "content/places/town/TownMissions.h"
 #include "content/places/town/TownTraffic.h"
 #include "content/screens/GameHud.h"
 #include "engine/core/Application.h"
@@ -19,6 +20,8 @@
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 #include "engine/render/Text3D.h"
+#include "game/ui/TARV_Camera.h"
+#include "vehicle/input_camera_hud/VOKA_Camera.h"
 
 Ref<Model> AddMesh(Ref<Node> parent, std::string name, MeshBuilder& builder, bool castsShadows)
 {
@@ -75,8 +78,10 @@ void BuildTown(Daytime time)
         AddTuningZone(block.Centre() + Vec3{9, 0.1f, 12}, 0, town); // out of the traffic's way
     }
     AddGameplay(start, yaw, time);
+    BuildMissions(map, town, hidden);
     AddGameHud();
     AddCameraRig(start + Euler(0, yaw, 0) * Vec3{0, 2.5f, -7}, yaw);
+    Any<VOKA_Camera>(Which::All)->node->Add<TARV_Camera>();
     if (Application::offScreen) NewNode("Driver")->Add<RoundDriver>()->way = round;
 }
 } // namespace

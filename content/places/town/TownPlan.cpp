@@ -45,6 +45,42 @@ void AddGrid(TownPlan& plan)
     for (TownPlan::Street& street : plan.streets) street.dugUp = street.from == At(1, 1) && street.to == At(1, 2);
 }
 
+void AddMissions(TownPlan& plan)
+{
+    using Kind = TownPlan::Mission::Kind;
+    constexpr float kerbLane = 3.4f; // of the avenue and the main street
+    plan.missions = {
+        {.kind = Kind::Gates,
+         .name = "Town Sprint",
+         .text = "Through all gates before the time runs out.",
+         .way = {At(2, 1), At(2, 2), At(2, 3), At(3, 3), At(3, 2), At(3, 1), At(2, 1)},
+         .start = 44,
+         .spacing = 76,
+         .time = 36,
+         .reward = 2500,
+         .signAt = 30,
+         .signRight = kerbLane},
+        {.kind = Kind::Cones,
+         .name = "Cone Slalom",
+         .text = "Knock over every cone.",
+         .way = {At(2, 4), At(2, 3), At(1, 3), At(1, 4), At(2, 4)},
+         .spacing = 24,
+         .time = 20,
+         .reward = 1500,
+         .signAt = 190,
+         .signRight = kerbLane},
+        {.kind = Kind::Gates,
+         .name = "Hill Climb",
+         .text = "Over the hill and the bridge, against the clock.",
+         .way = {At(4, 3), At(4, 4), At(4, 1), At(3, 1)},
+         .spacing = 80,
+         .time = 40,
+         .reward = 4000,
+         .signAt = 290,
+         .signRight = kerbLane},
+    };
+}
+
 TownPlan MakeDistrict()
 {
     TownPlan plan;
@@ -68,6 +104,7 @@ TownPlan MakeDistrict()
                       {At(4, 2), At(4, 1), {{left, "Hill Road"}, {right, "Town Centre"}}},
                       {At(3, 1), At(2, 1), {{right, "Church Square"}}}};
     plan.round = {At(2, 1), At(2, 2), At(2, 3), At(3, 3), At(4, 3), At(4, 4), At(4, 1), At(3, 1), At(2, 1)};
+    AddMissions(plan);
     return plan;
 }
 } // namespace

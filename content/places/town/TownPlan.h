@@ -33,10 +33,23 @@ struct TownPlan {
         std::vector<Line> lines;
     };
 
+    struct Mission {
+        enum class Kind { Gates, Cones };
+        Kind kind = Kind::Gates;
+        const char *name, *text;
+        std::vector<int> way;          // junctions, driven in this order
+        float start = 4;               // m along the way
+        float spacing = 60;            // m between gates or cones
+        float time = 60;               // s, without what gates and cones add
+        int reward = 1000;             // money
+        float signAt = 0, signRight = 0; // m along the round, and to the right of its lane
+    };
+
     std::vector<Vec3> junctions; // m; y is the height of the road
     std::vector<Street> streets;
     std::vector<Block> blocks; // all others hold houses
     std::vector<Signpost> signposts;
+    std::vector<Mission> missions;
     std::vector<int> round; // junctions of a drive that shows the town; the player starts on its first street
 
     static const TownPlan& District(); // 600 x 600 m

@@ -1,0 +1,193 @@
+#include "content/missions/MissionPieces.h"
+#include "content/missions/GateLight.h"
+#include "content/places/town/Props.h"
+#include "content/screens/Pieces.h"
+#include "content/sounds/Sounds.h"
+#include "engine/core/Assets.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
+#include "engine/render/MeshBuilder.h"
+#include "engine/render/Model.h"
+#include "engine/render/Texture.h"
+#include "engine/ui/Canvas.h"
+#include "game/missions/ATARV_Mission.h"
+#include "game/missions/TARV_ArrowIndicator.h"
+#include "game/missions/TARV_Marker_MultiplayerMission.h"
+#include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
+#include "game/missions/TARV_MissionObjective_TrailblazerItem_MP.h"
+#include "game/missions/TARV_UI_MultiplayerMarkerUI.h"
+
+namespace {
+
+Ref<Material> RisingLight() // strong at the ground, gone at the top; coloured by each renderer
+{
+    static Ref<Material> material;
+    if (material) return material;
+    constexpr int height = 64;
+    std::vector<uint8_t> pixels;
+    for (int y = 0; y < height; ++y) {
+        const float left = 1 - float(y) / (height - 1);
+        const uint8_t alpha = uint8_t(255 * left * left);
+        for (int x = 0; x < 4; ++x) pixels.insert(pixels.end(), {255, 255, 255, alpha});
+    }
+    material = Material::Create("Unlit");
+    material->blend = Blend::Alpha;
+    material->twoSided = true;
+    material->Set("_BaseMap", Texture::Create(4, height, pixels));
+    return material;
+}
+
+Ref<Material> Glow()
+{
+    static Ref<Material> material;
+    if (!material) material = Material::Create("Unlit");
+    return material;
+}
+
+Ref<Model> AddShape(const char* name, Ref<Node> parent, MeshBuilder& shape, Ref<Material> material)
+{
+    const Ref<Model> model = NewNode(name, parent)->Add<Model>();
+    model->mesh = shape.Build(name);
+    model->materials = {material};
+    model->castsShadows = model->receivesShadows = false;
+    return model;
+}
+
+// A ring of light around the zone, and a beam over it that is seen over the roofs.
+Ref<Model> AddSignLight(Ref<Node> sign, float radius)
+{
+    MeshBuilder light;
+    constexpr int steps = 40;
+    const auto wall = [&](Vec3 a, Vec3 b, float height, float from) { // from: which share of the picture is left out
+        const Vec3 up{0, height, 0};
+        light.Card(a, a + up, b + up, b, {0, from, 1, 1 - from});
+    };
+    const auto at = [&](int step) {
+        const float angle = float(step) * 2 * pi / steps;
+        return Vec3{std::sin(angle) * radius, 0.03f, std::cos(angle) * radius};
+    };
+    for (int i = 0; i < steps; ++i) wall(at(i), at(i + 1), 1.2f, 0.12f);
+    constexpr float beam = 0.2f, above = 4.4f, reach = 40; // m; above the panel
+    wall({-beam, above, 0}, {beam, above, 0}, reach, 0.3f);
+    wall({0, above, -beam}, {0, above, beam}, reach, 0.3f);
+    return AddShape("Light", sign, light, RisingLight());
+}
+
+void BuildPanel(Node& root)
+{
+    constexpr Vec2 size{440, 230}; // cm in the world
+    const Ref<Canvas> canvas = root.Add<Canvas>();
+    canvas->kind = CanvasKind::World;
+    UiRect::Of(root)->SetSizeDelta(size);
+    const Ref<Image> board = NewPanel("Board", &root);
+    board->SetColour(screenShade);
+    board->Rect().Fill();
+    const Ref<TARV_UI_MultiplayerMarkerUI> ui = root.Add<TARV_UI_MultiplayerMarkerUI>();
+
+    const auto line = [&](const char* name, Vec2 at, float textSize, Colour colour, bool bold, float width = 410) {
+        const Ref<PlainText> text = NewLabel(name, board->node, "", at, textSize, colour, bold);
+        text->Rect().SetSizeDelta({width, textSize * 1.5f});
+        return text;
+    };
+    ui->missionTypeText = line("Type", {0, 90}, 20, looks::accent, true);
+    ui->missionNameText = line("Name", {0, 56}, 40, looks::text, true);
+    ui->missionDescriptionText = line("Text", {0, 14}, 19, looks::dimText, false);
+    ui->timeLimitText = line("Time", {-100, -30}, 28, looks::text, true, 200);
+    ui->rewardText = line("Reward", {100, -30}, 28, looks::good, true, 200);
+    ui->playerStatusText = line("Players", {0, -62}, 18, looks::dimText, false);
+    ui->cooldownCountdownText = line("Rest", {0, -66}, 24, looks::bad, true);
+    ui->interactionStatusImage = NewImage("Status", board->node);
+    Place(ui->interactionStatusImage->Rect(), {0.5f, 0}, {0, 10}, {size.x - 40, 8});
+}
+
+// The arrow floats over the eye, where a flat one would seem to point the wrong way. This turns its shape like a
+// compass card that leans towards the driver: ahead is up, behind is down.
+class CompassCard : public Component {
+public:
+    static constexpr int executionOrder = 10; // behind the arrow
+
+    void Frame() override
+    {
+        const Ref<Camera> camera = Camera::Main();
+        if (!camera || !node->Parent()) return;
+        const float turn = HeadingDegrees(node->Parent()->Rotation()) - HeadingDegrees(camera->node->Rotation());
+        node->SetRotation(camera->node->Rotation() * Euler(-55, 0, 0) * Euler(0, turn, 0));
+    }
+
+    FIELDS(Component)
+};
+
+void BuildArrow(Node& root)
+{
+    MeshBuilder arrow; // lies flat, points along +z
+    constexpr Vec2 outline[] = {{0, 0.5f},         {0.34f, 0.02f},  {0.14f, 0.02f}, {0.14f, -0.42f},
+                                {-0.14f, -0.42f}, {-0.14f, 0.02f}, {-0.34f, 0.02f}};
+    arrow.colour = {1, 0.72f, 0.12f, 1};
+    arrow.At({}, Euler(90, 0, 0)).Extrude(outline, -0.05f, 0.05f);
+    const Ref<Node> card = NewNode("Card", &root);
+    card->SetLocalScale({0.75f, 0.75f, 0.75f});
+    card->Add<CompassCard>();
+    const Ref<Model> model = card->Add<Model>();
+    model->mesh = arrow.Build("Mission arrow");
+    const Ref<Material> paint = Material::Create("Lit");
+    paint->Set("_EmissionColor", Colour{0.3f, 0.17f, 0.02f, 1}); // seen at night too
+    paint->SetKeyword("_EMISSION", true);
+    model->materials = {paint};
+    model->castsShadows = model->receivesShadows = false;
+    root.Add<TARV_ArrowIndicator>()->offset = {0, 1.15f, 5}; // below the clock
+}
+
+} // namespace
+
+void OfferMissionPieces()
+{
+    OfferTemplate("Mission panel", BuildPanel);
+    OfferTemplate("Mission arrow", BuildArrow);
+}
+
+void AddMissionSign(Vec3 onTheGround, const MissionSign& words, Ref<ATARV_Mission> mission, Ref<Node> parent)
+{
+    constexpr float radius = 2.8f; // m
+    const Ref<Node> sign = NewNode(std::string("Sign of ") + words.name, parent);
+    sign->SetPosition(onTheGround);
+    const Ref<BoxCollider> zone = sign->Add<BoxCollider>();
+    zone->trigger = true;
+    zone->size = {radius * 1.2f, 3, radius * 1.6f}; // cars on the next lane pass by
+    zone->centre = {0, 1.5f, 0};
+    const Ref<TARV_MarkerVisualEffects> effects = sign->Add<TARV_MarkerVisualEffects>();
+    effects->renderers = {AddSignLight(sign, radius)};
+    const Ref<TARV_Marker_MultiplayerMission> marker = sign->Add<TARV_Marker_MultiplayerMission>();
+    marker->mission = mission;
+    marker->missionName = words.name;
+    marker->missionDescription = words.text;
+    marker->panelTemplate = LoadAsset<TARV_UI_MultiplayerMarkerUI>("Mission panel");
+}
+
+void AddGate(Vec3 onTheRoad, float yaw, Ref<Node> mission)
+{
+    constexpr float half = 3.5f, height = 4.4f, thick = 0.16f; // m
+    const Ref<Node> gate = NewNode("Gate", mission);
+    gate->SetPose(onTheRoad, Euler(0, yaw, 0));
+    gate->layer = LayerNamed("TARV_Checkpoint");
+    const Ref<BoxCollider> zone = gate->Add<BoxCollider>();
+    zone->trigger = true;
+    zone->size = {half * 2 + 1, height, 2};
+    zone->centre = {0, height / 2, 0};
+    gate->Add<TARV_MissionObjective_CheckpointItem_MP>()->passClip = SoundNamed("Checkpoint");
+
+    MeshBuilder frame, curtain;
+    for (const float x : {-half, half}) frame.Box({thick, height, thick}, {x, height / 2, 0});
+    frame.Box({half * 2 + thick, thick, thick}, {0, height, 0});
+    curtain.Card({-half, 0, 0}, {-half, height * 0.8f, 0}, {half, height * 0.8f, 0}, {half, 0, 0});
+    const Ref<GateLight> light = gate->Add<GateLight>();
+    light->frame = AddShape("Frame", gate, frame, Glow());
+    light->curtain = AddShape("Curtain", gate, curtain, RisingLight());
+}
+
+void AddTrailCone(Vec3 onTheRoad, float yaw, Ref<Node> mission, Ref<HiddenThings> hidden)
+{
+    const Ref<Node> cone = AddProp(PropKind::Cone, onTheRoad, yaw, mission, hidden);
+    cone->SetLocalScale({1.6f, 1.6f, 1.6f}); // seen from a fast car
+    cone->Add<TARV_MissionObjective_TrailblazerItem_MP>()->collisionClip = SoundNamed("Bump");
+}

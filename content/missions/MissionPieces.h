@@ -1,0 +1,15 @@
+#pragma once
+// What missions are made of in every place: the sign where one starts, gates and cones.
+#include "engine/core/Node.h"
+
+class ATARV_Mission;
+class HiddenThings;
+
+void OfferMissionPieces(); // the templates that the game makes by itself: a sign's panel, the arrow
+
+struct MissionSign {
+    const char *name, *text;
+};
+void AddMissionSign(Vec3 onTheGround, const MissionSign&, Ref<ATARV_Mission>, Ref<Node> parent);
+void AddGate(Vec3 onTheRoad, float yaw, Ref<Node> mission); // the next one to drive through
+void AddTrailCone(Vec3 onTheRoad, float yaw, Ref<Node> mission, Ref<HiddenThings>);

@@ -1,0 +1,210 @@
+#include "game/missions/ATARV_MultiplayerMissionBase.h"
+#include "engine/core/Clock.h"
+#include "engine/core/NumberText.h"
+#include "engine/math/Numbers.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/missions/TARV_MissionObjectivePosition.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+
+bool ATARV_MultiplayerMissionBase::IsCurrent() const
+{
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    return gameplay && gameplay->currentMission && gameplay->currentMission.Pointer() == this;
+}
+
+// ---- clock ----
+
+// The screen shows the clock of the mission that is played, never that of one which is being put away.
+void ATARV_MultiplayerMissionBase::SetTime(float seconds)
+{
+    localRemainingTime = seconds;
+    if (IsCurrent()) TARV_GameplayManager::Instance()->timeLimit = seconds;
+}
+
+void ATARV_MultiplayerMissionBase::ResetLocalTimer() { SetTime(timeLimited && time > 0 ? time : -1); }
+
+void ATARV_MultiplayerMissionBase::AddLocalTime(int secondsToAdd)
+{
+    if (timeLimited && time > 0) SetTime(std::max(0.f, localRemainingTime + float(secondsToAdd)));
+}
+
+void ATARV_MultiplayerMissionBase::SetTimerOverride(float newTime)
+{
+    if (!timeLimited) return TARV::DebugLogWarning("Cannot override timer - mission is not time-limited");
+    SetTime(newTime);
+    TARV::DebugLog(Format("Timer overridden to {0:F1}s", newTime));
+}
+
+void ATARV_MultiplayerMissionBase::SetInfiniteTimer(bool enabled)
+{
+    if (enabled) SetTime(-1);
+    else ResetLocalTimer();
+    TARV::DebugLog(Format("Infinite timer: {0}", enabled));
+}
+
+bool ATARV_MultiplayerMissionBase::TimeRunsOut()
+{
+    if (!timeLimited || time <= 0 || localRemainingTime <= 0 || missionCompleted || !IsCurrent()) return false;
+    if (VOKA_ReplayDirector::IsActive) return false; // the player only watches
+    if (TARV_GameplayManager::Instance()->gameState != TARV_GameplayManager::GameState::Started) return false;
+    SetTime(std::max(0.f, localRemainingTime - Clock::deltaTime));
+    return localRemainingTime <= 0;
+}
+
+// ---- a run ----
+
+void ATARV_MultiplayerMissionBase::ShowProgress(int remaining, int total, Vec3 target)
+{
+    const bool running = remaining > 0 && total > 0;
+    percentage = running ? 100 - 100 * Clamp01(float(remaining) / float(total)) : -1;
+    currentTarget = running ? target : Vec3();
+}
+
+void ATARV_MultiplayerMissionBase::Initialize()
+{
+    ResetLocalTimer();
+    RestartMission();
+}
+
+void ATARV_MultiplayerMissionBase::ForgetRun()
+{
+    playerSpawnAssignments.clear();
+    missionPlayers.clear();
+    nextSpawnIndex = 0;
+    missionEnded = missionCompleted = missionStarted = false;
+    percentage = -1;
+    percentageOver = 100;
+    currentTarget = {};
+}
+
+void ATARV_MultiplayerMissionBase::RestartMission()
+{
+    ForgetRun();
+    OnMissionRestart();
+}
+
+void ATARV_MultiplayerMissionBase::OnMissionDisable()
+{
+    ForgetRun();
+    localRemainingTime = -1;
+    OnMissionRestart();
+}
+
+void ATARV_MultiplayerMissionBase::CompleteMission(bool success)
+{
+    if (!IsActiveAndEnabled() || missionEnded) return;
+    missionEnded = true;
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (gameplay) gameplay->MissionCompleted(success);
+}
+
+void ATARV_MultiplayerMissionBase::Enabled()
+{
+    afterEnabling.Stop();
+    afterEnabling = Run(InitializeAfterEnabling());
+}
+
+Routine ATARV_MultiplayerMissionBase::InitializeAfterEnabling()
+{
+    co_await NextFrame();
+    if (IsActiveAndEnabled() && !IsCurrent()) Initialize(); // else who started it does that
+}
+
+void ATARV_MultiplayerMissionBase::Disabled()
+{
+    afterEnabling.Stop();
+    OnMissionDisable();
+}
+
+// ---- places at the start ----
+
+void ATARV_MultiplayerMissionBase::PreAssignSpawnIndex(int actorNumber, int spawnIndex)
+{
+    if (actorNumber < 1)
+        return TARV::DebugLogError(Format("Invalid actor number {0} for spawn assignment!", actorNumber));
+    if (spawnIndex < 0 || spawnIndex >= maxPlayersForMission)
+        TARV::DebugLogWarning(Format("Spawn index {0} out of range for {1} (max: {2})", spawnIndex, Class().name,
+                                     maxPlayersForMission));
+    playerSpawnAssignments[actorNumber] = spawnIndex;
+    TARV::DebugLog(Format("Pre-assigned spawn index {0} to player {1}", spawnIndex, actorNumber));
+    nextSpawnIndex = std::max(nextSpawnIndex, spawnIndex + 1);
+}
+
+static float SafeDistance()
+{
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    return gameplay ? gameplay->minSafeSpawnDistance : 5;
+}
+
+bool ATARV_MultiplayerMissionBase::IsSpawnPositionBlocked(Vec3 position) const
+{
+    const float distance = SafeDistance();
+    for (const Ref<VOKA_CarController>& car : VOKA_SceneManager::Instance()->allVehicles)
+        if (car && !TARV::IsLocalPlayerVehicle(car->node) && Distance(car->node->Position(), position) < distance)
+            return true;
+    return false;
+}
+
+bool ATARV_MultiplayerMissionBase::GetPlayerSpawnPosition(int actorNumber, Vec3& position, Quat& rotation)
+{
+    position = {}, rotation = {};
+    const auto assignment = playerSpawnAssignments.find(actorNumber);
+    const auto refuse = [](const std::string& why) {
+        TARV::DebugLogError(why);
+        return false;
+    };
+    if (assignment == playerSpawnAssignments.end())
+        return refuse(Format("Player {0} doesn't have a spawn assignment!", actorNumber));
+    if (!transportToThisLocation) return refuse(Format("No spawn position available for player {0}", actorNumber));
+
+    const Node& location = *transportToThisLocation->node;
+    const int children = location.ChildCount();
+    if (children == 0) {
+        position = location.Position() + Vec3::Right() * (SafeDistance() * float(assignment->second));
+        rotation = location.Rotation();
+        TARV::DebugLogWarning(Format("Using fallback spawn position for player {0}", actorNumber));
+        return true;
+    }
+    if (children < maxPlayersForMission)
+        return refuse(Format("{0}: Not enough spawn positions! Need {1}, have {2}", Class().name, maxPlayersForMission,
+                             children));
+
+    const int slot = Clamp(assignment->second, 0, std::max(maxPlayersForMission - 1, 0));
+    Ref<Node> place = location.Child(slot);
+    position = place->Position();
+    if (IsSpawnPositionBlocked(position)) {
+        TARV::DebugLogWarning(
+            Format("Spawn position {0} blocked for player {1}, trying alternatives...", slot, actorNumber));
+        int free = 0;
+        while (free < children && (free == slot || IsSpawnPositionBlocked(location.Child(free)->Position()))) ++free;
+        if (free < children) {
+            place = location.Child(free);
+            position = place->Position();
+            TARV::DebugLog(Format("Found alternative spawn position {0} for player {1}", free, actorNumber));
+        } else {
+            position = place->Position() + place->Right() * (SafeDistance() + 2);
+            TARV::DebugLogWarning(
+                Format("All spawn positions blocked for player {0}, applying offset...", actorNumber));
+        }
+    }
+    rotation = place->Rotation();
+    TARV::DebugLog(Format("Spawning player {0} at position {1}", actorNumber, slot));
+    return true;
+}
+
+std::vector<std::string> ATARV_MultiplayerMissionBase::GetBaseErrors()
+{
+    if (!transportToThisLocation)
+        return {"Transport To This Location is not assigned! Required for player spawning."};
+    const Node& location = *transportToThisLocation->node;
+    int places = 0;
+    for (int i = 0; i < location.ChildCount(); ++i)
+        places += bool(location.Child(i)->Get<TARV_MissionObjectivePosition>());
+    if (places >= maxPlayersForMission) return {};
+    return {Format("Need at least {0} child spawn positions! Found {1}. Use 'Create Child Positions' button.",
+                   maxPlayersForMission, places)};
+}

@@ -1,0 +1,35 @@
+#include "game/missions/TARV_Marker_Garage.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/missions/DrivenIn.h"
+
+void TARV_Marker_Garage::TriggerEntered(Ref<Collider> other)
+{
+    if (!TARV_GameplayManager::Instance())
+        return TARV::DebugLogError("TARV_GameplayManager couldn't found, can't start the mission! Create "
+                                   "TARV_SceneManager and check the scene setup. Tools --> HVW --> TARV --> Create --> "
+                                   "Scene Managers --> Gameplay --> TARV Scene Manager.");
+    if (const Ref<TARV_Player> player = LocalPlayerOf(other)) { // other cars don't displace who waits
+        targetPlayer = player;
+        player->garaging = true;
+    }
+}
+
+void TARV_Marker_Garage::TriggerLeft(Ref<Collider> other)
+{
+    if (targetPlayer && other && other->node->InParents<TARV_Player>()) targetPlayer->garaging = false;
+}
+
+void TARV_Marker_Garage::Frame()
+{
+    constexpr float wait = 3; // s
+    if (targetPlayer && targetPlayer->timeForGarage >= wait) {
+        TARV::MainMenu();
+        Destroy(node);
+        return;
+    }
+    if (const Ref<Camera> camera = UI ? Camera::Main() : Ref<Camera>()) UI->SetRotation(camera->node->Rotation());
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "game/core/ATARV_Component.h"
+
+class TARV_Player;
+
+// A zone that takes the player back to the garage after the car has stood in it for a moment.
+class TARV_Marker_Garage : public ATARV_Component {
+public:
+    Ref<TARV_Player> targetPlayer; // who waits inside
+    Ref<Node> UI;                  // its sign, faces the camera
+
+    void Frame() override;
+    void TriggerEntered(Ref<Collider> other) override;
+    void TriggerLeft(Ref<Collider> other) override;
+
+    FIELDS(ATARV_Component, UI)
+};

@@ -1,0 +1,35 @@
+#include "game/missions/TARV_MissionMarkerInputHandler.h"
+#include "game/core/ATARV_Manager.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/core/TARV_Settings.h"
+
+Ref<TARV_MissionMarkerInputHandler> TARV_MissionMarkerInputHandler::Instance()
+{
+    if (const Ref<TARV_MissionMarkerInputHandler> present = FoundInScene<TARV_MissionMarkerInputHandler>())
+        return present;
+    return NewNode("TARV_MissionMarkerInputHandler")->Add<TARV_MissionMarkerInputHandler>();
+}
+
+void TARV_MissionMarkerInputHandler::Interact()
+{
+    if (currentMultiplayerMarker) currentMultiplayerMarker->OnConfirmStartMission();
+}
+
+void TARV_MissionMarkerInputHandler::OnExitedMultiplayerMarker(Ref<TARV_Marker_MultiplayerMission> marker)
+{
+    if (currentMultiplayerMarker == marker) currentMultiplayerMarker = {};
+}
+
+void TARV_MissionMarkerInputHandler::Frame()
+{
+    if (!currentMultiplayerMarker) return;
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    const Ref<TARV_Player> player = gameplay ? gameplay->player : Ref<TARV_Player>();
+    if (!player || player->OnMission() || !currentMultiplayerMarker->playerInZone) {
+        currentMultiplayerMarker = {};
+        return;
+    }
+    const Ref<TARV_Settings> settings = TARV_Settings::Instance();
+    if (settings && Keyboard::WentDown(settings->missionConfirmKey)) Interact();
+}
