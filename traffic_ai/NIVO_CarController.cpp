@@ -51,7 +51,8 @@ void NIVO_CarController::Created()
     engineSoundOnSource = engineSound(engineSoundOn);
     engineSoundOffSource = engineSound(engineSoundOff);
     if (horn)
-        hornSource = NIVO::NewAudioSource(node, horn->name, {}, minAudioRadius, maxAudioRadius, 0.5f, horn, false, false);
+        hornSource =
+            NIVO::NewAudioSource(node, horn->name, {}, minAudioRadius, maxAudioRadius, 0.5f, horn, false, false);
     for (const Lights& lamp : lights)
         if (lamp.meshRenderer) lamp.meshRenderer->Own(lamp.materialIndex); // later, the road would notice
     if (!wheels.empty() && wheels[0].wheelCollider) wheels[0].wheelCollider->SetSubsteps(5, 9, 6);

@@ -185,7 +185,8 @@ void NIVO_CarController::SideRays()
     constexpr float length = 10; // m
     const auto nearest = [&](float side, float closerThan, bool skipsIgnored) {
         RayHit found[16];
-        const Vec3 from = node->Position() + node->Rotation() * Vec3{side > 0 ? bounds.right : bounds.left, 0, bounds.rear};
+        const Vec3 corner{side > 0 ? bounds.right : bounds.left, 0, bounds.rear};
+        const Vec3 from = node->Position() + node->Rotation() * corner;
         const Vec3 way = node->Rotation() * (Euler(0, 5 * side, 0) * Vec3::Forward());
         const int count = RayAll(from, way, length, found, raycastLayermask);
         for (int i = 0; i < count; ++i) // the nearest come first

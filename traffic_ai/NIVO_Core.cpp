@@ -21,13 +21,15 @@ void NIVO_Core::ResetVehicle()
     car.targetWheelSpeedForCurrentGear = car.tractionWheelRPM2EngineRPM = car.wheelRPM2Speed = 0;
     car.currentGear = 0;
     car.lastTimeShifted = car.desiredSpeed = car.currentSpeed = 0;
-    car.throttleInput = car.brakeInput = car.steerInput = car.clutchInput = car.fuelInput = car.idleInput = 0;
+    car.throttleInput = car.brakeInput = car.steerInput = car.clutchInput = 0;
+    car.fuelInput = car.idleInput = 0;
     car.throttleInputRaw = car.brakeInputRaw = car.steerInputRaw = car.clutchInputRaw = 0;
     car.clutchVelocity = car.engineVelocity = 0;
     car.stoppedTime = car.overtakingTimer = car.waitForHorn = car.raycastHitDistance = car.waitingAtWaypoint = 0;
     car.indicatorTimer = car.m_disableAfterCrash = car.m_checkUpsideDown = 0;
     car.gearShiftingNow = car.interconnecting = car.willTurnLeft = car.willTurnRight = car.crashed = false;
-    car.seesRedLight = car.stoppedForReason = car.passingObstacle = car.stopNow = car.ignoreInputs = car.useSideRaycasts = false;
+    car.seesRedLight = car.stoppedForReason = car.stopNow = false;
+    car.passingObstacle = car.ignoreInputs = car.useSideRaycasts = false;
     car.direction = 1;
     car.raycastedVehicle = {};
     car.hit.clear();
@@ -146,7 +148,8 @@ void NIVO_Core::Gearbox()
 {
     NIVO_CarController& car = *carController;
     const float band = BandOf(car.currentGear);
-    const bool up = car.currentEngineRPM >= car.gearShiftUpRPM && car.wheelRPM2Speed >= band && car.currentSpeed >= band;
+    const bool up =
+        car.currentEngineRPM >= car.gearShiftUpRPM && car.wheelRPM2Speed >= band && car.currentSpeed >= band;
     const int eligible = FindEligibleGear();
     const bool change =
         car.currentGear >= 1 && car.currentEngineRPM <= car.gearShiftDownRPM && eligible != car.currentGear;
@@ -158,7 +161,8 @@ void NIVO_Core::Gearbox()
 
 void NIVO_Core::ShiftUp()
 {
-    if (carController->currentGear < int(carController->gearRatios.size()) - 1) ShiftToGear(carController->currentGear + 1);
+    const int gear = carController->currentGear;
+    if (gear < int(carController->gearRatios.size()) - 1) ShiftToGear(gear + 1);
 }
 
 void NIVO_Core::ShiftToGear(int gear) { Run(Shift(gear)); }

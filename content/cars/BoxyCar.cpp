@@ -71,7 +71,8 @@ private:
             Box({car.width + 0.02f, tall * 0.8f, 0.85f}, {0, middle - tall * 0.06f, door});
             for (const float side : {-0.45f, 0.45f}) Box({0.6f, tall * 0.6f, 0.02f}, {side, middle, -front});
         }
-        for (const float side : {-1.f, 1.f}) Box({0.14f, 0.26f, 0.08f}, {side * (half + 0.14f), base + 0.2f, z - 0.25f});
+        for (const float side : {-1.f, 1.f}) // mirrors
+            Box({0.14f, 0.26f, 0.08f}, {side * (half + 0.14f), base + 0.2f, z - 0.25f});
     }
 
     void AddArches()

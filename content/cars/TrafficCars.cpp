@@ -92,8 +92,8 @@ public:
     }
 
 private:
-    // All that moves or stands in the way of traffic. Kerbs, slopes and walls don't: lanes keep clear of them. What lies
-    // on "Ignore Raycast" would hide all behind it, and each player's car carries such a box at its rear.
+    // All that moves or stands in the way of traffic. Kerbs, slopes and walls don't: lanes keep clear of them.
+    // What lies on "Ignore Raycast" would hide all behind it, and each player's car carries such a box at its rear.
     static LayerMask SeenLayers()
     {
         LayerMask seen = 0;
@@ -197,7 +197,8 @@ private:
             AddLamp(blinker, glass, amber, {(front.x + 0.12f) * x, front.y, front.z}, 0, 0.3f);
             AddLamp(blinker, glass, amber, {(rear.x + 0.12f) * x, rear.y, rear.z}, 180, 0.3f);
             const Ref<Light> beam =
-                AddLamp(LampType::Headlight, TrafficPart::Headlamps, warmWhite, {front.x * x, front.y, front.z}, 0, 0.7f);
+                AddLamp(LampType::Headlight, TrafficPart::Headlamps, warmWhite, {front.x * x, front.y, front.z}, 0,
+                        0.7f);
             if (!left) continue; // one beam lights the road for both
             beam->shape = LightShape::Spot;
             beam->range = 24, beam->spotAngle = 75, beam->innerAngle = 0.3f;

@@ -93,7 +93,7 @@ TEST_F(TownTraffic, ThirtyCarsFlowForTenMinutes)
             time = car->currentSpeed < 2 ? time + Clock::deltaTime : 0;
             longest = std::max(longest, time);
             speeds += car->currentSpeed, ++readings;
-            ASSERT_GT(car->node->Position().y, -1) << car->node->name << " fell off the road at " << car->node->Position().x << ", " << car->node->Position().z;
+            ASSERT_GT(car->node->Position().y, -1) << car->node->name << " fell off the road";
         }
     }
     std::printf("mean %.1f km/h, longest stop %.0f s, %d stop lines passed, %d on red\n", speeds / readings, longest,

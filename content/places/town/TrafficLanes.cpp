@@ -45,7 +45,8 @@ private:
             const Turn turn{&to, SignedAngle(WayIn(from), WayOut(to), Vec3::Up())};
             const TownPlan::Street& plan = *map.roads[to.road].plan;
             const int last = (to.forward ? plan.lanesForward : plan.lanesBackward) - 1;
-            if (to.number == (turn.Right() ? last : turn.Straight() ? std::min(from.number, last) : 0)) turns.push_back(turn);
+            const int wanted = turn.Right() ? last : turn.Straight() ? std::min(from.number, last) : 0;
+            if (to.number == wanted) turns.push_back(turn);
         }
         const TownPlan::Street& plan = *map.roads[from.road].plan;
         if ((from.forward ? plan.lanesForward : plan.lanesBackward) > 1) { // nobody crosses the lane beside him

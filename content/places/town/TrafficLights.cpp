@@ -78,8 +78,8 @@ void BuildTrafficLight(Node& root)
     post->centre = {0, 1.8f, 0}, post->size = {0.16f, 3.6f, 0.16f};
 }
 
-void AddTrafficLight(Ref<Node> parent, const StreetMap::Road& road, const StreetMap::Junction::Arm& arm, bool otherPhase,
-                     Daytime time, HiddenThings& hidden)
+void AddTrafficLight(Ref<Node> parent, const StreetMap::Road& road, const StreetMap::Junction::Arm& arm,
+                     bool otherPhase, Daytime time, HiddenThings& hidden)
 {
     const auto at = [&](float fromMouth) {
         return road.On(arm.leaves ? road.line.front().way + fromMouth : road.line.back().way - fromMouth);
