@@ -12,6 +12,11 @@
 #include "game/core/TARV_RepairStation.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/core/TARV_SceneManager.h"
+#include "game/missions/TARV_MarkerManager.h"
+#include "game/missions/TARV_MissionMarkerInputHandler.h"
+#include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
+#include "game/missions/TARV_MissionObjective_Checkpoint_MP.h"
+#include "game/missions/TARV_MissionObjective_TrailblazerItem_MP.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "tests/vehicle/TestVehicle.h"
@@ -121,6 +126,38 @@ TEST_F(TownPlay, DrivingIntoTheStationRepairs)
     EXPECT_EQ(player->health, 100);
     EXPECT_TRUE(TARV_UI_Informer::Instance()->IsDisplaying());
     EXPECT_EQ(TARV_UI_Informer::Instance()->infoText->GetText(), "Vehicle repaired! Health restored to 100%");
+}
+
+TEST_F(TownPlay, EachSignStartsAMissionThatCanBeWon)
+{
+    Enter();
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    const auto signs = TARV_MarkerManager::Instance()->allMultiplayerMissionMarkers;
+    EXPECT_GE(signs.size(), 3u);
+    for (const Ref<TARV_Marker_MultiplayerMission>& sign : signs) {
+        SCOPED_TRACE(sign->missionName);
+        VOKA::Transport(sign->node->Position() + Vec3{0, 0.5f, 0}, {});
+        Pass(0.2f);
+        TARV_MissionMarkerInputHandler::Instance()->Interact();
+        ASSERT_TRUE(gameplay->currentMission == sign->mission);
+        Pass(3.2f);
+        const auto errors = dynamic_cast<ITARV_CheckEditorError&>(*sign->mission).CheckErrors();
+        EXPECT_TRUE(errors.empty()) << errors[0];
+        EXPECT_EQ(sign->mission->percentage, 0); // nothing stands on the start
+
+        const int money = TARV::GetMoney();
+        std::vector<Vec3> stations;
+        for (const auto& gate : sign->mission->node->AllInTree<TARV_MissionObjective_CheckpointItem_MP>())
+            stations.push_back(gate->node->Position());
+        for (const auto& cone : sign->mission->node->AllInTree<TARV_MissionObjective_TrailblazerItem_MP>())
+            stations.push_back(cone->node->Position());
+        for (const Vec3 station : stations) {
+            VOKA::Transport(station + Vec3{0, 0.5f, 0}, {});
+            Pass(0.1f);
+        }
+        EXPECT_FALSE(gameplay->OnMission());
+        EXPECT_GE(TARV::GetMoney(), money + sign->mission->reward);
+    }
 }
 
 TEST_F(TownPlay, AWreckLeadsToANewStartWithTheSameMoney)
