@@ -82,7 +82,9 @@ void BuildPanel(Node& root)
     UiRect::Of(root)->SetSizeDelta(size);
     const Ref<Image> board = NewPanel("Board", &root);
     board->SetColour(screenShade);
-    board->Rect().Fill();
+    board->Rect().SetSizeDelta(size);
+    board->Rect().SetAnchoredPosition({0, 50}); // the driver's eyes look under it
+    board->node->SetLocalScale({0.8f, 0.8f, 1});
     const Ref<TARV_UI_MultiplayerMarkerUI> ui = root.Add<TARV_UI_MultiplayerMarkerUI>();
 
     const auto line = [&](const char* name, Vec2 at, float textSize, Colour colour, bool bold, float width = 410) {

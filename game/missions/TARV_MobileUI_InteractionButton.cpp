@@ -3,6 +3,7 @@
 #include "engine/ui/Button.h"
 #include "game/core/ATARV_Manager.h"
 #include "game/missions/TARV_MissionMarkerInputHandler.h"
+#include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_Settings.h"
 
 void TARV_MobileUI_InteractionButton::Started()
@@ -21,7 +22,7 @@ void TARV_MobileUI_InteractionButton::OnInteract() { TARV_MissionMarkerInputHand
 void TARV_MobileUI_InteractionButton::Frame()
 {
     if (!actualButton) return;
-    const Ref<VOKA_Settings> settings = VOKA_Settings::Instance();
+    const Ref<VOKA_Settings> settings = VOKA_RuntimeSettings::VOKASettingsInstance();
     const bool wanted = settings && settings->mobileControllerEnabled &&
                         TARV_MissionMarkerInputHandler::Instance()->IsMarkerActive();
     if (actualButton->OwnActive() != wanted) actualButton->SetActive(wanted);
