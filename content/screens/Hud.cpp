@@ -22,6 +22,7 @@
 #include "vehicle/input_camera_hud/VOKA_UI_MobileSafeArea.h"
 #include "vehicle/input_camera_hud/VOKA_UI_ModernDashboard.h"
 #include "vehicle/input_camera_hud/VOKA_UI_PhotoMode.h"
+#include "vehicle/replay/VOKA_UI_ReplayDemoHint.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
 namespace {
@@ -37,6 +38,15 @@ void AddMessage(Ref<Node> root, Ref<Node> parent)
     text->Rect().Fill(10);
     informer->informerText = text;
     text->node->Add<UiClip>()->alpha = {{{0, 0, 0, 8}, {0.12f, 1}}};
+}
+
+// A hard crash is a good moment to learn of the replay.
+Ref<Node> AddReplayHint(Ref<Node> root, Ref<Node> parent)
+{
+    const Ref<PlainText> text = NewLabel("Replay hint", parent, "", {}, 22, looks::text, true);
+    Place(text->Rect(), {0.5f, 0}, {0, 46}, {900, 30});
+    root->Add<VOKA_UI_ReplayDemoHint>()->statusText = text;
+    return text->node;
 }
 
 Ref<Node> AddMark(Ref<Node> parent, const char* name, Icon icon, Colour colour)
@@ -110,6 +120,7 @@ void AddHud()
     dashboard->hudRoots = {gauges->node, buttons};
     photo->hideWhilePhotoMode = {gauges->node, buttons, touch};
     replay->hideWhileReplaying = {gauges->node, buttons, touch};
+    if (!Application::phone) photo->hideWhilePhotoMode.push_back(AddReplayHint(root, screen)); // it names keys
     root->Get<VOKA_UI_MobileLayoutManager>()->hideWhileEditing = {buttons};
     root->Add<VOKA_UI_ButtonTransition>()->dimLabelsWhenDisabled = false; // the controls pale by themselves
     root->GetOrAdd<MenuKey>();

@@ -17,7 +17,7 @@ struct Layout {
 
     void AddBar(Ref<Node> root)
     {
-        const float width = touch ? 1560 : 1400;
+        const float width = touch ? 1190 : 1400;
         const Ref<Image> back = NewPanel("Bar", root);
         back->SetColour(screenShade);
         Place(back->Rect(), {0.5f, 0}, {0, touch ? 24.f : 30.f}, {width, key + 82});

@@ -22,6 +22,7 @@
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
+#include "vehicle/replay/VOKA_UI_ReplayDemoHint.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 #include <gtest/gtest.h>
 
@@ -122,11 +123,13 @@ TEST_F(TownReplay, ACrashedCarIsTheSameAfterwards)
     Pass(5);
     feed.Key(KeyCode::D, true);
     for (int i = 0; i < 400 && damage->repaired; i++) OneFrame();
+    const bool told = Any<VOKA_UI_ReplayDemoHint>()->statusText->GetText().starts_with("Crashed? Press P");
     Pass(3);
     feed.Key(KeyCode::D, false);
     feed.Key(KeyCode::W, false);
     Pass(3);
     ASSERT_FALSE(damage->repaired);
+    EXPECT_TRUE(told);
     struct Part {
         bool broken;
         float strength;
@@ -147,6 +150,7 @@ TEST_F(TownReplay, ACrashedCarIsTheSameAfterwards)
     const double start = watch.Milliseconds();
     ASSERT_TRUE(VOKA_ReplayDirector::IsActive) << director->LastStartMessage();
     ASSERT_GE(director->ImpactCount(), 1);
+    EXPECT_EQ(director->LastStartMessage(), ""); // nothing to explain: all since the start is there
     watch.Restart();
     director->Seek(0);
     const double seek = watch.Milliseconds();

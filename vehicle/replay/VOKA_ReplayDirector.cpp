@@ -155,9 +155,14 @@ bool VOKA_ReplayDirector::FrameIsDue()
 void VOKA_ReplayDirector::RecordStep()
 {
     samplingStep = false;
-    if (!recordWhenNoPlayer && !(sceneManager && sceneManager->activePlayerVehicle)) {
+    const Ref<VOKA_CarController> player = sceneManager ? sceneManager->activePlayerVehicle : Ref<VOKA_CarController>();
+    if (!recordWhenNoPlayer && !player) {
         resumeCutPending = true;
         return;
+    }
+    if (player.Key() != refreshedFor) { // it is recorded from its first step on
+        refreshedFor = player.Key();
+        Refresh();
     }
     if (!FrameIsDue() && buffer->Count() > 0) {
         currentFrame = buffer->NewestFrame(); // contacts in between belong to it
