@@ -1,4 +1,5 @@
 #include "content/places/DrivingScene.h"
+#include "content/places/FeatureLab.h"
 #include "content/places/KeyHelp.h"
 #include "content/places/LookAround.h"
 #include "content/places/PlayerStart.h"
@@ -72,6 +73,7 @@ void AddScreens()
     back->order = -100;
     back->node->Add<LookAround>();
     AddHud();
+    NewNode("Feature lab key")->Add<FeatureLabKey>();
     if (!Application::phone && !std::exchange(keysShown, true)) NewCanvas("Keys")->node->Add<KeyHelp>();
 }
 

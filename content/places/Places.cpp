@@ -11,6 +11,7 @@ void OfferPlaces()
     OfferScene("Scenes/Test field", BuildTestField);
     OfferScene("Scenes/Test field with a sports car", BuildSportsCarField);
     OfferScene("Scenes/Test field with two cars", BuildTwoCarsField);
+    OfferScene("Scenes/Feature lab", BuildFeatureLab);
     OfferScene("Scenes/Behaviour bench", BuildBehaviorBench);
     OfferScene("Scenes/Stability aids bench", BuildAidsBench);
     OfferScene("Scenes/Stability programme bench", BuildStabilityProgrammeBench);

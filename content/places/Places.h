@@ -6,6 +6,7 @@ enum class Daytime { Day, Night };
 void BuildTestField();     // "Test field": flat and free, for measuring cars
 void BuildSportsCarField(); // the same with a car that slides at every throttle
 void BuildTwoCarsField();             // one of them parked
+void BuildFeatureLab();    // the test field with the feature lab, all cars and a trailer
 void BuildBareTestField(); // without read-outs and help, for what draws panels of its own
 void BuildBehaviorBench(); // the driving benches with their panels, on that field
 void BuildAidsBench();

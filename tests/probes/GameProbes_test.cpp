@@ -44,7 +44,7 @@ TEST_P(GameProbes, PassFasterThanRealTimeWithTheSameFigures)
 INSTANTIATE_TEST_SUITE_P(Benches, GameProbes,
                          testing::Values("VOKA_BehaviorTest:Race", "VOKA_BehaviorTest:Drift", "VOKA_StabilityTest",
                                          "VOKA_CameraModeProbe", "VOKA_CrashCamProbe", "VOKA_TimeScaleProbe",
-                                         "VOKA_AudioProbe",
+                                         "VOKA_AudioProbe", "VOKA_FeatureLabSelfTest",
                                          "VOKA_AudioProbe --scene 'Test field with a sports car'"));
 
 // Here only the verdicts repeat: it tells milliseconds that a true clock measured.

@@ -1,0 +1,223 @@
+// The feature lab on a car that the game ships: its catalog, captured values, panel and the bar of vehicles.
+#include "content/Content.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Frame.h"
+#include "engine/core/NumberText.h"
+#include "engine/core/Scene.h"
+#include "engine/input/DeviceFeed.h"
+#include "engine/render/Render.h"
+#include "engine/ui/PressAt.h"
+#include "engine/ui/UiGroup.h"
+#include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
+#include "featurelab_demo/lab/VOKA_FeatureLabVehicleSelector.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Differential.h"
+#include "vehicle/core/VOKA_Engine.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_Stability.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
+#include "vehicle/effects/VOKA_Audio.h"
+
+#include <gtest/gtest.h>
+#include <set>
+
+namespace {
+struct FeatureLab : testing::Test {
+    void Open(const char* scene)
+    {
+        StartGame();
+        OfferContent();
+        Clock::UseTestClock(0.02f);
+        Render::StartWithout(1280, 720);
+        LoadSceneNow(scene);
+        Frames(30);
+    }
+    ~FeatureLab() override { EndGame(); }
+
+    static void Frames(int count)
+    {
+        for (int i = 0; i < count; i++) OneFrame();
+    }
+    static VOKA_FeatureLab& Lab() { return *VOKA_FeatureLab::Instance(); }
+    static VOKA_FeatureLabUI& Panel() { return *Any<VOKA_FeatureLabUI>(); }
+    static VOKA_CarController& Car() { return *Lab().Context().V(); }
+    template<class Kind> static const Kind& Entry(const std::string& id)
+    {
+        for (const auto& entry : Lab().Entries())
+            if (entry->id == id) return dynamic_cast<const Kind&>(*entry);
+        throw std::out_of_range(id);
+    }
+    template<class Kind, class Value> static void Set(const std::string& id, Value value)
+    {
+        Entry<Kind>(id).set(Lab().Context(), value);
+    }
+    static const VOKA_FeatureLabUI::Row& Row(const std::string& id)
+    {
+        for (const auto& row : Panel().Rows())
+            if (row.entry->id == id) return row;
+        throw std::out_of_range(id);
+    }
+    static std::string Status(const std::string& id)
+    {
+        return Entry<VOKA_FeatureLabAction>(id).status(Lab().Context());
+    }
+    void Press(Ref<Node> node)
+    {
+        EXPECT_EQ(PressAt(feed, node), "") << node->name;
+        Frames(10);
+    }
+    void Tap(KeyCode key)
+    {
+        feed.Key(key, true);
+        OneFrame();
+        feed.Key(key, false);
+        Frames(10);
+    }
+
+    int rebounds = 0;
+    void CountRebound() { rebounds++; }
+    DeviceFeed feed;
+};
+
+using Toggle_ = VOKA_FeatureLabToggle;
+using Slider_ = VOKA_FeatureLabSlider;
+} // namespace
+
+TEST_F(FeatureLab, CatalogIsComplete)
+{
+    StartGame();
+    const auto entries = VOKA_FeatureLabCatalog::Build(); // without a vehicle
+    const int expected[][5] = {{12, 9, 1, 0, 3}, {3, 6, 0, 0, 2}, {0, 6, 2, 3, 3}, {3, 8, 2, 0, 2}, {1, 6, 0, 2, 0},
+                               {8, 9, 1, 2, 0},  {9, 3, 0, 0, 2}, {3, 7, 2, 1, 3}, {3, 1, 1, 7, 6}, {6, 2, 1, 13, 3}};
+    const std::string_view kinds[] = {"VOKA_FeatureLabToggle", "VOKA_FeatureLabSlider", "VOKA_FeatureLabEnum",
+                                      "VOKA_FeatureLabAction", "VOKA_FeatureLabReadout"};
+    int counts[10][5] = {}, category = 0;
+    std::set<std::string> ids;
+    for (const auto& entry : entries) {
+        EXPECT_GE(static_cast<int>(entry->category), category) << entry->id;
+        category = static_cast<int>(entry->category);
+        counts[category][std::ranges::find(kinds, entry->Kind()) - kinds]++;
+        ids.insert(entry->id);
+        EXPECT_EQ(bool(entry->availability), !entry->availabilityReason.empty()) << entry->id;
+        EXPECT_FALSE(entry->description.empty()) << entry->id;
+        EXPECT_FALSE(entry->IsAvailable({})) << entry->id;
+    }
+    EXPECT_EQ(ids.size(), 167u);
+    for (int i = 0; i < 10; i++)
+        for (int k = 0; k < 5; k++) EXPECT_EQ(counts[i][k], expected[i][k]) << i << " " << kinds[k];
+}
+
+TEST_F(FeatureLab, ResetsToWhatTheVehicleCameWith)
+{
+    Open("Feature lab");
+    Lab().OnRebound.Add<&FeatureLab::CountRebound>(static_cast<FeatureLab*>(this));
+    VOKA_Stability& aids = *Car().Stability();
+    const float strength = aids.ESPIntensity, torque = Car().Engine()->maximumTorqueAsNM;
+    Set<Slider_>("esp-intensity", 0.9f);
+    Set<Slider_>("engine-max-torque", 900.f);
+    EXPECT_EQ(aids.ESPIntensity, 0.9f);
+
+    EXPECT_GT(Lab().ResetCategory(VOKA_FeatureLabCategory::Assists), 15);
+    EXPECT_EQ(rebounds, 1);
+    EXPECT_EQ(aids.ESPIntensity, strength);
+    EXPECT_EQ(Car().Engine()->maximumTorqueAsNM, 900);
+    EXPECT_TRUE(Lab().ResetEntry(Entry<Slider_>("engine-max-torque")));
+    EXPECT_EQ(Car().Engine()->maximumTorqueAsNM, torque);
+    EXPECT_FALSE(Lab().ResetEntry(Entry<VOKA_FeatureLabAction>("respawn")));
+
+    // Without a vehicle there is nothing to put back.
+    rebounds = 0;
+    VOKA::DeRegisterPlayerVehicle();
+    EXPECT_EQ(rebounds, 1);
+    EXPECT_FALSE(Lab().HasDefaultFor("esp-intensity"));
+    EXPECT_EQ(Lab().ResetAll(), 0);
+
+    Clock::timeScale = 0.25f;
+    Lab().SetEnabled(false);
+    EXPECT_EQ(Clock::timeScale, 1);
+    Lab().OnRebound.Remove<&FeatureLab::CountRebound>(static_cast<FeatureLab*>(this));
+}
+
+TEST_F(FeatureLab, WritesWithConsequences)
+{
+    Open("Feature lab");
+    const VOKA_FeatureLabContext& context = Lab().Context();
+    EXPECT_TRUE(Entry<Slider_>("engine-max-speed").IsAvailable(context));
+    Set<Slider_>("drivetrain-final-drive-ratio", 5.f); // ends the automatic gearing
+    EXPECT_FALSE(Entry<Slider_>("engine-max-speed").IsAvailable(context));
+    for (const auto& differential : Car().Differentials()) EXPECT_EQ(differential->finalDriveRatio, 5);
+
+    Set<Toggle_>("lights-indicator-left", true);
+    Set<Toggle_>("lights-hazards", true);
+    EXPECT_FALSE(Entry<Toggle_>("lights-indicator-left").get(context));
+
+    auto& layers = Car().Audio()->engineSounds;
+    ASSERT_GE(layers.size(), 2u);
+    layers[0]->maxVolume = 0.8f;
+    layers[1]->maxVolume = 0.4f;
+    Set<Slider_>("audio-engine-volume", 0.5f);
+    EXPECT_FLOAT_EQ(layers[1]->maxVolume, 0.25f);
+
+    EXPECT_EQ(Status("wheels-deflate"), "0/4 flat");
+    Car().AllWheelColliders()[0]->DetachWheel();
+    Entry<VOKA_FeatureLabAction>("wheels-deflate").invoke(context);
+    EXPECT_EQ(Status("wheels-deflate"), "3/4 flat");
+    Entry<VOKA_FeatureLabAction>("damage-front-zone-test").invoke(context);
+    EXPECT_EQ(Status("damage-front-zone-test"), "Front 75/100");
+
+    const Vec3 nose = Car().node->PointToLocal(VOKA_FeatureLabCatalog::GetVehicleSurfacePoint(Car(), {0, 0, 1}));
+    EXPECT_NEAR(nose.x, 0, 0.2f);
+    EXPECT_GT(nose.z, 1.8f);
+    EXPECT_LT(nose.z, 3);
+}
+
+TEST_F(FeatureLab, KeyOpensThePanelInTheGame)
+{
+    Open("Test field");
+    EXPECT_FALSE(VOKA_FeatureLab::Instance());
+    Tap(KeyCode::F10);
+    ASSERT_TRUE(VOKA_FeatureLab::Instance());
+    EXPECT_TRUE(Panel().PanelVisible());
+
+    const bool before = Car().Stability()->ABS;
+    Press(Row("abs").toggle->node);
+    EXPECT_EQ(Car().Stability()->ABS, !before);
+    Press(Row("esp-mode").root->node->ChildNamed("Head/Ctrl/Next"));
+    EXPECT_EQ(Row("esp-mode").enumLabel->GetText(), Text(Car().Stability()->espMode));
+    Press(Row("abs").root->node->ChildNamed("Head"));
+    EXPECT_TRUE(Row("abs").card->ActiveInTree());
+    Press(Row("abs").cardReset->node);
+    EXPECT_EQ(Car().Stability()->ABS, before);
+
+    const Ref<TextInput> search = Panel().node->InTree<TextInput>();
+    search->SetText(" Nitrous ");
+    Frames(2);
+    EXPECT_TRUE(Row("drivetrain-nos-amount").root->node->ActiveInTree());
+    EXPECT_FALSE(Row("abs").root->node->ActiveInTree());
+    Panel().ClearSearch();
+    EXPECT_TRUE(Row("abs").root->node->ActiveInTree());
+
+    Tap(KeyCode::F10);
+    EXPECT_FALSE(Panel().PanelVisible());
+}
+
+TEST_F(FeatureLab, AnotherVehicleTakesOverAtSpeed)
+{
+    Open("Feature lab");
+    VOKA_FeatureLabVehicleSelector& bar = *Any<VOKA_FeatureLabVehicleSelector>();
+    EXPECT_EQ(bar.SelectedIndex(), 0);
+    const Ref<VOKA_CarController> old = Lab().Context().V();
+    old->Rigid()->SetVelocity({0, 0, 20});
+    const Vec3 place = old->node->Position();
+    bar.Spawn(1);
+    EXPECT_NE(Lab().Context().V(), old);
+    EXPECT_NEAR(Car().Rigid()->Velocity().z, 20, 0.01f);
+    EXPECT_NEAR(Car().node->Position().y, place.y + 0.5f, 0.01f);
+    Frames(20);
+    EXPECT_FALSE(old);
+    EXPECT_GT(Car().speed, 60);
+    EXPECT_TRUE(Lab().HasDefaultFor("abs"));
+    bar.Spawn(99);
+    EXPECT_EQ(bar.SelectedIndex(), 1);
+}
