@@ -4,6 +4,7 @@
 #include "content/cars/CarDamage.h"
 #include "content/cars/CarData.h"
 #include "content/cars/CarScene.h"
+#include "content/cars/DrivenCars.h"
 #include "content/cars/PlainCar.h"
 #include "content/cars/TrafficCars.h"
 #include "content/cars/Trailer.h"
@@ -66,6 +67,8 @@ void AddGroundShade(Node& root, const CarData& car)
     shade->drawDistance = 60;
 }
 
+} // namespace
+
 void BuildCar(Node& root)
 {
     const CarData car = CarData::Of(root.name);
@@ -77,6 +80,8 @@ void BuildCar(Node& root)
     root.SetLayerInTree(LayerNamed("VOKA_Vehicle"));
     root.InTree<VOKA_TrailerAttacher>(Which::All)->node->layer = layerIgnoreRaycast;
 }
+
+namespace {
 
 void BuildPlayerCar(Node& root)
 {
@@ -101,6 +106,7 @@ void OfferCars()
     }
     OfferAsset<VOKA_DemoVehicles>("VOKA_DemoVehicles", FillWithCars);
     OfferAsset<VOKA_PrototypeContent>("VOKA_PrototypeContent", FillWithCars);
+    OfferDrivenCars();
     OfferTrailer();
     OfferTrafficCars();
     OfferCustomization();

@@ -5,6 +5,7 @@
 #include "content/places/SceneMeshes.h"
 #include "content/places/Surfaces.h"
 #include "content/places/town/Blocks.h"
+#include "content/places/town/DriverRoads.h"
 #include "content/places/town/Furniture.h"
 #include "content/places/town/Hills.h"
 #include "content/places/town/Houses.h"
@@ -58,6 +59,7 @@ void BuildTown(Daytime time)
     const Ref<HiddenThings> hidden = town->Add<HiddenThings>();
     HideBehindHouses(town, *hidden);
     BuildFurniture(map, town, time, hidden);
+    BuildDriverRoads(map, town);
 
     AddDistantHills({}, 1100, {0.30f, 0.38f, 0.30f, 1});
     AddScreens();

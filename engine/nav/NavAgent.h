@@ -1,0 +1,35 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Fields.h"
+#include "engine/math/Vec.h"
+#include "engine/nav/NavMesh.h"
+#include <span>
+#include <vector>
+
+// Knows the way from where a vehicle is to where it wants to go. It moves nothing: its driver reads the corners.
+// The search runs inside the call that first asks after a change: some microseconds.
+class NavAgent : public Component {
+public:
+    float speed = 60;              // m/s; what a chase reckons with
+    float radius = 1.2f, height = 3; // m
+
+    void SetSimulatedPosition(Vec3 position); // both may change in every step
+    void SetDestination(Vec3 destination);
+
+    bool OnMesh() const;  // the vehicle is on or near a road
+    bool HasPath() const; // a way leads all the way to the destination
+    float Room(Vec3 towards, float most) const; // m of road from the vehicle in a direction; `most` off the mesh
+    // From the vehicle to the destination. Returns how many were written: a full buffer may have been too small.
+    int Corners(std::span<Vec3> corners) const;
+
+    FIELDS(Component, speed, radius, height)
+
+private:
+    void Search() const;
+
+    Vec3 position, destination;
+    bool hasDestination = false;
+    mutable uint32_t searched = 0; // version of the mesh that the last search saw; 0 = search again
+    mutable NavMesh::Place start;
+    mutable std::vector<Vec3> way; // empty: none
+};

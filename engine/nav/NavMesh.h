@@ -1,0 +1,21 @@
+#pragma once
+#include "engine/math/Vec.h"
+#include <cstdint>
+#include <vector>
+
+// The navigation mesh of all NavSurfaces, and the search on it. For the agents; the rest of the game asks them.
+struct NavMesh {
+    struct Place {         // a point on the mesh
+        uint32_t face = 0; // 0 none
+        Vec3 at;
+    };
+
+    static void SurfacesChanged(); // the mesh is built anew when next asked for
+    static uint32_t Version();     // another number after each change; never 0
+    static Place Nearest(Vec3 point); // within 8 m sideways and 4 m in height
+
+    static float Room(const Place& from, Vec3 towards, float most); // m straight on until the mesh ends
+
+    // Corners of the shortest way, both ends included. False, and none, when no way leads all the way there.
+    static bool FindWay(const Place& from, const Place& to, std::vector<Vec3>& corners);
+};

@@ -1,0 +1,18 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Fields.h"
+#include "engine/math/Vec.h"
+#include <vector>
+
+// Ground for the AI drivers: roads, not pavements. All that are switched on make up one navigation mesh, which is
+// built when a path is first asked for.
+class NavSurface : public Component {
+public:
+    std::vector<Vec3> vertices;    // m, node frame
+    std::vector<uint32_t> indices; // three for each triangle, clockwise from above
+
+    void Enabled() override;
+    void Disabled() override;
+
+    FIELDS(Component, vertices, indices)
+};
