@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/net/NetCalls.h"
 #include "game/core/ATARV_Vehicle.h"
 #include <vector>
 
@@ -6,16 +7,36 @@ class Source;
 class TARV_Player;
 class VOKA_PoliceLights;
 
-// A police car: looks for wanted players, chases and arrests them.
+// A police car: looks for wanted players five times a second, chases the most wanted near one with siren and lamps, and
+// arrests him once he stands. In a room the master's machine does that; the others are told.
 class TARV_AI_Cop : public ATARV_Vehicle {
 public:
+    static constexpr int executionOrder = 10; // behind the vehicle's modules
+
     std::vector<Ref<TARV_Player>> targetsInZone; // in range at the last look
     float detectorRadius = 100;                  // m
     Ref<TARV_Player> targetChase;
     Ref<VOKA_PoliceLights> policeSiren;
-    Ref<Source> sirenAudio;
+    Ref<Source> sirenAudio;                      // sounds whenever it is switched on
 
     bool InPursue() const { return bool(targetChase); }
+    static bool ShouldRunAI();
+    void Stop();
+    void TriggerBusting(Ref<TARV_Player> target); // one frame of an arrest
+
+    void PhysicsStep() override;
+    void Frame() override;
+    void ContactBegan(const Contact& collision) override;
+    void SetDefaults() override;
 
     FIELDS(ATARV_Vehicle, detectorRadius, policeSiren, sirenAudio)
+
+private:
+    bool CanDrive();
+    void CheckTargets();
+    void FindTargets();
+    Ref<TARV_Player> BestTarget();
+    bool HasCaught(TARV_Player& player); // near, and slow enough
+
+    float targetCheckTimer = 0; // s
 };

@@ -1,10 +1,15 @@
 #include "content/cars/DrivenCars.h"
 #include "content/cars/Cars.h"
+#include "content/sounds/Sounds.h"
+#include "engine/audio/Source.h"
 #include "engine/core/Assets.h"
+#include "traffic_ai/TARV_AI_Cop.h"
 #include "traffic_ai/VOKA_AI.h"
 #include "traffic_ai/VOKA_AIDynamicObstacleAvoidance.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
+#include "vehicle/customization/VOKA_Customizer.h"
+#include "vehicle/effects/VOKA_PoliceLights.h"
 
 namespace {
 // In a town: bends are tight, and walls stand close to them.
@@ -29,14 +34,41 @@ Ref<VOKA_AI> AddDriver(Node& root)
     return driver;
 }
 
-void BuildRacer(Node& root)
+// They look as they were made, not as the player tuned his car of that kind.
+void BuildPlainCar(Node& root)
 {
     BuildCar(root);
+    DestroyNow(root.InTree<VOKA_Customizer>(Which::All));
+}
+
+void BuildRacer(Node& root)
+{
+    BuildPlainCar(root);
     AddDriver(root);
+}
+
+void BuildPoliceCar(Node& root)
+{
+    BuildPlainCar(root);
+    const Ref<VOKA_AI> driver = AddDriver(root);
+    driver->behaviour = VOKA_AI::BehaviourType::ChaseTarget;
+    driver->minLookAhead = 6;
+
+    const Ref<VOKA_PoliceLights> lamps = root.InTree<VOKA_PoliceLights>(Which::All);
+    lamps->sirenMode = VOKA_PoliceLights::SirenMode::Off;
+    for (Ref<Node> part = lamps->node; part && part != Ref<Node>(&root); part = part->Parent()) part->SetActive(true);
+
+    const Ref<TARV_AI_Cop> cop = root.Add<TARV_AI_Cop>();
+    cop->policeSiren = lamps;
+    Source& siren = *cop->sirenAudio;
+    siren.SetClip(SoundNamed("Siren"));
+    siren.playOnAwake = true; // it sounds whenever it is switched on
+    siren.SetEnabled(false);
 }
 } // namespace
 
 void OfferDrivenCars()
 {
     for (const char* name : {"Sport_Coupe", "Hatchback"}) OfferTemplate("AI Vehicles/" + std::string(name), BuildRacer);
+    OfferTemplate("AI Vehicles/Police", BuildPoliceCar);
 }

@@ -1,4 +1,5 @@
 #include "content/settings/GameSettings.h"
+#include "engine/audio/Clip.h"
 #include "engine/core/Assets.h"
 #include "engine/net/NetSettings.h"
 #include "game/core/TARV_ChangableWheels.h"
@@ -6,6 +7,7 @@
 #include "game/core/TARV_Settings.h"
 #include "game/missions/TARV_ArrowIndicator.h"
 #include "game/missions/TARV_MissionObjective_FreeRoam_MP.h"
+#include "traffic_ai/TARV_AI_Cop.h"
 #include "vehicle/core/VOKA_CarController.h"
 
 static void FillSettings(TARV_Settings& settings)
@@ -15,6 +17,8 @@ static void FillSettings(TARV_Settings& settings)
     settings.defaultShadowResolution = 3;
     settings.defaultMaxRealtimeLights = 8;
     settings.defaultAntialiasingMode = 1;
+    settings.copVehicle = LoadAsset<TARV_AI_Cop>("AI Vehicles/Police");
+    settings.policeSirenAudio = LoadAsset<Clip>("Sounds/Siren");
     settings.defaultMission = LoadAsset<TARV_MissionObjective_FreeRoam_MP>("Free roam");
     settings.arrowForPlayer = LoadAsset<TARV_ArrowIndicator>("Mission arrow");
 }

@@ -11,6 +11,7 @@ struct NavMesh {
     };
 
     static void SurfacesChanged(); // the mesh is built anew when next asked for
+    static void Prepare();         // begins to build it on another thread; whoever asks before it is done waits
     static uint32_t Version();     // another number after each change; never 0
     static Place Nearest(Vec3 point); // within 8 m sideways and 4 m in height
 

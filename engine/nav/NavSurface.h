@@ -4,8 +4,8 @@
 #include "engine/math/Vec.h"
 #include <vector>
 
-// Ground for the AI drivers: roads, not pavements. All that are switched on make up one navigation mesh, which is
-// built when a path is first asked for.
+// Ground for the AI drivers: roads, not pavements. All that are switched on make up one navigation mesh.
+// It is built while the scene goes on loading.
 class NavSurface : public Component {
 public:
     std::vector<Vec3> vertices;    // m, node frame

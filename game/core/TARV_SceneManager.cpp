@@ -65,6 +65,9 @@ void TARV_SceneManager::GetAllComponents()
 void TARV_SceneManager::Created()
 {
     GetAllComponents();
+}
+void TARV_SceneManager::Started() // the markers are there by now
+{
     if (levelType == LevelType::Gameplay) TARV_TrafficRaycastHelper::Initialize();
 }
 void TARV_SceneManager::Destroyed()

@@ -57,6 +57,7 @@ public:
     std::vector<std::string> CheckMisconfigurations();
 
     void Created() override;
+    void Started() override;
     void Destroyed() override;
 
     FIELDS(ATARV_Component, firstTimeUsed, levelType)

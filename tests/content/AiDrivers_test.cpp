@@ -2,13 +2,17 @@
 #include "content/Content.h"
 #include "content/places/town/StreetMap.h"
 #include "engine/core/Allocations.h"
+#include "engine/audio/Source.h"
 #include "engine/core/Application.h"
 #include "engine/physics/Contact.h"
 #include "engine/nav/NavSurface.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "traffic_ai/NIVO_TrafficSpawner.h"
+#include "traffic_ai/TARV_CopsManager.h"
 #include "traffic_ai/VOKA_AI.h"
+#include "traffic_ai/VOKA_AIDynamicObstacleAvoidance.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Events.h"
 #include <gtest/gtest.h>
@@ -40,11 +44,17 @@ struct AiDrivers : testing::Test {
         return VOKA::SpawnVOK(LoadAsset<VOKA_CarController>(name), from + Vec3{0, 0.5f, 0}, LookAlong(way), false, true,
                               true);
     }
+    static void Pass(float seconds)
+    {
+        for (const double end = Clock::time + seconds; Clock::time < end;) OneFrame();
+    }
     void EnterAlone()
     {
         LoadSceneNow("Town");
         OneFrame();
         DestroyNow(TARV_GameplayManager::Instance()->player->node);
+        DestroyNow(Any<NIVO_TrafficSpawner>()->node);
+        for (const Ref<VOKA_AI>& driver : All<VOKA_AI>()) DestroyNow(driver->CarController()->node);
         road = Any<NavSurface>();
     }
     // Of the wheels, how many stand beside the road?
@@ -79,16 +89,50 @@ TEST_F(AiDrivers, DriveALapWithoutLeavingTheRoad)
     const Ref<VOKA_CarController> cars[] = {Spawn("AI Vehicles/Sport_Coupe", 60), Spawn("AI Vehicles/Hatchback", 20)};
     const Ref<VOKA_AI> driver = cars[0]->node->InTree<VOKA_AI>();
     const int last = driver->currentWaypointIndex - 1;
-    uint64_t busyFrames = 0;
+    uint64_t allocated = 0;
     while (Clock::time < 130 && driver->currentWaypointIndex != last) {
         OneFrame();
-        busyFrames += Allocations::LastFrameBytes() > 0;
+        const uint64_t before = Allocations::ThreadBytes();
+        driver->obstacleAvoidance->PhysicsStep();
+        driver->PhysicsStep();
+        allocated += Allocations::ThreadBytes() - before;
         for (const Ref<VOKA_CarController>& car : cars)
             ASSERT_EQ(WheelsOff(*car), 0) << car->node->name << " at " << Clock::time << " s";
     }
     EXPECT_LT(Clock::time, 110);
     EXPECT_EQ(hits, 0);
-    EXPECT_LE(busyFrames, 20u);
+    EXPECT_EQ(allocated, 0u);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(AiDrivers, PoliceChaseAndArrestAWantedPlayer)
+{
+    LoadSceneNow("Town");
+    OneFrame();
+    DestroyNow(Any<NIVO_TrafficSpawner>()->node);
+    const Ref<TARV_Player> player = TARV_GameplayManager::Instance()->player;
+    const std::vector<Ref<TARV_AI_Cop>>& cops = TARV_CopsManager::Instance()->allCops;
+    ASSERT_EQ(cops.size(), 3u);
+    // Onto the lap, 60 m from one of them
+    Ref<TARV_AI_Cop> cop = cops[0];
+    size_t near = 0;
+    const auto miss = [&](const TARV_AI_Cop& c, size_t i) { return std::fabs(Distance(lap[i], c.node->Position()) - 60); };
+    for (const Ref<TARV_AI_Cop>& other : cops)
+        for (size_t i = 0; i + 1 < lap.size(); ++i)
+            if (miss(*other, i) < miss(*cop, near)) cop = other, near = i;
+    const Vec3 post = cop->node->Position();
+    VOKA::Transport(player->CarController(), lap[near] + Vec3{0, 0.5f, 0}, LookAlong(lap[near + 1] - lap[near]));
+
+    player->felony = 24.9f;
+    Pass(2);
+    EXPECT_FALSE(cop->InPursue() || cop->sirenAudio->IsEnabled());
+    EXPECT_LT(Distance(cop->node->Position(), post), 1);
+    player->felony = 60;
+    Pass(0.5f);
+    EXPECT_TRUE(cop->InPursue() && cop->sirenAudio->IsPlaying() && player->inPursue);
+    while (!player->busted && Clock::time < 40) OneFrame();
+    EXPECT_TRUE(player->busted) << "police at " << Distance(cop->node->Position(), player->node->Position()) << " m";
+    EXPECT_GT(Distance(cop->node->Position(), post), 20);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
 }
 

@@ -6,6 +6,7 @@
 #include "content/places/Surfaces.h"
 #include "content/places/town/Blocks.h"
 #include "content/places/town/DriverRoads.h"
+#include "content/places/town/Drivers.h"
 #include "content/places/town/Furniture.h"
 #include "content/places/town/Hills.h"
 #include "content/places/town/Houses.h"
@@ -82,6 +83,7 @@ void BuildTown(Daytime time)
     AddGameplay(start, yaw, time);
     BuildMissions(map, town, hidden);
     AddGameHud();
+    AddDrivers(map, town);
     AddCameraRig(start + Euler(0, yaw, 0) * Vec3{0, 2.5f, -7}, yaw);
     Any<VOKA_Camera>(Which::All)->node->Add<TARV_Camera>();
     if (Application::offScreen) NewNode("Driver")->Add<RoundDriver>()->way = round;

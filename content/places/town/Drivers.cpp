@@ -1,0 +1,68 @@
+#include "content/places/town/Drivers.h"
+#include "content/places/DriverStart.h"
+#include "content/places/town/StreetMap.h"
+#include "engine/core/Node.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Collider.h"
+#include "traffic_ai/TARV_CopsManager.h"
+
+namespace {
+void AddStart(Ref<Node> parent, const char* vehicle, Vec3 place, Vec3 way)
+{
+    const Ref<Node> node = NewNode(std::string(vehicle) + " starts here", parent);
+    node->SetPose(place, LookAlong(way));
+    node->Add<DriverStart>()->vehicle = vehicle;
+}
+
+struct KerbPlace {
+    Vec3 at, way;
+    float room = 0; // 1: enough to drive out of the row of parked cars
+};
+
+KerbPlace WidestGap(const StreetMap::Road& road, const std::vector<Vec3>& parked)
+{
+    constexpr float ahead = 15, behind = 5.5f; // m to the next car's middle
+    KerbPlace best;
+    for (float way = road.line.front().way + 8; way < road.line.back().way - 8; way += 1) {
+        const StreetMap::Station s = road.On(way);
+        const Vec3 forward = Cross(s.right, Vec3::Up()), place = s.at + s.right * (road.half - road.plan->parking / 2);
+        float room = 10;
+        for (const Vec3& car : parked)
+            if (std::fabs(Dot(car - place, s.right)) < 2.5f) {
+                const float away = Dot(car - place, forward);
+                room = std::min(room, away > 0 ? away / ahead : -away / behind);
+            }
+        if (room > best.room) best = {place, forward, room};
+    }
+    return best;
+}
+
+void AddPolice(const StreetMap& map, Ref<Node> town, Ref<Node> drivers)
+{
+    constexpr size_t most = 3;
+    constexpr float apart = 150; // m
+    std::vector<Vec3> parked, police;
+    town->EachInTree<BoxCollider>(Which::All, [&](BoxCollider& box) {
+        if (box.node->name == "Standing car") parked.push_back(box.node->Position());
+    });
+    NewNode("TARV_CopsManager", drivers)->Add<TARV_CopsManager>();
+    for (const StreetMap::Road& road : map.roads) {
+        if (road.plan->parking <= 0 || road.plan->dugUp || police.size() == most) continue;
+        const KerbPlace place = WidestGap(road, parked);
+        if (place.room < 1 ||
+            std::any_of(police.begin(), police.end(), [&](Vec3 p) { return Distance(p, place.at) < apart; }))
+            continue;
+        police.push_back(place.at);
+        AddStart(drivers, "AI Vehicles/Police", place.at, place.way);
+    }
+}
+} // namespace
+
+void AddDrivers(const StreetMap& map, Ref<Node> town)
+{
+    const Ref<Node> drivers = NewNode("Drivers", town);
+    const std::vector<Vec3> round = map.Way(map.plan.round);
+    for (const auto& [vehicle, point] : {std::pair{"AI Vehicles/Hatchback", 130}, {"AI Vehicles/Sport_Coupe", 200}})
+        AddStart(drivers, vehicle, round[size_t(point)], round[size_t(point) + 1] - round[size_t(point)]);
+    AddPolice(map, town, drivers);
+}

@@ -1,0 +1,8 @@
+#pragma once
+#include "engine/core/Object.h"
+
+class Node;
+class StreetMap;
+
+// The town's own drivers: two who race round it, and police cars that wait at the kerb. After the parked cars.
+void AddDrivers(const StreetMap&, Ref<Node> town);
