@@ -9,6 +9,8 @@
 #include "engine/render/Model.h"
 #include "engine/render/Render.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "traffic_ai/NIVO_CarController.h"
+#include "traffic_ai/VOKA_AI.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include <gtest/gtest.h>
@@ -124,6 +126,8 @@ TEST_F(Town, WithoutADisplayTheCarDrivesTheWholeRound)
     }
     EXPECT_LT(Clock::time, 105);
     EXPECT_GT(highest, 20) << "the hill road is part of it";
+    for (const Ref<NIVO_CarController>& other : All<NIVO_CarController>(Which::All)) DestroyNow(other->node);
+    for (const Ref<VOKA_AI>& other : All<VOKA_AI>()) DestroyNow(other->CarController()->node); // out of the way
     RollOverKerbs();
     LoadSceneNow("Town at night"); // what both share outlives the first one's meshes
     while (Clock::sceneTime < 1) OneFrame();

@@ -161,6 +161,7 @@ TEST_F(GameplayScene, HitsHurtWreckAndAngerThePolice)
     player->ContactBegan(hit);
     EXPECT_EQ(player->felony, 36);
 
+    driver->SetEnabled(false); // its own look-out would let him go: it has no car
     driver->targetChase = player;
     player->policeFineMoney = 99.9f;
     while (!player->busted && Clock::time < 30) {
