@@ -317,6 +317,20 @@ TEST_F(Replay, ReplayedCarsPassThroughEachOther)
     EXPECT_GT(Distance(other->Rigid()->Position(), car->Rigid()->Position()), 1.55f);
 }
 
+// A crash shot divides the physics into smaller steps; the recording keeps its pace.
+TEST_F(Replay, FramesKeepTheirDistanceInSlowMotion)
+{
+    Steps(50);
+    const int64_t before = director->Buffer()->NextFrame();
+    const double begin = Clock::time;
+    Clock::fixedStep = 0.005f;
+    Clock::timeScale = 0.25f;
+    Steps(200);
+    EXPECT_NEAR(double(director->Buffer()->NextFrame() - before), (Clock::time - begin) / 0.02, 1.5);
+    Clock::fixedStep = 0.02f;
+    Clock::timeScale = 1;
+}
+
 TEST_F(Replay, RefusesWithAReason)
 {
     Steps(10);
