@@ -3,6 +3,7 @@
 #include "content/sounds/Sounds.h"
 #include "engine/audio/Source.h"
 #include "engine/core/Assets.h"
+#include "game/missions/TARV_MissionObjective_Race_Vehicle_MP.h"
 #include "traffic_ai/TARV_AI_Cop.h"
 #include "traffic_ai/VOKA_AI.h"
 #include "traffic_ai/VOKA_AIDynamicObstacleAvoidance.h"
@@ -47,6 +48,12 @@ void BuildRacer(Node& root)
     AddDriver(root);
 }
 
+void BuildRaceCar(Node& root) // waits on the grid until its race begins
+{
+    BuildRacer(root);
+    root.Add<TARV_MissionObjective_Race_Vehicle_MP>();
+}
+
 void BuildPoliceCar(Node& root)
 {
     BuildPlainCar(root);
@@ -70,5 +77,7 @@ void BuildPoliceCar(Node& root)
 void OfferDrivenCars()
 {
     for (const char* name : {"Sport_Coupe", "Hatchback"}) OfferTemplate("AI Vehicles/" + std::string(name), BuildRacer);
+    for (const char* name : {"Sport_Coupe", "Hatchback", "Sedan"})
+        OfferTemplate("AI Vehicles/Race/" + std::string(name), BuildRaceCar);
     OfferTemplate("AI Vehicles/Police", BuildPoliceCar);
 }

@@ -1,5 +1,6 @@
 #include "content/missions/MissionPieces.h"
 #include "content/missions/GateLight.h"
+#include "content/places/Surfaces.h"
 #include "content/places/town/Props.h"
 #include "content/screens/Pieces.h"
 #include "content/sounds/Sounds.h"
@@ -15,6 +16,7 @@
 #include "game/missions/TARV_ArrowIndicator.h"
 #include "game/missions/TARV_Marker_MultiplayerMission.h"
 #include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
+#include "game/missions/TARV_MissionObjective_Race_Finisher_MP.h"
 #include "game/missions/TARV_MissionObjective_TrailblazerItem_MP.h"
 #include "game/missions/TARV_UI_MultiplayerMarkerUI.h"
 
@@ -166,25 +168,59 @@ void AddMissionSign(Vec3 onTheGround, const MissionSign& words, Ref<ATARV_Missio
     marker->panelTemplate = LoadAsset<TARV_UI_MultiplayerMarkerUI>("Mission panel");
 }
 
-void AddGate(Vec3 onTheRoad, float yaw, Ref<Node> mission)
+namespace {
+constexpr float gateHalf = 3.5f, gateHeight = 4.4f; // m
+
+Ref<Node> AddGateZone(const char* name, Vec3 onTheRoad, float yaw, float half, Ref<Node> mission)
 {
-    constexpr float half = 3.5f, height = 4.4f, thick = 0.16f; // m
-    const Ref<Node> gate = NewNode("Gate", mission);
+    const Ref<Node> gate = NewNode(name, mission);
     gate->SetPose(onTheRoad, Euler(0, yaw, 0));
     gate->layer = LayerNamed("TARV_Checkpoint");
     const Ref<BoxCollider> zone = gate->Add<BoxCollider>();
     zone->trigger = true;
-    zone->size = {half * 2 + 1, height, 2};
-    zone->centre = {0, height / 2, 0};
-    gate->Add<TARV_MissionObjective_CheckpointItem_MP>()->passClip = SoundNamed("Checkpoint");
+    zone->size = {half * 2 + 1, gateHeight, 2};
+    zone->centre = {0, gateHeight / 2, 0};
+    return gate;
+}
 
-    MeshBuilder frame, curtain;
-    for (const float x : {-half, half}) frame.Box({thick, height, thick}, {x, height / 2, 0});
-    frame.Box({half * 2 + thick, thick, thick}, {0, height, 0});
-    curtain.Card({-half, 0, 0}, {-half, height * 0.8f, 0}, {half, height * 0.8f, 0}, {half, 0, 0});
+Ref<Model> AddFrame(Ref<Node> gate, float half)
+{
+    constexpr float thick = 0.16f; // m
+    MeshBuilder frame;
+    for (const float x : {-half, half}) frame.Box({thick, gateHeight, thick}, {x, gateHeight / 2, 0});
+    frame.Box({half * 2 + thick, thick, thick}, {0, gateHeight, 0});
+    return AddShape("Frame", gate, frame, Glow());
+}
+} // namespace
+
+void AddGate(Vec3 onTheRoad, float yaw, Ref<Node> mission)
+{
+    const Ref<Node> gate = AddGateZone("Gate", onTheRoad, yaw, gateHalf, mission);
+    gate->Add<TARV_MissionObjective_CheckpointItem_MP>()->passClip = SoundNamed("Checkpoint");
+    MeshBuilder curtain;
+    constexpr float top = gateHeight * 0.8f;
+    curtain.Card({-gateHalf, 0, 0}, {-gateHalf, top, 0}, {gateHalf, top, 0}, {gateHalf, 0, 0});
     const Ref<GateLight> light = gate->Add<GateLight>();
-    light->frame = AddShape("Frame", gate, frame, Glow());
+    light->frame = AddFrame(gate, gateHalf);
     light->curtain = AddShape("Curtain", gate, curtain, RisingLight());
+}
+
+Ref<TARV_MissionObjective_Race_Finisher_MP> AddFinishLine(Vec3 onTheRoad, float yaw, Ref<Node> race)
+{
+    constexpr float half = 5.5f, square = 0.5f; // m
+    const Ref<Node> line = AddGateZone("Finish", onTheRoad, yaw, half, race);
+    AddFrame(line, half);
+    MeshBuilder chequers; // on the road, and on the board over it
+    for (int row = 0; row < 2; ++row)
+        for (int i = 0; i < int(2 * half / square); ++i) {
+            const float shade = (row + i) % 2 ? 0.95f : 0.06f;
+            chequers.colour = {shade, shade, shade, 1};
+            const float x = -half + (float(i) + 0.5f) * square, along = (float(row) - 0.5f) * square;
+            chequers.Box({square, 0.02f, square}, {x, 0.02f, along});
+            chequers.Box({square, square, 0.06f}, {x, gateHeight - 0.6f + along, 0});
+        }
+    AddShape("Chequers", line, chequers, surfaces::Ground());
+    return line->Add<TARV_MissionObjective_Race_Finisher_MP>();
 }
 
 void AddTrailCone(Vec3 onTheRoad, float yaw, Ref<Node> mission, Ref<HiddenThings> hidden)

@@ -4,6 +4,7 @@
 
 class ATARV_Mission;
 class HiddenThings;
+class TARV_MissionObjective_Race_Finisher_MP;
 
 void OfferMissionPieces(); // the templates that the game makes by itself: a sign's panel, the arrow
 
@@ -12,4 +13,5 @@ struct MissionSign {
 };
 void AddMissionSign(Vec3 onTheGround, const MissionSign&, Ref<ATARV_Mission>, Ref<Node> parent);
 void AddGate(Vec3 onTheRoad, float yaw, Ref<Node> mission); // the next one to drive through
+Ref<TARV_MissionObjective_Race_Finisher_MP> AddFinishLine(Vec3 onTheRoad, float yaw, Ref<Node> race);
 void AddTrailCone(Vec3 onTheRoad, float yaw, Ref<Node> mission, Ref<HiddenThings>);

@@ -4,6 +4,7 @@
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
+#include "engine/math/Rotation.h"
 #include "engine/core/Preferences.h"
 #include "engine/ui/Button.h"
 #include "game/core/TARV.h"
@@ -16,7 +17,11 @@
 #include "game/missions/TARV_MissionMarkerInputHandler.h"
 #include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
 #include "game/missions/TARV_MissionObjective_Checkpoint_MP.h"
+#include "game/missions/TARV_MissionObjective_Race_Finisher_MP.h"
+#include "game/missions/TARV_MissionObjective_Race_MP.h"
 #include "game/missions/TARV_MissionObjective_TrailblazerItem_MP.h"
+#include "game/missions/TARV_RacePositioner.h"
+#include "traffic_ai/VOKA_AIWaypointsContainer.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "tests/vehicle/TestVehicle.h"
@@ -135,6 +140,7 @@ TEST_F(TownPlay, EachSignStartsAMissionThatCanBeWon)
     const auto signs = TARV_MarkerManager::Instance()->allMultiplayerMissionMarkers;
     EXPECT_GE(signs.size(), 3u);
     for (const Ref<TARV_Marker_MultiplayerMission>& sign : signs) {
+        if (sign->mission.As<TARV_MissionObjective_Race_MP>()) continue; // takes longer, see below
         SCOPED_TRACE(sign->missionName);
         VOKA::Transport(sign->node->Position() + Vec3{0, 0.5f, 0}, {});
         Pass(0.2f);
@@ -158,6 +164,52 @@ TEST_F(TownPlay, EachSignStartsAMissionThatCanBeWon)
         EXPECT_FALSE(gameplay->OnMission());
         EXPECT_GE(TARV::GetMoney(), money + sign->mission->reward);
     }
+}
+
+TEST_F(TownPlay, TheLeaderWinsTheRaceAndNobodyElse)
+{
+    Enter();
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    const Ref<TARV_MissionObjective_Race_MP> race = Any<TARV_MissionObjective_Race_MP>(Which::All);
+    Ref<TARV_Marker_MultiplayerMission> sign;
+    for (const auto& each : TARV_MarkerManager::Instance()->allMultiplayerMissionMarkers)
+        if (each->mission == Ref<ATARV_Mission>(race)) sign = each;
+    ASSERT_TRUE(race && sign);
+    const auto start = [&] {
+        VOKA::Transport(sign->node->Position() + Vec3{0, 0.5f, 0}, {});
+        Pass(0.2f);
+        TARV_MissionMarkerInputHandler::Instance()->Interact();
+        ASSERT_EQ(race->spawnedRacers.size(), 3u);
+        Pass(3.05f);
+    };
+    const auto finish = [&] {
+        VOKA::Transport(race->finisher->node->Position() + Vec3{0, 0.5f, 0}, {});
+        Pass(0.2f);
+        EXPECT_FALSE(gameplay->OnMission());
+        EXPECT_TRUE(race->spawnedRacers.empty());
+        EXPECT_TRUE(All<TARV_RacePositioner>().empty());
+    };
+
+    start();
+    EXPECT_TRUE(race->CheckErrors().empty());
+    Pass(12); // the others are on their way
+    EXPECT_EQ(race->percentage, 4);
+    int money = TARV::GetMoney();
+    finish();
+    EXPECT_LT(TARV::GetMoney(), money + race->reward);
+
+    Pass(15.5f);
+    start();
+    for (size_t i = 0; i < 6; ++i) {
+        const Vec3 to = race->waypointPath->waypoints[i]->node->Position(),
+                   way = race->waypointPath->waypoints[i + 1]->node->Position() - to;
+        VOKA::Transport(to - Normalized(way) * 4 + Vec3{0, 0.5f, 0}, LookAlong(way));
+        Pass(0.05f);
+    }
+    EXPECT_EQ(race->percentage, 1);
+    money = TARV::GetMoney();
+    finish();
+    EXPECT_GE(TARV::GetMoney(), money + race->reward);
 }
 
 TEST_F(TownPlay, AWreckLeadsToANewStartWithTheSameMoney)

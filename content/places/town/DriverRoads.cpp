@@ -52,7 +52,6 @@ void AddJunction(NavSurface& ground, const StreetMap::Junction& junction)
 
 // ---- the lap ----
 
-constexpr float waypointEvery = 4; // m
 // m/s², what a racer's car does. A driver in a zone brakes the less, the nearer it is to the zone's speed: zones begin
 // early and hold the speed of the bend itself.
 constexpr float sideways = 5.5f, acceleration = 5, braking = 7;
@@ -98,16 +97,17 @@ Vec3 AimAt(const Lap& lap, size_t i)
     return place - Normalized(Cross(Vec3::Up(), in + out)) * Clamp(turn * 2.4f, -1.6f, 1.6f);
 }
 
-void AddPath(const Lap& lap, Ref<Node> parent)
+Ref<VOKA_AIWaypointsContainer> AddPath(const Lap& lap, float waypointEvery, Ref<Node> parent)
 {
     const Ref<VOKA_AIWaypointsContainer> path = NewNode("VOKA_AIWaypointsContainer", parent)->Add<VOKA_AIWaypointsContainer>();
-    constexpr size_t step = size_t(waypointEvery / StreetMap::wayStep);
+    const size_t step = size_t(waypointEvery / StreetMap::wayStep);
     for (size_t i = 0; i + 1 < lap.points.size(); i += step) {
         const Ref<Node> place = NewNode("VOKA_Waypoint_" + Text(int(i / step)), path->node);
         place->SetPosition(AimAt(lap, i));
         place->Add<VOKA_Waypoint>();
     }
     path->GetAllWaypoints();
+    return path;
 }
 
 void AddZone(const Lap& lap, size_t first, size_t last, float speed, Ref<Node> parent)
@@ -153,6 +153,11 @@ void BuildDriverRoads(const StreetMap& map, Ref<Node> town)
     for (const StreetMap::Junction& junction : map.junctions) AddJunction(*ground, junction);
 
     const Lap lap(map.Way(map.plan.round));
-    AddPath(lap, roads);
+    AddPath(lap, 4, roads);
     AddBrakeZones(lap, roads);
+}
+
+Ref<VOKA_AIWaypointsContainer> AddRacePath(const StreetMap& map, float waypointEvery, Ref<Node> race)
+{
+    return AddPath(Lap(map.Way(map.plan.round)), waypointEvery, race);
 }

@@ -1,6 +1,8 @@
 #include "content/places/town/TownMissions.h"
 #include "content/missions/MissionPieces.h"
+#include "content/places/town/DriverRoads.h"
 #include "content/places/town/StreetMap.h"
+#include "engine/core/Assets.h"
 #include "engine/core/Scene.h"
 #include "engine/math/Rotation.h"
 #include "game/missions/TARV_MarkerManager.h"
@@ -8,7 +10,12 @@
 #include "game/missions/TARV_MissionObjectiveManager.h"
 #include "game/missions/TARV_MissionObjectivePositionsManager.h"
 #include "game/missions/TARV_MissionObjective_Checkpoint_MP.h"
+#include "game/missions/TARV_MissionObjective_Race_Finisher_MP.h"
+#include "game/missions/TARV_MissionObjective_Race_MP.h"
 #include "game/missions/TARV_MissionObjective_Trailblazer_MP.h"
+#include "traffic_ai/VOKA_AIWaypointsContainer.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include <tuple>
 
 namespace {
 using Plan = TownPlan::Mission;
@@ -28,7 +35,11 @@ public:
     }
 
 private:
-    size_t Index(float way) const { return std::min(size_t(way / StreetMap::wayStep), points.size() - 1); }
+    size_t Index(float way) const
+    {
+        if (way < 0) way += Length();
+        return std::min(size_t(way / StreetMap::wayStep), points.size() - 1);
+    }
     std::vector<Vec3> points;
 };
 
@@ -45,14 +56,34 @@ void AddCones(const Plan& plan, const WayLine& line, Ref<Node> mission, Ref<Hidd
         AddTrailCone(line.At(way, side), line.Yaw(way), mission, hidden);
 }
 
-Ref<ATARV_Mission> AddMission(const Plan& plan, const WayLine& line, Ref<Node> missions, Ref<HiddenThings> hidden)
+// The grid stands between the finish line and the first waypoint, two and two, the player in the second row.
+Ref<ATARV_Mission> AddRace(const StreetMap& map, const Plan& plan, const WayLine& line, Ref<Node> node)
+{
+    const Ref<TARV_MissionObjective_Race_MP> race = node->Add<TARV_MissionObjective_Race_MP>();
+    race->waypointPath = AddRacePath(map, 12, node);
+    race->finisher = AddFinishLine(line.At(plan.start - 10), line.Yaw(plan.start - 10), node);
+    constexpr float otherLane = -3.6f, row = 9; // m
+    const std::tuple<const char*, float, float> racers[] = {
+        {"Sport_Coupe", row, 0}, {"Hatchback", row, otherLane}, {"Sedan", 0, otherLane}};
+    for (const auto& [car, ahead, right] : racers) {
+        race->aiRacerPrefabs.push_back(LoadAsset<VOKA_CarController>("AI Vehicles/Race/" + std::string(car)));
+        const Ref<Node> place = NewNode("Place of the " + std::string(car), node);
+        place->SetPose(line.At(plan.start + ahead, right) + Vec3{0, 0.5f, 0}, Euler(0, line.Yaw(plan.start), 0));
+        race->aiSpawnPositions.push_back(place);
+    }
+    return race;
+}
+
+Ref<ATARV_Mission> AddMission(const StreetMap& map, const Plan& plan, const WayLine& line, Ref<Node> missions,
+                              Ref<HiddenThings> hidden)
 {
     const Ref<Node> node = NewNode(plan.name, missions);
     Ref<ATARV_Mission> mission;
     if (plan.kind == Plan::Kind::Gates) {
         AddGates(plan, line, node);
         mission = node->Add<TARV_MissionObjective_Checkpoint_MP>();
-    } else {
+    } else if (plan.kind == Plan::Kind::Race) mission = AddRace(map, plan, line, node);
+    else {
         AddCones(plan, line, node, hidden);
         mission = node->Add<TARV_MissionObjective_Trailblazer_MP>();
     }
@@ -78,7 +109,7 @@ void BuildMissions(const StreetMap& map, Ref<Node> town, Ref<HiddenThings> hidde
     const WayLine round(map, map.plan.round);
     for (const Plan& plan : map.plan.missions) {
         const WayLine line(map, plan.way);
-        const Ref<ATARV_Mission> mission = AddMission(plan, line, missions, hidden);
+        const Ref<ATARV_Mission> mission = AddMission(map, plan, line, missions, hidden);
         const Ref<Node> start = NewNode(plan.name, places);
         start->SetPose(line.At(plan.start) + Vec3{0, 0.5f, 0}, Euler(0, line.Yaw(plan.start), 0));
         mission->transportToThisLocation = start->Add<TARV_MissionObjectivePosition>();

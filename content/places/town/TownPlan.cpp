@@ -78,6 +78,15 @@ void AddMissions(TownPlan& plan)
          .reward = 4000,
          .signAt = 290,
          .signRight = kerbLane},
+        {.kind = Kind::Race,
+         .name = "District Race",
+         .text = "One lap of the district against three others.",
+         .way = plan.round,
+         .start = -40,
+         .time = 150,
+         .reward = 6000,
+         .signAt = 130,
+         .signRight = kerbLane},
     };
 }
 
@@ -104,7 +113,7 @@ TownPlan MakeDistrict()
                       {At(4, 2), At(4, 1), {{left, "Hill Road"}, {right, "Town Centre"}}},
                       {At(3, 1), At(2, 1), {{right, "Church Square"}}}};
     plan.round = {At(2, 1), At(2, 2), At(2, 3), At(3, 3), At(4, 3), At(4, 4), At(4, 1), At(3, 1), At(2, 1)};
-    AddMissions(plan);
+    AddMissions(plan); // needs the round
     return plan;
 }
 } // namespace

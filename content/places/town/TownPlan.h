@@ -34,11 +34,11 @@ struct TownPlan {
     };
 
     struct Mission {
-        enum class Kind { Gates, Cones };
+        enum class Kind { Gates, Cones, Race };
         Kind kind = Kind::Gates;
         const char *name, *text;
-        std::vector<int> way;          // junctions, driven in this order
-        float start = 4;               // m along the way
+        std::vector<int> way;          // junctions, driven in this order; a race goes round
+        float start = 4;               // m along the way; below 0 from its end
         float spacing = 60;            // m between gates or cones
         float time = 60;               // s, without what gates and cones add
         int reward = 1000;             // money

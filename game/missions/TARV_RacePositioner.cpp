@@ -1,0 +1,133 @@
+#include "game/missions/TARV_RacePositioner.h"
+#include "engine/core/Node.h"
+#include "engine/core/NumberText.h"
+#include "game/core/TARV.h"
+#include "traffic_ai/VOKA_AIWaypointsContainer.h"
+
+int TARV_RacePositioner::Count() const { return waypointPath ? int(waypointPath->waypoints.size()) : 0; }
+
+bool TARV_RacePositioner::IsValid() const { return pathAssigned && currentWaypoint && Count() > 0; }
+
+void TARV_RacePositioner::ResetProgressToStart()
+{
+    currentWaypointIndex = 0;
+    totalDistance = curDistance = 0;
+    lastPassedWaypointIndex = -1;
+}
+
+void TARV_RacePositioner::Enabled()
+{
+    ResetProgressToStart();
+    if (!waypointPath) return;
+    CalculateWaypointDistances();
+    GetClosestWaypoint();
+}
+
+bool TARV_RacePositioner::ConfigurePath(Ref<VOKA_AIWaypointsContainer> path)
+{
+    waypointPath = path;
+    pathAssigned = false;
+    const auto refuse = [&](const char* why) {
+        TARV::DebugLogWarning("ConfigurePath failed - " + (why + node->name));
+        return false;
+    };
+    if (!path) return refuse("null path provided for ");
+    if (Count() == 0) return refuse("path has no waypoints for ");
+    CalculateWaypointDistances();
+    GetClosestWaypoint();
+    if (!pathAssigned) return refuse("could not find closest waypoint for ");
+    SetEnabled(true);
+    return true;
+}
+
+void TARV_RacePositioner::CalculateWaypointDistances()
+{
+    const int count = Count();
+    if (count == 0)
+        return TARV::DebugLogError("Cannot calculate waypoint distances - waypoint path is not configured on " +
+                                   node->name);
+    waypointDistances.assign(size_t(count), 0);
+    float sum = 0;
+    for (int i = 0; i < count; ++i) {
+        const Ref<VOKA_Waypoint>&from = waypointPath->waypoints[size_t(i)],
+                                &to = waypointPath->waypoints[size_t((i + 1) % count)];
+        if (from && to) sum += waypointDistances[size_t(i)] = Distance(from->node->Position(), to->node->Position());
+    }
+    averageWaypointDistance = sum / float(count);
+    TARV::DebugLog(Format("Race Positioner on {0} calculated {1} waypoint distances. Average: {2:F1}m", node->name,
+                          count, averageWaypointDistance));
+}
+
+void TARV_RacePositioner::GetClosestWaypoint()
+{
+    currentWaypoint = {};
+    currentWaypointIndex = -1;
+    pathAssigned = false;
+    if (!waypointPath)
+        return TARV::DebugLogError("Waypoint Path is not selected on the " + node->name +
+                                   ". Can't get the closest waypoint...");
+    if (Count() == 0) return TARV::DebugLogError("Waypoint Path has no waypoints on " + node->name);
+    float nearest = 0;
+    for (int i = 0; i < Count(); ++i) {
+        const Ref<VOKA_Waypoint>& waypoint = waypointPath->waypoints[size_t(i)];
+        if (!waypoint) continue;
+        const float distance = Distance(waypoint->node->Position(), node->Position());
+        if (currentWaypoint && distance >= nearest) continue;
+        nearest = distance;
+        currentWaypoint = waypoint;
+        currentWaypointIndex = i;
+    }
+    if (!currentWaypoint) return TARV::DebugLogError("Could not find valid closest waypoint on " + node->name);
+    lastPassedWaypointIndex = currentWaypointIndex - 1;
+    pathAssigned = true;
+}
+
+void TARV_RacePositioner::Frame()
+{
+    if (!waypointPath) {
+        if (pathAssigned) TARV::DebugLogError("Waypoint Path is not selected for " + node->name + "!");
+        currentWaypointIndex = -1;
+        return;
+    }
+    if (waypointDistances.empty()) return CalculateWaypointDistances();
+    if (Count() == 0) {
+        TARV::DebugLogError("No waypoints in waypointPath for " + node->name + "!");
+        return SetEnabled(false);
+    }
+    if (currentWaypointIndex < 0 || currentWaypointIndex >= Count()) currentWaypointIndex = 0;
+    const Ref<VOKA_Waypoint>& next = waypointPath->waypoints[size_t(currentWaypointIndex)];
+    if (!next) {
+        TARV::DebugLogError(Format("Waypoint at index {0} is null for {1}!", currentWaypointIndex, node->name));
+        currentWaypointIndex = 0;
+        return;
+    }
+    currentWaypoint = next;
+    TestPass();
+}
+
+void TARV_RacePositioner::TestPass()
+{
+    const int count = Count();
+    const Vec3 way = currentWaypoint->node->Position() - node->Position();
+    curDistance = Length(way);
+    const size_t stretch = size_t((currentWaypointIndex + count - 1) % count); // the one that ends there
+    if (stretch >= waypointDistances.size()) {
+        TARV::DebugLogError("prevIndex out of bounds in RacePositioner for " + node->name + "! Recalculating distances.");
+        return CalculateWaypointDistances();
+    }
+    if (curDistance > averageWaypointDistance * detectionRadiusMultiplier || Dot(way, node->Forward()) <= 0) return;
+
+    if (strictWaypointChecking && lastPassedWaypointIndex != -1) {
+        const int expected = (lastPassedWaypointIndex + 1) % count;
+        const int skipped = (count + currentWaypointIndex - expected) % count;
+        if (skipped > maxWaypointsSkipAllowed) {
+            TARV::DebugLogWarning(Format("Vehicle {0} skipped {1} waypoints! Possible shortcut detected. Resetting to "
+                                         "closest waypoint.",
+                                         node->name, skipped));
+            return GetClosestWaypoint();
+        }
+    }
+    lastPassedWaypointIndex = currentWaypointIndex;
+    totalDistance += waypointDistances[stretch];
+    ++currentWaypointIndex;
+}

@@ -1,0 +1,40 @@
+#pragma once
+#include "game/core/ATARV_Component.h"
+
+class VOKA_AIWaypointsContainer;
+class VOKA_Waypoint;
+
+// Measures how far a racer has come along the loop: each stretch counts when the waypoint at its end is passed.
+class TARV_RacePositioner : public ATARV_Component {
+public:
+    Ref<VOKA_AIWaypointsContainer> waypointPath;
+    float detectionRadiusMultiplier = 1; // of the stretches' mean length: so near it must come
+    bool strictWaypointChecking = true;
+    int maxWaypointsSkipAllowed = 0;     // more sets the racer back: a shortcut
+
+    // State
+    Ref<VOKA_Waypoint> currentWaypoint; // the next one
+    int currentWaypointIndex = 0;
+    float totalDistance = 0;            // m, of the stretches passed
+    std::vector<float> waypointDistances; // m, to the next one
+    float averageWaypointDistance = 20;   // m
+    float curDistance = 0;                // m, to the next waypoint
+    int lastPassedWaypointIndex = -1;
+    bool pathAssigned = false;
+
+    bool IsValid() const;
+    bool ConfigurePath(Ref<VOKA_AIWaypointsContainer> path);
+    void ResetProgressToStart();
+    void CalculateWaypointDistances();
+    void GetClosestWaypoint();
+
+    void Enabled() override;
+    void Disabled() override { ResetProgressToStart(); }
+    void Frame() override;
+
+    FIELDS(ATARV_Component, waypointPath, detectionRadiusMultiplier, strictWaypointChecking, maxWaypointsSkipAllowed)
+
+private:
+    int Count() const; // of waypoints
+    void TestPass();
+};
