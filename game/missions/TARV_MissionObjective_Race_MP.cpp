@@ -92,7 +92,8 @@ void TARV_MissionObjective_Race_MP::AddRacer(Ref<VOKA_CarController> car)
 void TARV_MissionObjective_Race_MP::AssignAIWaypointPath(ATARV_Vehicle& racer)
 {
     const Ref<VOKA_AI> driver = racer.AI();
-    if (!driver || !waypointPath || waypointPath->waypoints.empty() || driver->waypointsContainer == waypointPath) return;
+    if (!driver || !waypointPath || waypointPath->waypoints.empty()) return;
+    if (driver->waypointsContainer == waypointPath) return;
     driver->waypointsContainer = waypointPath;
     driver->currentWaypointIndex = driver->GetClosestWaypoint();
 }

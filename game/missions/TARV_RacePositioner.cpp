@@ -112,7 +112,8 @@ void TARV_RacePositioner::TestPass()
     curDistance = Length(way);
     const size_t stretch = size_t((currentWaypointIndex + count - 1) % count); // the one that ends there
     if (stretch >= waypointDistances.size()) {
-        TARV::DebugLogError("prevIndex out of bounds in RacePositioner for " + node->name + "! Recalculating distances.");
+        TARV::DebugLogError("prevIndex out of bounds in RacePositioner for " + node->name +
+                            "! Recalculating distances.");
         return CalculateWaypointDistances();
     }
     if (curDistance > averageWaypointDistance * detectionRadiusMultiplier || Dot(way, node->Forward()) <= 0) return;

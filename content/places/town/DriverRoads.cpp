@@ -99,7 +99,8 @@ Vec3 AimAt(const Lap& lap, size_t i)
 
 Ref<VOKA_AIWaypointsContainer> AddPath(const Lap& lap, float waypointEvery, Ref<Node> parent)
 {
-    const Ref<VOKA_AIWaypointsContainer> path = NewNode("VOKA_AIWaypointsContainer", parent)->Add<VOKA_AIWaypointsContainer>();
+    const Ref<VOKA_AIWaypointsContainer> path =
+        NewNode("VOKA_AIWaypointsContainer", parent)->Add<VOKA_AIWaypointsContainer>();
     const size_t step = size_t(waypointEvery / StreetMap::wayStep);
     for (size_t i = 0; i + 1 < lap.points.size(); i += step) {
         const Ref<Node> place = NewNode("VOKA_Waypoint_" + Text(int(i / step)), path->node);
