@@ -37,6 +37,7 @@ void FeatureLabKey::Open()
 {
     if (VOKA_FeatureLab::Instance()) return; // its panel knows the key itself
     const Ref<VOKA_FeatureLab> lab = AddFeatureLab({1440, 810}); // its letters are small
+    lab->node->Get<VOKA_FeatureLabUI>()->showFeaturesButton = false; // the score stands there
     if (const Ref<TARV_SpawnPoint> start = Any<TARV_SpawnPoint>()) lab->spawnAnchor = start->node;
     else if (const Ref<Node> place = NodeNamed("VOKA_SpawnPoint"))
         lab->spawnAnchor = AddAnchor("Respawn", place->Position(), place->Rotation());

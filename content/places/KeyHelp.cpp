@@ -5,6 +5,7 @@
 #include "engine/math/Numbers.h"
 #include "engine/ui/Build.h"
 #include "engine/ui/UiGroup.h"
+#include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/VOKA_InputActions.h"
@@ -85,6 +86,8 @@ void KeyHelp::Frame()
     const Ref<VOKA_CarController> car = VOKA_SceneManager::Instance()->activePlayerVehicle;
     if (!panel || !car) return;
     if (driven > 0 || car->absoluteSpeed() > 10) driven += Clock::unscaledDelta;
-    panel->SetAlpha(Clamp01((stays + fades - driven) / fades));
+    const Ref<VOKA_FeatureLabUI> lab = Any<VOKA_FeatureLabUI>();
+    const bool covered = lab && lab->PanelVisible();
+    panel->SetAlpha(covered ? 0 : Clamp01((stays + fades - driven) / fades));
     if (driven > stays + fades) Destroy(node);
 }

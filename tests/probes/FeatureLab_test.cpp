@@ -1,5 +1,6 @@
 // The feature lab on a car that the game ships: its catalog, captured values, panel and the bar of vehicles.
 #include "content/Content.h"
+#include "engine/core/Application.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
 #include "engine/core/NumberText.h"
@@ -8,6 +9,7 @@
 #include "engine/render/Render.h"
 #include "engine/ui/PressAt.h"
 #include "engine/ui/UiGroup.h"
+#include "featurelab_demo/lab/VOKA_FeatureLabSelfTest.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabVehicleSelector.h"
 #include "vehicle/core/VOKA.h"
@@ -27,6 +29,7 @@ struct FeatureLab : testing::Test {
     void Open(const char* scene)
     {
         StartGame();
+        Application::UseDataFolder(testing::TempDir() + "lab");
         OfferContent();
         Clock::UseTestClock(0.02f);
         Render::StartWithout(1280, 720);
@@ -170,6 +173,21 @@ TEST_F(FeatureLab, WritesWithConsequences)
     EXPECT_NEAR(nose.x, 0, 0.2f);
     EXPECT_GT(nose.z, 1.8f);
     EXPECT_LT(nose.z, 3);
+}
+
+TEST_F(FeatureLab, EveryActionWorks)
+{
+    Open("Feature lab");
+    VOKA_FeatureLabSelfTest& test = *NewNode("Test")->Add<VOKA_FeatureLabSelfTest>();
+    test.invokeActions = true;
+    for (const auto& entry : Lab().Entries()) {
+        const VOKA_FeatureLabSelfTest::EntryResult last = test.Exercise(*entry, Lab().Context());
+        EXPECT_TRUE(last.outcome == "pass" || last.outcome == "unavailable")
+            << last.id << " " << last.outcome << ": " << last.detail;
+        OneFrame();
+    }
+    Frames(100);
+    EXPECT_TRUE(Lab().HasVehicle());
 }
 
 TEST_F(FeatureLab, KeyOpensThePanelInTheGame)
