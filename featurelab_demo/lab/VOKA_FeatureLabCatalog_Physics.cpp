@@ -15,7 +15,8 @@ Ref<VOKA_AeroDynamics> Aero(Context c) { return c.V()->AeroDynamics(); }
 std::string AppliedDownforce(Context c)
 {
     const float speed = c.V()->speed / 3.6f; // m/s
-    return Text(c.V()->IsGrounded() ? Aero(c)->downForce * speed * speed * 0.15f : 0);
+    const float force = Aero(c)->downForce * speed * speed * 0.15f;
+    return Text(c.V()->IsGrounded() && force > 0.001f ? force : 0); // a standing car trembles
 }
 
 float AirDrag(Context c) { return c.V()->Rigid()->LinearDamping(); }

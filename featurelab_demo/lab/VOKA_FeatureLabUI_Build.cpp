@@ -155,13 +155,15 @@ void VOKA_FeatureLabUI::BuildChoice(Row& row, int index, Ref<Node> below)
 void VOKA_FeatureLabUI::BuildAction(Row& row, const VOKA_FeatureLabAction& action, int index, Ref<Node> below)
 {
     const float left = action.status ? 0.45f : 0;
-    if (action.status) {
-        row.statusLabel = UI::LineText("Status", below, {}, 8, 12, UI::TextDim, Align::Left);
-        UI::SetAnchors(row.statusLabel->Rect(), {0, 0}, {left, 1});
-    }
     const Ref<Button> run = UI::TextButton("Run", below, action.buttonLabel, faintAccent, UI::Accent, 13);
     UI::SetAnchors(*UiRect::Of(*run->node), {left, 0.1f}, {1, 0.9f}, {0, 0}, {-4, 0});
     run->click.Add<&VOKA_FeatureLabUI::OnAction>(this, index);
+    if (!action.status) return;
+    row.statusLabel = UI::LineText("Status", below, {}, 8, 12, UI::TextDim, Align::Left);
+    UI::SetAnchors(row.statusLabel->Rect(), {0, 0}, {left, 1}, {0, 0}, {-4, 0});
+    // Side by side the two are too narrow for one line.
+    row.statusLabel->SetWraps(true);
+    run->node->InTree<PlainText>()->SetWraps(true);
 }
 
 void VOKA_FeatureLabUI::BuildCard(Row& row, int index)
