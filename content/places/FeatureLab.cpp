@@ -43,6 +43,14 @@ void FeatureLabKey::Open()
         lab->spawnAnchor = AddAnchor("Respawn", place->Position(), place->Rotation());
 }
 
+// Something to run into: half of the lab is about damage.
+static void AddParkedCar(Vec3 onTheRoad, float yaw)
+{
+    VOKA_CarController::SetPendingNeverAutoRegister(true); // nobody drives it
+    Instantiate(LoadAsset<VOKA_CarController>("Hatchback"), onTheRoad + Vec3{0, 0.5f, 0}, Euler(0, yaw, 0))->canControl =
+        false;
+}
+
 void BuildFeatureLab()
 {
     BuildTestField();
@@ -50,7 +58,7 @@ void BuildFeatureLab()
     DestroyNow(start->Get<PlayerStart>()); // the bar brings the car
     for (const char* covered : {"Keys", "Status"}) // panel and bar stand there, and tell the same
         if (const Ref<Node> screen = NodeNamed(covered)) screen->SetActive(false);
-    const Ref<VOKA_FeatureLab> lab = AddFeatureLab({1920, 1080});   // wide enough for panel and bar
+    const Ref<VOKA_FeatureLab> lab = AddFeatureLab({1920, 1080}); // wide enough for panel and bar
     lab->spawnAnchor = AddAnchor("Respawn", start->Position(), start->Rotation());
 
     const Vec3 trailer{-12, 0, 10};
@@ -65,4 +73,5 @@ void BuildFeatureLab()
         bar->displayNames.push_back(name);
     }
     bar->spawnPoint = start;
+    AddParkedCar({5, 0, 45}, 70);
 }
