@@ -1,4 +1,5 @@
 // Missions on a plane: a sign starts one, driving through its gates wins it, the clock loses it, then the sign rests.
+#include "engine/input/DeviceFeed.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "game/core/TARV.h"
@@ -6,7 +7,6 @@
 #include "game/core/TARV_SceneManager.h"
 #include "game/missions/TARV_MarkerManager.h"
 #include "game/missions/TARV_Marker_Garage.h"
-#include "game/missions/TARV_MissionMarkerInputHandler.h"
 #include "game/missions/TARV_MissionObjectiveManager.h"
 #include "game/missions/TARV_MissionObjectivePosition.h"
 #include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
@@ -87,9 +87,17 @@ protected:
     void StartMission()
     {
         Go({30, 1, 0});
-        TARV_MissionMarkerInputHandler::Instance()->Interact();
+        PressKey();
+    }
+    void PressKey()
+    {
+        feed.Key(KeyCode::Y, true);
+        OneFrame();
+        feed.Key(KeyCode::Y, false);
+        OneFrame();
     }
 
+    DeviceFeed feed;
     TestLog log;
     Ref<TARV_GameplayManager> manager;
     Ref<TARV_MissionObjective_Checkpoint_MP> mission;
@@ -99,7 +107,7 @@ protected:
 TEST_F(MissionScene, GatesWinMoneyAndTheSignRestsAndWakes)
 {
     EXPECT_FALSE(mission->node->OwnActive()); // saved switched on
-    TARV_MissionMarkerInputHandler::Instance()->Interact();
+    PressKey();
     EXPECT_FALSE(manager->OnMission()); // nobody stands in a sign
 
     StartMission();
@@ -134,7 +142,7 @@ TEST_F(MissionScene, GatesWinMoneyAndTheSignRestsAndWakes)
     EXPECT_FALSE(manager->OnMission());
     Pass(15); // the car still stands in the zone
     EXPECT_TRUE(marker->playerInZone);
-    TARV_MissionMarkerInputHandler::Instance()->Interact();
+    PressKey();
     EXPECT_TRUE(manager->OnMission());
     Pass(3.5f);
     EXPECT_EQ(mission->remainingCheckpoints, 3);
