@@ -2,6 +2,7 @@
 #include "content/cars/Cars.h"
 #include "content/effects/Effects.h"
 #include "content/missions/MissionPieces.h"
+#include "content/screens/Minimap.h"
 #include "content/sounds/Sounds.h"
 
 void OfferContent()
@@ -9,6 +10,7 @@ void OfferContent()
     OfferSounds();
     OfferEffects();
     OfferMissionPieces();
+    OfferMinimapPieces();
     OfferSettings();
     OfferCars();
     OfferPlaces();

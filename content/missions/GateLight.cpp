@@ -18,7 +18,7 @@ void GateLight::Frame()
     if (now == shown) return;
     shown = now;
     const Colour colour = now == Turn::Next ? Colour{1.5f, 0.85f, 0.12f, 1} : Colour{0.15f, 0.6f, 0.85f, 0.6f};
-    for (const Ref<Renderer>& part : {frame, curtain}) {
+    for (const Ref<Renderer>& part : {frame, curtain, sign}) {
         part->SetEnabled(now != Turn::Passed);
         part->block.Set("_BaseColor", colour);
     }

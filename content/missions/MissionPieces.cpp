@@ -2,6 +2,7 @@
 #include "content/missions/GateLight.h"
 #include "content/places/Surfaces.h"
 #include "content/places/town/Props.h"
+#include "content/screens/Minimap.h"
 #include "content/screens/Pieces.h"
 #include "content/sounds/Sounds.h"
 #include "engine/core/Assets.h"
@@ -166,6 +167,7 @@ void AddMissionSign(Vec3 onTheGround, const MissionSign& words, Ref<ATARV_Missio
     marker->missionName = words.name;
     marker->missionDescription = words.text;
     marker->panelTemplate = LoadAsset<TARV_UI_MultiplayerMarkerUI>("Mission panel");
+    AddMapSign(sign, MapSign::Mission);
 }
 
 namespace {
@@ -203,6 +205,7 @@ void AddGate(Vec3 onTheRoad, float yaw, Ref<Node> mission)
     const Ref<GateLight> light = gate->Add<GateLight>();
     light->frame = AddFrame(gate, gateHalf);
     light->curtain = AddShape("Curtain", gate, curtain, RisingLight());
+    light->sign = AddMapSign(gate, MapSign::Gate);
 }
 
 Ref<TARV_MissionObjective_Race_Finisher_MP> AddFinishLine(Vec3 onTheRoad, float yaw, Ref<Node> race)

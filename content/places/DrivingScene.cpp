@@ -5,6 +5,7 @@
 #include "content/places/PlayerStart.h"
 #include "content/places/SteadyPicture.h"
 #include "content/screens/Hud.h"
+#include "content/screens/Minimap.h"
 #include "engine/audio/Listener.h"
 #include "engine/core/Application.h"
 #include "engine/core/Assets.h"
@@ -56,6 +57,7 @@ void AddCameraRig(Vec3 position, float yaw)
     camera->nearPlane = 0.15f;
     camera->farPlane = 2500;
     camera->antiAliasing = AntiAliasing::Fxaa;
+    camera->layers = ~MapLayers();
     lens->Add<PostEffects>();
     if (!Application::offScreen) lens->Add<SteadyPicture>();
     lens->Add<Listener>();

@@ -1,5 +1,6 @@
 #include "content/places/Gameplay.h"
 #include "content/places/Surfaces.h"
+#include "content/screens/Minimap.h"
 #include "engine/core/Scene.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
@@ -77,6 +78,7 @@ void AddRepairStation(Vec3 onTheGround, Ref<Node> parent)
     station->SetPosition(onTheGround);
     const Ref<Node> label = MarkZone(*station, {"REPAIR", {0.16f, 0.78f, 0.42f, 1}});
     station->Add<TARV_RepairStation>()->UI = label;
+    AddMapSign(station, MapSign::Repair);
 }
 
 void AddTuningZone(Vec3 onTheGround, float yaw, Ref<Node> parent)
@@ -86,4 +88,5 @@ void AddTuningZone(Vec3 onTheGround, float yaw, Ref<Node> parent)
     const Ref<Node> label = MarkZone(*zone, {"TUNING", {1, 0.55f, 0.1f, 1}});
     NewNode("Place", zone)->SetLocalPosition({0, 0.5f, 0}); // the car stands there
     zone->Add<VOKA_CustomizationTrigger>()->trigger = label;
+    AddMapSign(zone, MapSign::Tuning);
 }

@@ -1,11 +1,14 @@
 #include "content/screens/GameHud.h"
+#include "content/screens/Minimap.h"
 #include "content/screens/Pieces.h"
+#include "content/sounds/Sounds.h"
 #include "engine/core/Scene.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UiClip.h"
 #include "engine/ui/UiGroup.h"
 #include "game/missions/TARV_MobileUI_InteractionButton.h"
 #include "game/ui/TARV_UI_Informer.h"
+#include "game/ui/TARV_UI_KeyInvoker.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "vehicle/input_camera_hud/VOKA_UI_MobileSafeArea.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
@@ -94,10 +97,13 @@ Ref<Node> AddNotice(const char* name, Ref<Node> screen, const char* title, Colou
     return notice;
 }
 
-Ref<Button> AddNoticeButton(Ref<Node> notice, const char* label)
+Ref<Button> AddNoticeButton(Ref<Node> notice, const char* label, KeyCode key = KeyCode::None)
 {
     const Ref<Button> button = NewButton("Button", notice, label, ButtonLook::Accent);
     Place(*UiRect::Of(*button->node), {0.5f, 0}, {0, 26}, {240, looks::rowHeight});
+    const Ref<TARV_UI_KeyInvoker> presses = button->node->Add<TARV_UI_KeyInvoker>();
+    presses->buttonSFX = SoundNamed("Click");
+    presses->invokerKey = key;
     return button;
 }
 
@@ -106,7 +112,7 @@ void AddNotices(TARV_UI_Manager& hud, Ref<Node> screen)
     hud.wreckedLabel = AddNotice("Wrecked", screen, "WRECKED", looks::bad);
     NewLabel("Text", hud.wreckedLabel, "Your money is safe.", {0, 18}, looks::body, looks::dimText)
         ->Rect().SetSizeDelta({380, 30});
-    AddNoticeButton(hud.wreckedLabel, "Start again")->click.Add<&TARV_UI_Manager::RestartGameButton>(&hud);
+    AddNoticeButton(hud.wreckedLabel, "Start again", KeyCode::Enter)->click.Add<&TARV_UI_Manager::RestartGameButton>(&hud);
 
     hud.bustedLabel = AddNotice("Busted", screen, "BUSTED", looks::accent);
     const Ref<PlainText> fine = NewLabel("Fine", hud.bustedLabel, "", {0, 14}, looks::body);
@@ -149,6 +155,7 @@ void AddGameHud()
     AddMoney(*hud, safe->node);
     AddCountDown(*hud, safe->node);
     AddMissionClock(*hud, safe->node);
+    AddMinimap(safe->node);
     AddMissionButton(safe->node);
     AddNews(root, safe->node);
     AddNotices(*hud, safe->node);

@@ -1,5 +1,6 @@
 #include "content/screens/Showroom.h"
 #include "content/places/KeyHelp.h"
+#include "content/screens/Minimap.h"
 #include "engine/audio/Listener.h"
 #include "engine/render/Camera.h"
 #include "engine/render/PostEffects.h"
@@ -47,6 +48,7 @@ Ref<Showroom> AddShowroom(VOKA_UI_ModernDashboard& dashboard)
     camera->farPlane = 2500;
     camera->fieldOfView = 42;
     camera->antiAliasing = AntiAliasing::Fxaa;
+    camera->layers = ~MapLayers();
     eye->Add<PostEffects>();
     eye->Add<Listener>();
     const Ref<VOKA_ShowroomCamera> view = eye->Add<VOKA_ShowroomCamera>();

@@ -1,4 +1,5 @@
 #include "content/settings/GameSettings.h"
+#include "content/screens/Minimap.h"
 #include "engine/audio/Clip.h"
 #include "engine/core/Assets.h"
 #include "engine/net/NetSettings.h"
@@ -7,8 +8,11 @@
 #include "game/core/TARV_Settings.h"
 #include "game/missions/TARV_ArrowIndicator.h"
 #include "game/missions/TARV_MissionObjective_FreeRoam_MP.h"
+#include "game/ui/TARV_MinimapItem.h"
+#include "game/ui/TARV_Minimap_Camera.h"
 #include "traffic_ai/TARV_AI_Cop.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_GetBounds.h"
 
 static void FillSettings(TARV_Settings& settings)
 {
@@ -21,6 +25,10 @@ static void FillSettings(TARV_Settings& settings)
     settings.policeSirenAudio = LoadAsset<Clip>("Sounds/Siren");
     settings.defaultMission = LoadAsset<TARV_MissionObjective_FreeRoam_MP>("Free roam");
     settings.arrowForPlayer = LoadAsset<TARV_ArrowIndicator>("Mission arrow");
+    settings.minimapCamera = LoadAsset<TARV_Minimap_Camera>("Minimap camera");
+    settings.minimapIconForPlayerVehicle = LoadAsset<TARV_MinimapItem>("Player on the map");
+    settings.minimapIconForOpponentVehicle = LoadAsset<TARV_MinimapItem>("Car on the map");
+    settings.minimapIconForPoliceVehicle = LoadAsset<TARV_MinimapItem>("Police on the map");
 }
 
 static void ListCars(TARV_PlayerVehicles& list)
@@ -47,6 +55,7 @@ void OfferGameSettings()
     for (const char* name : {"TARV_Map", "TARV_MinimapItem", "TARV_TrailblazerObstacle", "TARV_Checkpoint",
                              "TARV_Marker", "TARV_Prop"})
         NameLayer(layer++, name);
+    VOKA_GetBounds::ignoredLayers = MapLayers();
     OfferTemplate("Free roam", [](Node& root) { root.Add<TARV_MissionObjective_FreeRoam_MP>(); });
     OfferAsset<NetSettings>("NetSettings", FillNetSettings);
     OfferAsset<TARV_Settings>("TARV_Settings", FillSettings);

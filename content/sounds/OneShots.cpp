@@ -180,6 +180,16 @@ Samples Chime() // two notes, a fifth apart
     return sound;
 }
 
+Samples Click()
+{
+    Samples sound = Silence(0.08);
+    Ring(sound, 0.001, 1250, 0.007, 0.8f);
+    Ring(sound, 0.001, 620, 0.012, 0.5f);
+    Fade(sound, 0.0005, 0.02);
+    Level(sound, 0.12f, 0.6f);
+    return sound;
+}
+
 Samples Bump()
 {
     Samples sound = Silence(0.3);

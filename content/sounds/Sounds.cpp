@@ -87,6 +87,7 @@ constexpr Recipe recipes[] = {
     {"Sounds/Horn_2", [] { return Horn(345, 435); }},
     {"Sounds/Siren", Siren},
     {"Sounds/Checkpoint", Chime},
+    {"Sounds/Click", Click},
 };
 constexpr size_t count = std::size(recipes);
 

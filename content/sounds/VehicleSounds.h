@@ -16,6 +16,7 @@ Samples TyreBurst();
 Samples TyreInflation();
 Samples Indicator();
 Samples Chime(); // of a gate that was passed
+Samples Click(); // of a button on the screen
 Samples Bump();
 Samples Horn(float lowNote, float highNote); // Hz
 

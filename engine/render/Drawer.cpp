@@ -60,10 +60,10 @@ void Drawer::Draw(Camera& camera, uint32_t framebuffer, int width, int height, A
     StageDone(Render::stageSolid);
     if (camera.drawSky) DrawSky();
     StageDone(Render::stageSky);
-    DrawDecals(eye);
+    DrawDecals(eye, camera.layers);
     StageDone(Render::stageDecals);
     DrawSeeThrough();
-    DrawFlares(eye);
+    DrawFlares(eye, camera.layers);
     DrawLines();
     StageDone(Render::stageSeeThrough);
     Finish(camera, framebuffer, tile);

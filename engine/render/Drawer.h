@@ -69,10 +69,10 @@ private:
     void DrawSolid();
     void DrawSky();
     void FindCorners();
-    void DrawDecals(const CameraView&);
+    void DrawDecals(const CameraView&, uint32_t layers);
     void Paint(const CameraView&, const SkyLook&, uint32_t layers);
     void DrawSeeThrough();
-    void DrawFlares(const CameraView&);
+    void DrawFlares(const CameraView&, uint32_t layers);
     void DrawLines();
     void Finish(const Camera&, uint32_t framebuffer, Area tile);
     void StageDone(Render::Stage);

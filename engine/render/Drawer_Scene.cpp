@@ -304,12 +304,13 @@ void Drawer::DrawSky()
     gl.DepthMask(GL_TRUE);
 }
 
-void Drawer::DrawDecals(const CameraView& eye)
+void Drawer::DrawDecals(const CameraView& eye, uint32_t layers)
 {
     bool any = false;
     for (const Decal* decal : RenderList::decals) {
         const Material* material = decal->material.Pointer();
         if (!material || ShaderKind(material->shader) != ShaderKind::Decal || !(decal->fade > 0)) continue;
+        if (!(layers & LayerBit(decal->node->layer))) continue;
         Texture* picture = material->values.textures[propertyDecalMap - valueProperties].Pointer();
         const Node& node = *decal->node;
         const Vec3 scale = decal->scaleWithNode ? node.Scale() : Vec3::One();

@@ -141,7 +141,7 @@ struct FlareCorner {
 };
 } // namespace
 
-void Drawer::DrawFlares(const CameraView& eye)
+void Drawer::DrawFlares(const CameraView& eye, uint32_t layers)
 {
     static std::vector<FlareCorner> list;
     struct Batch {
@@ -153,6 +153,7 @@ void Drawer::DrawFlares(const CameraView& eye)
     flareBatches.clear();
     for (const Flare* flare : RenderList::flares) {
         if (!(flare->intensity > 0)) continue; // also below 0: a lamp seen from behind
+        if (!(layers & LayerBit(flare->node->layer))) continue;
         const Vec3 lamp = flare->node->Position(), off = lamp - eye.position;
         const float distance = Length(off);
         if (distance > flare->maxDistance || Dot(off, eye.forward) < eye.near) continue;

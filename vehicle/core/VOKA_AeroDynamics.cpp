@@ -8,6 +8,7 @@
 #include "engine/render/Particles.h"
 #include "engine/render/Trail.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_GetBounds.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 
 void VOKA_AeroDynamics::Started()
@@ -79,7 +80,8 @@ void VOKA_AeroDynamics::RecalculateCOM()
     Box box;
     if (car)
         car->node->EachInTree<Renderer>(Which::All, [&](const Renderer& renderer) { // of a template too
-            const bool counts = !dynamic_cast<const Trail*>(&renderer) && !dynamic_cast<const Particles*>(&renderer);
+            const bool counts = !dynamic_cast<const Trail*>(&renderer) && !dynamic_cast<const Particles*>(&renderer) &&
+                                !(VOKA_GetBounds::ignoredLayers & LayerBit(renderer.node->layer));
             if (counts && renderer.node->OwnActive()) box.Include(renderer.WorldBounds());
         });
     if (box.IsEmpty()) {

@@ -10,6 +10,7 @@ Box DrawnBounds(const Node& root)
 {
     Box all;
     root.EachInTree<Renderer>(Which::Active, [&](Renderer& renderer) {
+        if (VOKA_GetBounds::ignoredLayers & LayerBit(renderer.node->layer)) return;
         const ClassInfo* const exact = &renderer.Class();
         if (exact != &ClassInfo::Of<Trail>() && exact != &ClassInfo::Of<Particles>())
             all.Include(renderer.WorldBounds());

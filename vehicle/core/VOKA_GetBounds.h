@@ -7,6 +7,8 @@ class Node;
 
 // Bounds of what is drawn on the active objects of a tree; trails and particles do not count.
 struct VOKA_GetBounds {
+    static inline uint32_t ignoredLayers = 0; // signs that float over a vehicle, seen only on maps
+
     static Vec3 GetBoundsCenter(Node& root);     // world; zero when nothing is drawn
     static Vec3 Extents(Node& root);             // m, half its size along the root's own axes
     static float MaxBoundsExtent(Node& root);    // m, the largest half extent along the root's own axes

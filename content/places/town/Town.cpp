@@ -12,6 +12,7 @@
 #include "content/places/town/Houses.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/Streets.h"
+#include "content/places/town/TownMap.h"
 #include "content/places/town/TownMesh.h"
 #include "content/places/town/TownMissions.h"
 #include "content/places/town/TownTraffic.h"
@@ -23,6 +24,7 @@
 #include "engine/render/Model.h"
 #include "engine/render/Text3D.h"
 #include "game/ui/TARV_Camera.h"
+#include "game/ui/TARV_Camera_Enhanced.h"
 #include "vehicle/input_camera_hud/VOKA_Camera.h"
 
 Ref<Model> AddMesh(Ref<Node> parent, std::string name, MeshBuilder& builder, bool castsShadows)
@@ -45,6 +47,13 @@ void HideBehindHouses(Ref<Node> town, HiddenThings& hidden)
     for (const char* group : {"Houses", "Streets", "Blocks", "Country"})
         town->ChildNamed(group)->EachInTree<Model>(
             Which::All, [&](Model& model) { hidden.Add(&model, model.node->name == smallThings ? smallReach : 5000); });
+}
+
+void AddViewEffects(Ref<Node> rig)
+{
+    rig->Add<TARV_Camera>();
+    const Ref<TARV_Camera_Enhanced> effects = rig->Add<TARV_Camera_Enhanced>();
+    effects->collisionThreshold = 600, effects->collisionMaxImpulse = 12000; // a kerb is no crash
 }
 
 void BuildTown(Daytime time)
@@ -82,10 +91,11 @@ void BuildTown(Daytime time)
     }
     AddGameplay(start, yaw, time);
     BuildMissions(map, town, hidden);
+    BuildTownMap(map, town);
     AddGameHud();
     AddDrivers(map, town);
     AddCameraRig(start + Euler(0, yaw, 0) * Vec3{0, 2.5f, -7}, yaw);
-    Any<VOKA_Camera>(Which::All)->node->Add<TARV_Camera>();
+    AddViewEffects(Any<VOKA_Camera>(Which::All)->node);
     if (Application::offScreen) NewNode("Driver")->Add<RoundDriver>()->way = round;
 }
 } // namespace

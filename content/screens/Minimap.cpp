@@ -1,0 +1,176 @@
+#include "content/screens/Minimap.h"
+#include "content/screens/Pieces.h"
+#include "engine/core/Application.h"
+#include "engine/core/Assets.h"
+#include "engine/math/Rotation.h"
+#include "engine/render/Camera.h"
+#include "engine/render/MeshBuilder.h"
+#include "engine/render/Model.h"
+#include "engine/render/Texture.h"
+#include "engine/ui/UiPainter.h"
+#include "game/ui/TARV_MinimapItem.h"
+#include "game/ui/TARV_MinimapManager.h"
+#include "game/ui/TARV_Minimap_Camera.h"
+#include <span>
+
+LayerMask MapLayers() { return LayerBit(LayerNamed("TARV_Map")) | LayerBit(LayerNamed("TARV_MinimapItem")); }
+
+namespace {
+constexpr float reach = 115; // m from the map's middle to its edge
+constexpr float ahead = 40;  // m of that which the player sees more in front than behind
+
+constexpr Vec2 arrow[] = {{0, 1}, {0.72f, -0.85f}, {0, -0.45f}, {-0.72f, -0.85f}};
+constexpr Vec2 diamond[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}};
+constexpr Vec2 cross[] = {{-0.33f, 1},  {0.33f, 1},   {0.33f, 0.33f},  {1, 0.33f},   {1, -0.33f},  {0.33f, -0.33f},
+                          {0.33f, -1}, {-0.33f, -1}, {-0.33f, -0.33f}, {-1, -0.33f}, {-1, 0.33f}, {-0.33f, 0.33f}};
+
+std::vector<Vec2> Disc()
+{
+    std::vector<Vec2> points;
+    for (int i = 0; i < 20; ++i) points.push_back({std::sin(float(i) * pi / 10), std::cos(float(i) * pi / 10)});
+    return points;
+}
+
+void AddFlat(MeshBuilder& mesh, std::span<const Vec2> outline, float size, float height, Colour colour)
+{
+    mesh.colour = colour;
+    const auto at = [&](size_t i) {
+        const Vec2 p = outline[i % outline.size()] * size;
+        return Vec3{p.x, height, p.y};
+    };
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Vec3 corners[] = {{0, height, 0}, at(i), at(i + 1)};
+        mesh.Triangles(corners);
+    }
+}
+
+Ref<Model> AddSignShape(Ref<Node> item, std::span<const Vec2> outline, float size, Colour colour)
+{
+    MeshBuilder shape;
+    AddFlat(shape, outline, size * 1.35f, -0.5f, {0.03f, 0.035f, 0.05f, 1}); // a rim that sets it off from streets
+    AddFlat(shape, outline, size, 0, colour);
+    return AddMapShape("Shape", item, shape, "TARV_MinimapItem");
+}
+
+// Turns a vehicle's sign the way the vehicle goes.
+class SignHeading : public Component {
+public:
+    static constexpr int executionOrder = 10; // behind the sign itself
+
+    void Frame() override
+    {
+        const Ref<TARV_MinimapItem> sign = node->InParents<TARV_MinimapItem>();
+        if (sign && sign->root) node->SetRotation(Heading(sign->root->Rotation()));
+    }
+
+    FIELDS(Component)
+};
+
+void BuildVehicleSign(Node& root, float size, Colour colour)
+{
+    root.layer = LayerNamed("TARV_MinimapItem");
+    root.Add<TARV_MinimapItem>();
+    AddSignShape(&root, arrow, size, colour)->node->Add<SignHeading>();
+}
+
+void BuildCamera(Node& root)
+{
+    const Ref<Camera> camera = root.Add<Camera>();
+    camera->orthographic = true;
+    camera->orthographicSize = reach;
+    camera->nearPlane = 1;
+    camera->farPlane = 300;
+    camera->layers = MapLayers();
+    camera->drawShadows = camera->drawSky = false;
+    camera->background = {0.13f, 0.17f, 0.15f, 1}; // meadows
+    camera->antiAliasing = AntiAliasing::Fxaa;
+    camera->target = RenderTarget::Create(256, 256);
+    root.Add<TARV_Minimap_Camera>();
+}
+
+// The camera's picture, cut round. The camera rests while nobody sees it.
+class RoundPicture : public Graphic {
+public:
+    Ref<Camera> camera;
+
+    void Enabled() override
+    {
+        Graphic::Enabled();
+        if (camera) camera->SetEnabled(true);
+    }
+    void Disabled() override
+    {
+        Graphic::Disabled();
+        if (camera) camera->SetEnabled(false);
+    }
+    void Paint(UiPainter& painter) override
+    {
+        constexpr int corners = 64;
+        if (!camera || !camera->target) return;
+        const Area area = Rect().Rect();
+        Vec2 points[corners], uvs[corners];
+        for (int i = 0; i < corners; ++i) {
+            const float angle = float(i) * 2 * pi / corners;
+            uvs[i] = {0.5f + 0.5f * std::cos(angle), 0.5f + 0.5f * std::sin(angle)};
+            points[i] = {area.x + area.width * uvs[i].x, area.y + area.height * uvs[i].y};
+        }
+        painter.Fan(points, uvs, corners, camera->target, Shown());
+    }
+
+    FIELDS(Graphic, camera)
+};
+} // namespace
+
+Ref<Model> AddMapShape(std::string name, Ref<Node> parent, MeshBuilder& shape, const char* layer)
+{
+    static Ref<Material> material;
+    if (!material) material = Material::Create("Unlit");
+    const Ref<Model> model = NewNode(name, parent)->Add<Model>();
+    model->node->layer = LayerNamed(layer);
+    model->mesh = shape.Build(std::move(name));
+    model->materials = {material};
+    model->castsShadows = model->receivesShadows = false;
+    return model;
+}
+
+void OfferMinimapPieces()
+{
+    OfferTemplate("Minimap camera", BuildCamera);
+    OfferTemplate("Player on the map", [](Node& root) { BuildVehicleSign(root, 11, {1, 1, 1, 1}); });
+    OfferTemplate("Car on the map", [](Node& root) { BuildVehicleSign(root, 7, {1, 0.45f, 0.35f, 1}); });
+    OfferTemplate("Police on the map", [](Node& root) { BuildVehicleSign(root, 8, {0.3f, 0.55f, 1, 1}); });
+}
+
+Ref<Model> AddMapSign(Ref<Node> place, MapSign kind)
+{
+    const Ref<TARV_MinimapItem> item = NewNode("On the map", place)->Add<TARV_MinimapItem>();
+    item->SetRoot(place);
+    item->offset.y = 20; // below vehicles
+    switch (kind) {
+    case MapSign::Mission: return AddSignShape(item->node, Disc(), 8, looks::accent);
+    case MapSign::Gate: return AddSignShape(item->node, Disc(), 5, {1, 1, 1, 1});
+    case MapSign::Repair: return AddSignShape(item->node, cross, 7, looks::good);
+    case MapSign::Tuning: return AddSignShape(item->node, diamond, 8, {0.75f, 0.5f, 1, 1});
+    }
+    return {};
+}
+
+void AddMinimap(Ref<Node> screen)
+{
+    constexpr float size = 260, rim = 4;
+    const Ref<TARV_MinimapManager> manager = NewNode("TARV_MinimapManager")->Add<TARV_MinimapManager>();
+    manager->positionOffset = {0, ahead, 0};
+
+    const Ref<UiRect> frame = NewRect("Map", screen);
+    if (Application::phone) Place(*frame, {0, 1}, {30, -140}, {size, size});
+    else Place(*frame, {1, 1}, {-60, -166}, {size, size});
+    const Ref<RoundPicture> picture = NewRect("Picture", frame->node)->node->Add<RoundPicture>();
+    picture->Rect().Fill(rim / 2);
+    picture->catchesPointer = false;
+    if (const Ref<TARV_Minimap_Camera> camera = manager->MinimapCamera()) picture->camera = camera->Cam();
+    const Ref<Image> ring = NewImage("Rim", frame->node, {0.03f, 0.035f, 0.05f, 1});
+    ring->Rect().Fill();
+    ring->catchesPointer = false;
+    ring->SetFilled(FillKind::Radial);
+    ring->SetRing(rim);
+}
