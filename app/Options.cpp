@@ -28,10 +28,11 @@ Options Options::Read(int count, char** words)
             return true;
         };
         const bool known = flag("--off-screen", o.offScreen) || flag("--phone", o.phone) || flag("--real", o.real) ||
-                           flag("--strict", o.strict) || flag("--help", o.help) || with("--scene", o.scene) ||
-                           with("--seconds", o.seconds) || with("--picture", o.picture) || with("--data", o.data) ||
-                           with("--cores", o.cores) || with("--width", o.width) || with("--height", o.height) ||
-                           with("--server", o.server) || with("--probe", o.probe) || with("--frame", o.frame);
+                           flag("--strict", o.strict) || flag("--help", o.help) || flag("--online", o.online) ||
+                           with("--scene", o.scene) || with("--seconds", o.seconds) || with("--picture", o.picture) ||
+                           with("--data", o.data) || with("--cores", o.cores) || with("--width", o.width) ||
+                           with("--height", o.height) || with("--server", o.server) || with("--probe", o.probe) ||
+                           with("--frame", o.frame);
         if (!known) o.error = "unknown option " + std::string(word);
     }
     if (!o.server.empty() && !NetAddress::Read(o.server, usualServicePort).port) o.error = "--server needs HOST:PORT";
@@ -47,6 +48,7 @@ const char* Options::Help()
            "  --picture FILE     leave the last picture as PNG\n"
            "  --width W, --height H\n"
            "  --data FOLDER      keep saves, preferences and reports there\n"
+           "  --online           join other players at once, in any open room or a new one\n"
            "  --server HOST:PORT the room service for playing with others (the program room_server)\n"
            "  --phone            play as on a phone\n"
            "  --cores N          use so many processors\n"

@@ -9,6 +9,7 @@ struct Options {
     std::string picture;     // PNG of the last frame
     std::string data;        // folder of saves and preferences
     std::string server;      // HOST:PORT of a room service, in place of those in the settings
+    bool online = false;     // joins other players at once
     bool phone = false;
     int cores = 0;           // 0: all
     int width = 1280, height = 720;

@@ -11,6 +11,7 @@
 #include "engine/input/Window.h"
 #include "engine/net/NetSettings.h"
 #include "engine/render/Render.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
 #include "probes/Runner.h"
 
 #include <cstdio>
@@ -77,6 +78,10 @@ int Play(const Options& options)
         return 2;
     }
     LoadSceneNow(scene);
+    if (options.online) {
+        if (const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance()) network->AutoStartMultiplayer();
+        else std::puts("This scene is for one player only.");
+    }
 
     const float seconds = options.seconds > 0 ? options.seconds : window ? 0 : offScreenSeconds;
     while (!Application::QuitRequested() && (seconds <= 0 || Clock::time < seconds)) OneFrame();

@@ -19,6 +19,7 @@
 #include "featurelab_demo/demo/VOKA_PrototypeContent.h"
 #include "game/core/TARV_AutoHandbrake.h"
 #include "game/core/TARV_Player.h"
+#include "game/multiplayer/VOKA_RealtimeSync.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/customization/VOKA_Customizer.h"
@@ -88,6 +89,7 @@ void BuildPlayerCar(Node& root)
     BuildCar(root);
     root.Add<TARV_Player>()->vehicleSaveName = root.name;
     root.Add<TARV_AutoHandbrake>();
+    root.Add<VOKA_RealtimeSync>();
     root.InTree<VOKA_Customizer>(Which::All)->autoSave = false; // what is only tried on is not kept
 }
 

@@ -12,6 +12,9 @@
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/core/TARV_SceneManager.h"
 #include "game/missions/TARV_SpawnPoint.h"
+#include "game/multiplayer/TARV_NetworkBinding.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
+#include "game/multiplayer/TARV_NetworkSceneBootstrap.h"
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
 
 void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
@@ -24,6 +27,12 @@ void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
     gameplay->spawnPoint->node->SetPose(onTheRoad + Vec3{0, 0.5f, 0}, Euler(0, yaw, 0));
     gameplay->isDay = time == Daytime::Day;
     gameplay->countdownToStart = 0; // just driving needs none
+    const Ref<TARV_NetworkBinding> binding = gameplay->node->Add<TARV_NetworkBinding>(); // for calls alone
+    binding->sceneId = 1;
+    binding->synchronization = int(NetView::Sync::Off);
+
+    NewNode("TARV_NetworkSceneBootstrap")->Add<TARV_NetworkSceneBootstrap>();
+    NewNode("TARV_NetworkManager")->Add<TARV_NetworkManager>();
 }
 
 namespace {

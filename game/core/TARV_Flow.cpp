@@ -7,6 +7,7 @@
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_Settings.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
 #include "traffic_ai/NIVO_CarController.h"
 #include "traffic_ai/NIVO_SceneManager.h"
 #include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
@@ -61,6 +62,8 @@ static void LeaveFor(int scene)
     Clock::timeScale = 1;
     Audio::paused = false;
     Audio::volume = TARV::GetAudioVolume();
+    if (const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance())
+        return network->DisconnectAndLoadScene(scene); // at once while there is no connection
     LoadScene(scene);
 }
 void TARV::RestartGame() { LeaveFor(ActiveScene().index); }

@@ -33,7 +33,8 @@ void TARV_GameplayManager::Created()
 
 void TARV_GameplayManager::Started()
 {
-    SpawnPlayer();
+    if (TARV::IsMultiplayer()) Run(SpawnNetworkPlayerWithDelay({}, {}));
+    else SpawnPlayer();
     StartMission(countdownToStart);
     After<&TARV_GameplayManager::CheckIsDay>(1.5f);
     Every<&TARV_GameplayManager::SaveMoneyInterval>(1, 1);
@@ -47,6 +48,7 @@ void TARV_GameplayManager::Enabled()
     TARV_Events::OnLocalPlayerWrecked.Add<&TARV_GameplayManager::OnLocalPlayerWrecked>(this);
     TARV_Events::OnMissionCompleted.Add<&TARV_GameplayManager::OnMissionCompleted>(this);
     TARV_Events::OnGameStateChanged.Add<&TARV_GameplayManager::OnGameStateChanged>(this);
+    ListenToNetwork(true);
 }
 
 void TARV_GameplayManager::Disabled()
@@ -56,6 +58,9 @@ void TARV_GameplayManager::Disabled()
     TARV_Events::OnLocalPlayerWrecked.Remove<&TARV_GameplayManager::OnLocalPlayerWrecked>(this);
     TARV_Events::OnMissionCompleted.Remove<&TARV_GameplayManager::OnMissionCompleted>(this);
     TARV_Events::OnGameStateChanged.Remove<&TARV_GameplayManager::OnGameStateChanged>(this);
+    ListenToNetwork(false);
+    StopGoingOnline();
+    isTransitioningToSinglePlayer = false;
     multiplayerMarkers.clear();
     playerSpawnPositions.clear();
 }
@@ -81,6 +86,7 @@ void TARV_GameplayManager::Frame()
     }
     if (gameState_Old == GameState::Started)
         timeSinceGameStart = std::max(timeSinceGameStart + Clock::deltaTime, 0.f);
+    if (hasNetworkVehicle && player) ReportToOthers();
 }
 
 void TARV_GameplayManager::SetAllPlayersControl(bool canControl)
@@ -185,14 +191,17 @@ Ref<TARV_Player> TARV_GameplayManager::GetPlayerByActorNumber(int actorNumber) c
 void TARV_GameplayManager::OnLocalPlayerBusted(Ref<TARV_Player> busted)
 {
     if (const Ref<TARV_UI_Manager> screen = TARV_UI_Manager::Instance()) screen->PlayerBusted(busted);
+    ForceNetworkSync();
 }
 void TARV_GameplayManager::OnLocalPlayerReleased(Ref<TARV_Player> released)
 {
     if (const Ref<TARV_UI_Manager> screen = TARV_UI_Manager::Instance()) screen->PlayerReleased(released);
+    ForceNetworkSync();
 }
 void TARV_GameplayManager::OnLocalPlayerWrecked(Ref<TARV_Player> wrecked)
 {
     if (const Ref<TARV_UI_Manager> screen = TARV_UI_Manager::Instance()) screen->PlayerWrecked(wrecked);
+    ForceNetworkSync();
 }
 
 // ---- lessons ----

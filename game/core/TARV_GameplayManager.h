@@ -1,19 +1,23 @@
 #pragma once
 #include "engine/core/Routine.h"
 #include "engine/math/Vec.h"
+#include "engine/net/NetCalls.h"
 #include "game/core/ATARV_Manager.h"
 #include "game/core/ITARV_CheckEditorError.h"
 #include "game/core/TARV_GameStates.h"
 #include <map>
+#include <optional>
 
 class ATARV_Mission;
+class NetView;
 class TARV_Marker_Multiplayer;
 class TARV_Player;
 class TARV_SpawnPoint;
 class VOKA_CarController;
 
 // Runs one gameplay scene: spawns the player's car, counts down, gives control, turns score into money, ends missions.
-class TARV_GameplayManager : public ATARV_Manager, public ITARV_CheckEditorError {
+// In a room it puts the car on all machines, keeps its state over the change, and tells the others how its player does.
+class TARV_GameplayManager : public ATARV_Manager, public ITARV_CheckEditorError, public NetCallable {
 public:
     using GameState = TARV_GameStates::GameState;
     static constexpr int executionOrder = -40; // behind the registries
@@ -37,6 +41,8 @@ public:
     std::vector<Ref<TARV_Marker_Multiplayer>> multiplayerMarkers; // found once
     std::map<int, Vec3> playerSpawnPositions;     // reserved, by actor number
     int localActorNumber = -1;                    // in a room, from 1
+    bool hasNetworkVehicle = false;               // the player's car is the room's
+    float networkSyncInterval = 0.5f;             // s between two reports of the player's state
 
     static Ref<TARV_GameplayManager> Instance() { return FoundInScene<TARV_GameplayManager>(); }
     bool OnMission() const; // in another mission than free roam
@@ -56,7 +62,7 @@ public:
     void MissionCompleted(bool success);
     bool IsLocalPlayerInMission(Ref<ATARV_Mission> mission) const;
     bool IsLocalPlayerInMission() const { return IsLocalPlayerInMission(currentMission); }
-    void AddTime(int seconds) { timeLimit += float(seconds); }
+    void AddTime(int seconds);
 
     void UpdateMultiplayerMarkers();
     void SetMultiplayerMarkersState(bool state);
@@ -70,12 +76,33 @@ public:
     bool IsSpawnPathClear(Vec3 fromPos, Vec3 toPos) const;
     Vec3 ValidateSpawnPosition(Vec3 desiredPos, float safetyBuffer) const;
     Vec3 GetMultiplayerSpawnPoint(Quat& rotation);
-    void RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnPosition);
-    void RPC_ClearSpawnPosition(int actorNumber);
+    void RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnPosition, const MessageInfo& info = {});
+    void RPC_ClearSpawnPosition(int actorNumber, const MessageInfo& info = {});
 
     void RegisterPlayer(Ref<TARV_Player> playerToRegister, int actorNumber);
     void UnregisterPlayer(Ref<TARV_Player> playerToUnregister, int actorNumber);
     Ref<TARV_Player> GetPlayerByActorNumber(int actorNumber) const;
+    void CleanupDisconnectedPlayers();
+
+    // Online
+    struct TARV_PlayerNetworkStats {
+        std::string playerName;
+        float totalScore = 0, health = 0, felony = 0;
+        bool isAlive = false, isBusted = false, onMission = false;
+        int vehicleIndex = 0;
+    };
+    static TARV_PlayerNetworkStats GetPlayerStats(const Player* player);
+    Ref<NetView> RealtimeViewComp();
+    void FallbackToSingleplayer();  // gives up online play; there is a car in any case
+    void SyncPlayerData();          // tells the others
+    bool NeedsImmediateSync() const;
+    void ForceNetworkSync();
+    void RPC_RegisterPlayer(int realtimeViewID, int actorNumber, const MessageInfo& info);
+    void RPC_UnregisterPlayer(int actorNumber, const MessageInfo& info);
+    void RPC_RequestAddTime(int secondsToAdd);
+    void RPC_SyncTimeLimit(float syncedTimeLimit, const MessageInfo& info);
+    CALLS(RPC_RegisterPlayer, RPC_UnregisterPlayer, RPC_ReserveSpawnPosition, RPC_ClearSpawnPosition,
+          RPC_RequestAddTime, RPC_SyncTimeLimit)
 
     std::vector<std::string> CheckErrors() override;
 
@@ -87,9 +114,52 @@ public:
     void SetDefaults() override;
 
     FIELDS(ATARV_Manager, firstTimeUsed, spawnPoint, multiplayerSpawnPoints, minSafeSpawnDistance, countdownToStart,
-           isDay)
+           isDay, networkSyncInterval)
 
 private:
+    struct PlayerStateData { // of a car that another one takes the place of
+        Vec3 position, velocity, angularVelocity;
+        Quat rotation;
+        float health, score_Speed, score_Drift, score_Stunt, felony, busting, policeFineMoney;
+        bool busted, policeNearby, inPursue;
+        float speedingTime, stuntingTime, driftingTime, timeForGarage;
+        std::string vehicleSaveName, playerName;
+        Colour playerColor;
+        float scoreMultiplier, damageMP, felonyMultiplier, bustingMP;
+    };
+    using SavedState = std::optional<PlayerStateData>;
+    SavedState SavePlayerState() const;
+    void RestorePlayerState(const PlayerStateData& data);
+    void PutBack(const PlayerStateData& data); // a local car, where the other one was
+    Routine RestoreVelocityAfterDelay(PlayerStateData data, float delay);
+
+    // Every wait on the way online ends when the version has changed or the room is gone.
+    bool CanContinueOnlineTransition(int version);
+    Routine TransitionToMultiplayer();
+    Routine TransitionToSinglePlayer();
+    Routine SpawnNetworkPlayerWithDelay(Vec3 position, Quat rotation);
+    void SpawnNetworkPlayer(Vec3 position, Quat rotation);
+    void PrepareNetworkCar(VOKA_CarController& car);
+    void SetupNetworkPlayer(TARV_Player& networkPlayer, bool isLocal);
+    void ReserveSpawnPosition(Vec3 position);
+    void ClearLocalSpawnReservation();
+    void ReleaseCar(); // of the player, everywhere
+    void ReportToOthers();
+    void StopGoingOnline();
+
+    void OnNetworkRoomJoined(std::string_view roomName);
+    void OnNetworkRoomLeft();
+    void OnNetworkPlayerLeft(std::string_view playerName);
+    void ListenToNetwork(bool on);
+
+    Ref<NetView> realtimeView;
+    SavedState pendingPlayerState;
+    bool isTransitioningToMultiplayer = false, isTransitioningToSinglePlayer = false;
+    int networkTransitionVersion = 0;
+    float networkSyncTimer = 0;
+    float lastSyncedHealth = 100, lastSyncedScore = 0, lastSyncedFelony = 0;
+    bool lastSyncedBusted = false, lastSyncedAlive = true;
+
     void MakeSpawnPoint();
     void SwitchHeadlights(VOKA_CarController& car) const;
 

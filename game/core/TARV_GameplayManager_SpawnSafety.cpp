@@ -2,6 +2,7 @@
 #include "engine/core/NumberText.h"
 #include "engine/math/Numbers.h"
 #include "engine/math/Random.h"
+#include "engine/net/Client.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Queries.h"
 #include "game/core/TARV.h"
@@ -22,6 +23,13 @@ float NearestDistance(const std::vector<Vec3>& occupied, Vec3 place)
     return nearest;
 }
 void Tell(const std::string& text) { TARV::DebugLog("TARV Gameplay Manager: " + text); }
+// Nobody disposes of another player's place, unless that one has left.
+bool SpeaksFor(const MessageInfo& info, int actorNumber)
+{
+    if (!info.number || info.number == actorNumber) return true;
+    const Room* room = Net().CurrentRoom();
+    return room && !room->Find(actorNumber);
+}
 std::string PlaceText(Vec3 p) { return Format("({0:F2}, {1:F2}, {2:F2})", p.x, p.y, p.z); }
 } // namespace
 
@@ -117,15 +125,18 @@ Vec3 TARV_GameplayManager::GetMultiplayerSpawnPoint(Quat& rotation)
         rotation = spawnPoint->node->Rotation();
         position = spawnPoint->node->Position() + Vec3{minSafeSpawnDistance * float(localActorNumber), 0, 0};
     }
+    ReserveSpawnPosition(position);
     return position;
 }
 
-void TARV_GameplayManager::RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnPosition)
+void TARV_GameplayManager::RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnPosition, const MessageInfo& info)
 {
+    if (!SpeaksFor(info, actorNumber)) return;
     playerSpawnPositions[actorNumber] = spawnPosition;
     Tell(Format("Player {0} reserved spawn position at {1}", actorNumber, PlaceText(spawnPosition)));
 }
-void TARV_GameplayManager::RPC_ClearSpawnPosition(int actorNumber)
+void TARV_GameplayManager::RPC_ClearSpawnPosition(int actorNumber, const MessageInfo& info)
 {
+    if (!SpeaksFor(info, actorNumber)) return;
     if (playerSpawnPositions.erase(actorNumber)) Tell(Format("Cleared spawn position for player {0}", actorNumber));
 }

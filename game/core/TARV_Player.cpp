@@ -82,6 +82,22 @@ void TARV_Player::FollowNetworkValues()
     score_Drift = score_Stunt = 0.3f * networkScore;
 }
 
+void TARV_Player::WriteStream(StreamWriter& out)
+{
+    for (float value : {health, felony, Score()}) out.Write(value);
+    for (bool value : {busted, IsAlive(), policeNearby, inPursue}) out.Write(value);
+    out.Write(busting);
+    out.Write(OnMission());
+}
+
+void TARV_Player::ReadStream(StreamReader& in, const MessageInfo&)
+{
+    for (float* value : {&networkHealth, &networkFelony, &networkScore}) *value = in.Read<float>();
+    for (bool* value : {&networkBusted, &networkAlive, &policeNearby, &inPursue}) *value = in.Read<bool>();
+    busting = in.Read<float>();
+    networkOnMission = in.Read<bool>();
+}
+
 void TARV_Player::ForgetTimers()
 {
     resettedTime = resettedTimeForHardReset = timeForGarage = 0;

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/math/Vec.h"
+#include "engine/net/NetStream.h"
 #include "game/core/ATARV_Vehicle.h"
 #include <string>
 
@@ -7,7 +8,7 @@ class TARV_GameplayManager;
 
 // A player's car: earns scores, gathers felony near police, is arrested, takes damage, is wrecked and put back on the
 // road. The picture of another player's car in a room follows its owner's values instead.
-class TARV_Player : public ATARV_Vehicle {
+class TARV_Player : public ATARV_Vehicle, public NetStreamed {
 public:
     bool isLocalPlayer = false;
     std::string playerName = "Player";
@@ -49,6 +50,9 @@ public:
     void Wrecked() override;
     void ResetVehicle();     // upright, where it is
     void HardResetVehicle(); // at a spawn point
+
+    void WriteStream(StreamWriter& out) override;
+    void ReadStream(StreamReader& in, const MessageInfo& info) override;
 
     void Started() override;
     void Frame() override;

@@ -2,8 +2,8 @@
 
 // Whether online play is possible, without any effect.
 struct TARV_NetworkAvailability {
-    static bool IsInstalled() { return false; }  // the build has a client for it
-    static bool IsConfigured() { return false; } // the settings name the game to the service
-    static bool IsInRoom() { return false; }     // connected, ready and with others
+    static bool IsInstalled() { return true; } // the build has a client for it
+    static bool IsConfigured();                // the settings name the game to the service
+    static bool IsInRoom();                    // connected, ready and with others
     static bool ShouldStartOnline(bool savedPreference) { return savedPreference && IsConfigured(); }
 };

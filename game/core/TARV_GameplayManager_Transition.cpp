@@ -1,0 +1,302 @@
+// From the own car to the room's and back, while the drive goes on.
+#include "engine/core/NumberText.h"
+#include "engine/math/Numbers.h"
+#include "engine/net/Client.h"
+#include "engine/physics/Body.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_Events.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/multiplayer/TARV_NetworkAvailability.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
+#include "game/ui/TARV_UI_Informer.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/customization/VOKA_Customizer.h"
+
+namespace {
+void Tell(const std::string& text) { TARV::DebugLog("TARV Gameplay Manager: " + text); }
+constexpr float safetyBuffer = 2; // m around a car that appears
+} // namespace
+
+// ---- state of the car ----
+
+TARV_GameplayManager::SavedState TARV_GameplayManager::SavePlayerState() const
+{
+    if (!player) return {};
+    const TARV_Player& p = *player;
+    const Ref<VOKA_CarController> car = player->CarController();
+    const Ref<Body> body = car ? car->Rigid() : Ref<Body>();
+    const PlayerStateData data{
+        .position = p.node->Position(),
+        .velocity = body ? body->Velocity() : Vec3(),
+        .angularVelocity = body ? body->AngularVelocity() : Vec3(),
+        .rotation = p.node->Rotation(),
+        .health = p.health,
+        .score_Speed = p.score_Speed,
+        .score_Drift = p.score_Drift,
+        .score_Stunt = p.score_Stunt,
+        .felony = p.felony,
+        .busting = p.busting,
+        .policeFineMoney = p.policeFineMoney,
+        .busted = p.busted,
+        .policeNearby = p.policeNearby,
+        .inPursue = p.inPursue,
+        .speedingTime = p.speedingTime,
+        .stuntingTime = p.stuntingTime,
+        .driftingTime = p.driftingTime,
+        .timeForGarage = p.timeForGarage,
+        .vehicleSaveName = p.vehicleSaveName,
+        .playerName = p.playerName,
+        .playerColor = p.playerColor,
+        .scoreMultiplier = p.scoreMultiplier,
+        .damageMP = p.damageMP,
+        .felonyMultiplier = p.felonyMultiplier,
+        .bustingMP = p.bustingMP,
+    };
+    Tell(Format("Saved player state - Health: {0}, Felony: {1}, Score: {2}, Velocity: {3:F2} m/s", p.health, p.felony,
+                p.score_Speed + p.score_Drift + p.score_Stunt, Length(data.velocity)));
+    return data;
+}
+
+void TARV_GameplayManager::RestorePlayerState(const PlayerStateData& data)
+{
+    if (!player) return;
+    TARV_Player& p = *player;
+    p.health = data.health;
+    p.score_Speed = data.score_Speed, p.score_Drift = data.score_Drift, p.score_Stunt = data.score_Stunt;
+    p.felony = data.felony, p.busting = data.busting, p.policeFineMoney = data.policeFineMoney;
+    p.policeNearby = data.policeNearby, p.inPursue = data.inPursue;
+    p.speedingTime = data.speedingTime, p.stuntingTime = data.stuntingTime, p.driftingTime = data.driftingTime;
+    p.timeForGarage = data.timeForGarage;
+    p.vehicleSaveName = data.vehicleSaveName, p.playerName = data.playerName, p.playerColor = data.playerColor;
+    p.scoreMultiplier = data.scoreMultiplier, p.damageMP = data.damageMP;
+    p.felonyMultiplier = data.felonyMultiplier, p.bustingMP = data.bustingMP;
+    p.busted = data.busted;
+    if (p.busted) p.SetControlWithLock(false);
+    Tell(Format("Restored player state - Health: {0}, Felony: {1}, Score: {2}", p.health, p.felony, p.Score()));
+}
+
+Routine TARV_GameplayManager::RestoreVelocityAfterDelay(PlayerStateData data, float delay)
+{
+    const Ref<TARV_Player> target = player;
+    const auto body = [&] {
+        const Ref<VOKA_CarController> car = target && target == player ? target->CarController() : Ref<VOKA_CarController>();
+        return car ? car->Rigid() : Ref<Body>();
+    };
+    if (!body()) co_return;
+    co_await NextPhysicsStep();
+    co_await Seconds(delay);
+    const Ref<Body> rigid = body();
+    if (!rigid) co_return;
+    rigid->SetVelocity(data.velocity);
+    rigid->SetAngularVelocity(data.angularVelocity);
+    target->skipVelocityResetOnEnable = false;
+    Tell(Format("Restored vehicle velocity - Linear: {0:F2} m/s, Angular: {1:F2} rad/s", Length(data.velocity),
+                Length(data.angularVelocity)));
+}
+
+void TARV_GameplayManager::PutBack(const PlayerStateData& data)
+{
+    if (!player || !player->CarController()) return;
+    player->skipVelocityResetOnEnable = true;
+    VOKA::Transport(player->CarController(), data.position, data.rotation);
+    RestorePlayerState(data);
+    Run(RestoreVelocityAfterDelay(data, 0.1f));
+}
+
+void TARV_GameplayManager::ReleaseCar()
+{
+    if (!player) return;
+    if (player->CarController()) VOKA::DeRegisterPlayerVehicle();
+    Net().Destroy(player->node);
+    player = {};
+}
+
+// ---- places ----
+
+void TARV_GameplayManager::ReserveSpawnPosition(Vec3 position)
+{
+    const Ref<NetView> view = TARV::IsMultiplayer() ? RealtimeViewComp() : Ref<NetView>();
+    if (!view) return;
+    localActorNumber = Net().Local().number;
+    view->Call("RPC_ReserveSpawnPosition", Target::AllBuffered, int32_t{localActorNumber}, position);
+}
+
+void TARV_GameplayManager::ClearLocalSpawnReservation()
+{
+    playerSpawnPositions.erase(localActorNumber);
+    const Ref<NetView> view = TARV::IsMultiplayer() ? RealtimeViewComp() : Ref<NetView>();
+    if (view) view->Call("RPC_ClearSpawnPosition", Target::AllBuffered, int32_t{localActorNumber});
+}
+
+// ---- online ----
+
+void TARV_GameplayManager::StopGoingOnline()
+{
+    isTransitioningToMultiplayer = false;
+    ++networkTransitionVersion;
+}
+
+bool TARV_GameplayManager::CanContinueOnlineTransition(int version)
+{
+    if (version != networkTransitionVersion || !IsActiveAndEnabled()) return false;
+    if (TARV_NetworkAvailability::IsConfigured() && TARV::IsMultiplayer()) return true;
+    FallbackToSingleplayer();
+    return false;
+}
+
+void TARV_GameplayManager::OnNetworkRoomJoined(std::string_view roomName)
+{
+    if (!TARV::IsMultiplayer()) return;
+    localActorNumber = Net().Local().number;
+    Tell("Joined room - " + std::string(roomName));
+    Run(TransitionToMultiplayer());
+}
+
+Routine TARV_GameplayManager::TransitionToMultiplayer()
+{
+    const int version = networkTransitionVersion;
+    if (isTransitioningToMultiplayer || hasNetworkVehicle) {
+        if (!isTransitioningToSinglePlayer) co_return;
+    }
+    if (!CanContinueOnlineTransition(version)) co_return;
+    isTransitioningToMultiplayer = true;
+    while (isTransitioningToSinglePlayer) {
+        co_await NextFrame();
+        if (!CanContinueOnlineTransition(version)) co_return;
+    }
+    Tell("Transitioning to multiplayer...");
+    const SavedState saved = pendingPlayerState = SavePlayerState();
+    ReleaseCar();
+    allPlayers.clear();
+    playersByActorNumber.clear();
+    co_await NextFrame();
+    if (!CanContinueOnlineTransition(version)) co_return;
+    co_await Seconds(0.5f);
+    if (!CanContinueOnlineTransition(version)) co_return;
+
+    const Vec3 place = ValidateSpawnPosition(saved ? saved->position : Vec3(), safetyBuffer);
+    ReserveSpawnPosition(place);
+    co_await Seconds(0.1f);
+    if (!CanContinueOnlineTransition(version)) co_return;
+    co_await SpawnNetworkPlayerWithDelay(place, saved ? saved->rotation : Quat());
+    if (!CanContinueOnlineTransition(version)) co_return;
+    co_await NextFrame();
+    if (!CanContinueOnlineTransition(version)) co_return;
+
+    if (player && saved) {
+        player->skipVelocityResetOnEnable = true;
+        RestorePlayerState(*saved);
+        Run(RestoreVelocityAfterDelay(*saved, 0.15f));
+    }
+    pendingPlayerState.reset();
+    isTransitioningToMultiplayer = false;
+    Tell("Transition to multiplayer complete!");
+}
+
+// Players who come together appear one after the other.
+Routine TARV_GameplayManager::SpawnNetworkPlayerWithDelay(Vec3 position, Quat rotation)
+{
+    const int version = networkTransitionVersion;
+    if (!CanContinueOnlineTransition(version)) co_return;
+    localActorNumber = Net().Local().number;
+    const int places = multiplayerSpawnPoints.empty() ? 4 : int(multiplayerSpawnPoints.size());
+    const float stagger = float((localActorNumber - 1) % places) * 0.3f, delay = 1 + stagger;
+    Tell(Format("Spawning with {0}s delay (base: {1}s, stagger: {2}s)", delay, 1, stagger));
+    co_await Seconds(delay);
+    if (!CanContinueOnlineTransition(version)) co_return;
+    co_await FrameEnd();
+    if (!CanContinueOnlineTransition(version)) co_return;
+    SpawnNetworkPlayer(position, rotation);
+    if (const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance()) network->ResumeMessageQueue();
+}
+
+void TARV_GameplayManager::SpawnNetworkPlayer(Vec3 position, Quat rotation)
+{
+    if (player) {
+        if (!hasNetworkVehicle) Run(TransitionToMultiplayer());
+        return;
+    }
+    if (LengthSquared(position) < 1e-10f) position = GetMultiplayerSpawnPoint(rotation);
+    else position = ValidateSpawnPosition(position, safetyBuffer);
+    const Ref<VOKA_CarController> vehicle = GetValidatedVehiclePrefab();
+    if (!vehicle)
+        return TARV::DebugLogError("TARV Gameplay Manager: Cannot spawn network player - no valid vehicle prefab!");
+    const Ref<Node> car = Net().Instantiate("Player Vehicles/" + vehicle->node->name, position, rotation);
+    player = car ? car->Get<TARV_Player>() : Ref<TARV_Player>();
+    if (!player) return FallbackToSingleplayer(); // the log says why
+    hasNetworkVehicle = true;
+    SetupNetworkPlayer(*player, true);
+
+    const Ref<NetView> view = car->Get<NetView>(), own = RealtimeViewComp();
+    if (view && own)
+        own->Call("RPC_RegisterPlayer", Target::AllBuffered, int32_t{view->Id()}, int32_t{localActorNumber});
+    else RegisterPlayer(player, localActorNumber);
+    if (player->CarController()) PrepareNetworkCar(*player->CarController());
+    SyncPlayerData();
+    TARV_Events::Event_OnLocalPlayerSpawned(player);
+    ShowDrivingControlsTutorial();
+}
+
+void TARV_GameplayManager::PrepareNetworkCar(VOKA_CarController& car)
+{
+    player->SetControlWithLock(true);
+    VOKA::RegisterPlayerVehicle(&car, true, true);
+    SwitchHeadlights(car);
+    if (const Ref<VOKA_Customizer> customizer = car.Customizer()) {
+        customizer->Load();
+        customizer->Initialize();
+    }
+}
+
+// ---- offline ----
+
+void TARV_GameplayManager::OnNetworkRoomLeft()
+{
+    Tell("Left room");
+    Run(TransitionToSinglePlayer());
+}
+
+Routine TARV_GameplayManager::TransitionToSinglePlayer()
+{
+    if (isTransitioningToSinglePlayer) co_return;
+    if (!hasNetworkVehicle) {
+        FallbackToSingleplayer();
+        co_return;
+    }
+    StopGoingOnline();
+    isTransitioningToSinglePlayer = true;
+    if (player) pendingPlayerState = SavePlayerState();
+    const SavedState saved = pendingPlayerState;
+    ClearLocalSpawnReservation();
+    ReleaseCar();
+    hasNetworkVehicle = false;
+    allPlayers.clear();
+    playersByActorNumber.clear();
+    co_await NextFrame();
+    if (!IsActiveAndEnabled()) co_return;
+    SpawnPlayer();
+    co_await NextFrame();
+    if (!IsActiveAndEnabled()) co_return;
+    if (saved) PutBack(*saved);
+    pendingPlayerState.reset();
+    isTransitioningToSinglePlayer = false;
+}
+
+void TARV_GameplayManager::FallbackToSingleplayer()
+{
+    StopGoingOnline();
+    if (const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance()) network->SetSinglePlayerMode();
+    if (isTransitioningToSinglePlayer) return;
+    if (hasNetworkVehicle) {
+        Run(TransitionToSinglePlayer());
+        return;
+    }
+    if (player) return;
+    SpawnPlayer();
+    if (!player) return TARV::DebugLogError("TARV Gameplay Manager: Failed to spawn player in fallback!");
+    if (const SavedState saved = std::exchange(pendingPlayerState, std::nullopt)) PutBack(*saved);
+    else StartMission(countdownToStart);
+    Inform("Starting in singleplayer mode");
+}

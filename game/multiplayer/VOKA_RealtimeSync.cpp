@@ -1,0 +1,288 @@
+#include "game/multiplayer/VOKA_RealtimeSync.h"
+#include "engine/core/Clock.h"
+#include "engine/math/Rotation.h"
+#include "engine/net/Client.h"
+#include "engine/physics/PhysicsWheel.h"
+#include "game/multiplayer/TARV_NetworkBinding.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Clutch.h"
+#include "vehicle/core/VOKA_Differential.h"
+#include "vehicle/core/VOKA_Engine.h"
+#include "vehicle/core/VOKA_Input.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
+#include "vehicle/effects/VOKA_Lights.h"
+
+static Quat Turned(Quat rotation, Vec3 radians) { return Normalized(rotation * Euler(radians * radiansToDegrees)); }
+
+// A car without a number is nobody else's: the one driven before the room was entered.
+bool VOKA_RealtimeSync::IsMine() const { return !view || !view->Id() || view->IsMine(); }
+
+void VOKA_RealtimeSync::Created()
+{
+    carController = node->InParents<VOKA_CarController>();
+    view = node->Get<NetView>();
+    handedIn = std::make_shared<VOKA_Inputs>();
+    if (!carController) return;
+    wheelRPMs.assign(carController->AllWheelColliders().size(), 0.f);
+    if (!IsMine()) carController->neverAutoRegister = true;
+}
+
+void VOKA_RealtimeSync::Enabled() { GetInitialValues(); }
+
+void VOKA_RealtimeSync::GetInitialValues()
+{
+    targetPosition = node->Position();
+    targetRotation = node->Rotation();
+    basePredictionTime = 0;
+    lastUpdateTime = Clock::time;
+    if (!carController) return;
+    if (const Ref<Body> body = carController->Rigid()) {
+        targetPosition = body->Position();
+        targetRotation = body->Rotation();
+        networkVelocity = body->Velocity();
+        networkAngularVelocity = body->AngularVelocity();
+    }
+    state = Present();
+    differentialOutputs.assign(carController->Differentials().size() * 2, 0.f);
+}
+
+void VOKA_RealtimeSync::Started()
+{
+    if (!view) view = node->Get<NetView>();
+    if (!view) return;
+    view->Observe(this);
+    view->synchronisation = NetView::Sync::Unreliable;
+    Net().SetRates(realtimeSendRate, realtimeSerializationRate);
+    if (IsMine() || !carController) return;
+    int index = 0;
+    for (const Ref<VOKA_WheelCollider>& wheel : carController->AllWheelColliders()) {
+        const Ref<VOKA_WheelRPMCorrection> correction = wheel->node->Add<VOKA_WheelRPMCorrection>();
+        correction->realtimeSync = this;
+        correction->wheelIndex = index++;
+    }
+}
+
+void VOKA_RealtimeSync::SetDefaults()
+{
+    if (node->Get<TARV_NetworkBinding>()) return;
+    const Ref<TARV_NetworkBinding> binding = node->Add<TARV_NetworkBinding>();
+    binding->synchronization = int(NetView::Sync::Unreliable);
+    binding->ownership = int(Ownership::Fixed);
+    binding->observableSearch = int(NetView::Search::All);
+}
+
+void VOKA_RealtimeSync::PhysicsStep()
+{
+    if (!Net().InRoom() || !carController) return;
+    if (IsMine()) return DriveLocally();
+    ApplyRemoteMovement();
+    ApplyRemoteInputsAndState();
+}
+
+void VOKA_RealtimeSync::DriveLocally()
+{
+    const Ref<VOKA_Input> inputs = carController->Inputs();
+    if (!inputs || inputs->IsControlled()) return; // whoever holds the wheel on this machine keeps it
+    if (inputs->overridePlayerInputs) inputs->DisableOverrideInputs();
+    inputs->overrideExternalInputs = false;
+}
+
+// ---- the stream ----
+
+int VOKA_RealtimeSync::MapGearState()
+{
+    const Ref<VOKA_Gearbox> gearbox = carController ? carController->Gearbox() : Ref<VOKA_Gearbox>();
+    switch (gearbox ? gearbox->currentGearState.gearState : GearState::InForwardGear) {
+    case GearState::Park: return -1;
+    case GearState::InReverseGear: return -2;
+    case GearState::Neutral: return 0;
+    default: return 1;
+    }
+}
+
+VOKA_RealtimeSync::GearState VOKA_RealtimeSync::MapGearState(int code)
+{
+    switch (code) {
+    case -2: return GearState::InReverseGear;
+    case -1: return GearState::Park;
+    case 0: return GearState::Neutral;
+    default: return GearState::InForwardGear;
+    }
+}
+
+VOKA_RealtimeSync::State VOKA_RealtimeSync::Present()
+{
+    VOKA_CarController& car = *carController;
+    return {.inputs = {car.throttleInput_V, car.brakeInput_V, car.steerInput_V, car.handbrakeInput_V,
+                       car.clutchInput_V, car.nosInput_V, {}},
+            .engineRPM = car.engineRPM,
+            .gearInput = car.gearInput_V,
+            .currentGear = car.currentGear,
+            .direction = car.direction,
+            .gearState = MapGearState(MapGearState()),
+            .changingGear = car.shiftingNow,
+            .engineStarting = car.engineStarting,
+            .engineRunning = car.engineRunning,
+            .lowBeam = car.lowBeamLights,
+            .highBeam = car.highBeamLights,
+            .left = car.indicatorsLeftLights,
+            .right = car.indicatorsRightLights,
+            .all = car.indicatorsAllLights};
+}
+
+void VOKA_RealtimeSync::WriteStream(StreamWriter& out)
+{
+    if (!carController) return;
+    const State now = Present();
+    const VOKA_Inputs& in = now.inputs;
+    for (float value : {in.throttleInput, in.brakeInput, in.steerInput, in.handbrakeInput, in.nosInput, in.clutchInput,
+                        now.engineRPM})
+        out.Write(value);
+    for (bool value : {now.changingGear, now.engineStarting, now.engineRunning}) out.Write(value);
+    out.Write(int32_t{now.direction});
+    out.Write(int32_t{now.currentGear});
+    out.Write(now.gearInput);
+    out.Write(int32_t{MapGearState()});
+    for (const Ref<VOKA_Differential>& differential : carController->Differentials()) {
+        out.Write(differential ? differential->outputLeft : 0.f);
+        out.Write(differential ? differential->outputRight : 0.f);
+    }
+    for (bool value : {now.lowBeam, now.highBeam, now.left, now.right, now.all}) out.Write(value);
+    for (const Ref<VOKA_WheelCollider>& wheel : carController->AllWheelColliders()) {
+        const Ref<PhysicsWheel> physical = wheel ? wheel->WheelCollider() : Ref<PhysicsWheel>();
+        out.Write(physical ? physical->Rpm() : 0.f);
+    }
+    const Ref<Body> body = carController->Rigid();
+    out.Write(node->Position());
+    out.Write(node->Rotation());
+    out.Write(body ? body->Velocity() : Vec3());
+    out.Write(body ? body->AngularVelocity() : Vec3());
+    out.Write(float(Clock::time));
+}
+
+void VOKA_RealtimeSync::ReadStream(StreamReader& in, const MessageInfo& info)
+{
+    if (!carController) return;
+    State next;
+    VOKA_Inputs& i = next.inputs;
+    for (float* value : {&i.throttleInput, &i.brakeInput, &i.steerInput, &i.handbrakeInput, &i.nosInput,
+                         &i.clutchInput, &next.engineRPM})
+        *value = in.Read<float>();
+    for (bool* value : {&next.changingGear, &next.engineStarting, &next.engineRunning}) *value = in.Read<bool>();
+    next.direction = in.Read<int32_t>();
+    next.currentGear = in.Read<int32_t>();
+    next.gearInput = in.Read<float>();
+    next.gearState = MapGearState(in.Read<int32_t>());
+    for (float& output : differentialOutputs) output = in.Read<float>();
+    for (bool* value : {&next.lowBeam, &next.highBeam, &next.left, &next.right, &next.all}) *value = in.Read<bool>();
+    for (float& rpm : wheelRPMs) rpm = in.Read<float>();
+    const Vec3 position = in.Read<Vec3>();
+    const Quat rotation = in.Read<Quat>();
+    const Vec3 velocity = in.Read<Vec3>(), angularVelocity = in.Read<Vec3>();
+    in.Read<float>(); // the sender's own clock
+    // Another model's values mean something else here.
+    if (!in.HeldJustThat() || Dot(rotation, rotation) < 0.5f) return;
+
+    const Ref<VOKA_Gearbox> gearbox = carController->Gearbox();
+    next.currentGear = std::clamp(next.currentGear, 0, gearbox ? std::max(0, int(gearbox->gearRatios.size()) - 1) : 0);
+    state = next;
+    networkLag = float(Net().ServerTime() - info.sentTime);
+    ApplyLagCompensation(position, Normalized(rotation), velocity, angularVelocity);
+    lastUpdateTime = Clock::time;
+}
+
+void VOKA_RealtimeSync::ApplyLagCompensation(Vec3 position, Quat rotation, Vec3 velocity, Vec3 angularVelocity)
+{
+    networkVelocity = velocity;
+    networkAngularVelocity = angularVelocity;
+    basePredictionTime = std::clamp(networkLag + 0.5f * lagCompensationTime, 0.f, maxExtrapolationTime);
+    targetPosition = position + velocity * basePredictionTime;
+    targetRotation = Length(angularVelocity) > 0.1f ? Turned(rotation, angularVelocity * basePredictionTime) : rotation;
+}
+
+// ---- the copy ----
+
+Quat VOKA_RealtimeSync::PredictedRotation(float ahead) const
+{
+    if (Dot(networkAngularVelocity, networkAngularVelocity) <= 0.0001f) return targetRotation;
+    return Turned(targetRotation, networkAngularVelocity * ahead);
+}
+
+void VOKA_RealtimeSync::ApplyRemoteMovement()
+{
+    const Ref<Body> body = carController->Rigid();
+    if (!body) return;
+    const float elapsed = std::max(0.f, float(Clock::time - lastUpdateTime));
+    const float left = std::max(0.f, maxExtrapolationTime - basePredictionTime);
+    const float ahead = useExtrapolation ? std::min(elapsed, left) : 0;
+    const Vec3 position = PredictedPosition(ahead), present = body->Position();
+    const Quat rotation = PredictedRotation(ahead);
+
+    if (Distance(present, position) > teleportDistanceThreshold) {
+        body->Place(position, rotation);
+        body->SetVelocity(networkVelocity);
+        body->SetAngularVelocity(networkAngularVelocity);
+        return;
+    }
+    const float step = Clock::deltaTime;
+    body->MoveTo(Lerp(present, position, Clamp01(positionInterpolationSpeed * step)),
+                 Slerp(body->Rotation(), rotation, Clamp01(rotationInterpolationSpeed * step)));
+    const float share = useVelocitySmoothing ? Clamp01(velocityDampening * step) : 1;
+    body->SetVelocity(Lerp(body->Velocity(), networkVelocity, share));
+    body->SetAngularVelocity(Lerp(body->AngularVelocity(), networkAngularVelocity, share));
+}
+
+void VOKA_RealtimeSync::ApplyRemoteInputsAndState()
+{
+    VOKA_CarController& car = *carController;
+    if (const Ref<VOKA_Input> inputs = car.Inputs()) {
+        *handedIn = state.inputs;
+        inputs->overrideExternalInputs = true;
+        inputs->OverrideInputs(handedIn);
+    }
+    if (const Ref<VOKA_Engine> engine = car.Engine()) {
+        engine->OverrideRPM(state.engineRPM);
+        engine->engineStarting = state.engineStarting;
+        engine->engineRunning = state.engineRunning;
+    }
+    if (const Ref<VOKA_Clutch> clutch = car.Clutch()) clutch->OverrideInput(state.inputs.clutchInput);
+    if (const Ref<VOKA_Gearbox> gearbox = car.Gearbox()) {
+        gearbox->OverrideGear(state.currentGear, state.gearInput, state.gearState);
+        gearbox->shiftingNow = state.changingGear;
+    }
+    const auto& differentials = car.Differentials();
+    for (size_t i = 0; i < differentials.size() && 2 * i + 1 < differentialOutputs.size(); ++i)
+        if (differentials[i])
+            differentials[i]->OverrideDifferential(differentialOutputs[2 * i], differentialOutputs[2 * i + 1]);
+    if (const Ref<VOKA_Lights> lights = car.Lights()) {
+        lights->lowBeamHeadlights = state.lowBeam;
+        lights->highBeamHeadlights = state.highBeam;
+        lights->indicatorsLeft = state.left;
+        lights->indicatorsRight = state.right;
+        lights->indicatorsAll = state.all;
+    }
+}
+
+float VOKA_RealtimeSync::GetTargetWheelRPM(int index) const
+{
+    return index >= 0 && size_t(index) < wheelRPMs.size() ? wheelRPMs[size_t(index)] : 0;
+}
+
+// ---- wheels of the copy ----
+
+void VOKA_WheelRPMCorrection::PhysicsStep()
+{
+    if (!Net().InRoom() || !realtimeSync || realtimeSync->IsMine()) return;
+    const Ref<VOKA_WheelCollider> module = node->Get<VOKA_WheelCollider>();
+    const Ref<PhysicsWheel> wheel = module ? module->WheelCollider() : Ref<PhysicsWheel>();
+    if (!wheel || !wheel->IsEnabled()) return;
+    const float error = realtimeSync->GetTargetWheelRPM(wheelIndex) - wheel->Rpm();
+    if (std::fabs(error) >= rpmTolerance) ApplyCorrection(error);
+}
+
+void VOKA_WheelRPMCorrection::ApplyCorrection(float error)
+{
+    const Ref<VOKA_WheelCollider> module = node->Get<VOKA_WheelCollider>();
+    if (const Ref<PhysicsWheel> wheel = module ? module->WheelCollider() : Ref<PhysicsWheel>())
+        wheel->motorTorque += std::clamp(correctionGain * error, -maxCorrectionTorque, maxCorrectionTorque);
+}

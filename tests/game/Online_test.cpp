@@ -1,0 +1,232 @@
+// Two players in a room: the game itself, and a second one whose messages the test sends.
+#include "engine/net/Client.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_SceneManager.h"
+#include "game/missions/TARV_SpawnPoint.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
+#include "game/multiplayer/TARV_NetworkSceneBootstrap.h"
+#include "game/multiplayer/TARV_RealtimeBindingRuntime.h"
+#include "game/multiplayer/TARV_RealtimePrefabPool.h"
+#include "game/multiplayer/VOKA_RealtimeSync.h"
+#include "tests/engine/net/TestNet.h"
+#include "tests/game/TestGame.h"
+#include "engine/math/Rotation.h"
+#include "vehicle/core/VOKA.h"
+
+namespace {
+
+using Bindings = TARV_RealtimeBindingRuntime::Bindings;
+using Origin = TARV_NetworkObjectOrigin;
+
+struct Online : testing::Test {
+    Online()
+    {
+        StartGameWithCars();
+        OfferAsset<NetSettings>("NetSettings", [](NetSettings& settings) { settings = TestSettings(); });
+        OfferTemplate("Player Vehicles/First car", [](Node& root) {
+            BuildTestCar(root);
+            root.Add<TARV_Player>();
+            root.Add<VOKA_RealtimeSync>();
+        });
+        Net().UseTransport(std::make_unique<MemoryTransport>(net));
+        BuildTestPlane();
+        Authoring build;
+        TARV_SceneManager::Instance()->levelType = TARV_SceneManager::LevelType::Gameplay;
+        gameplay = NewNode("Gameplay")->Add<TARV_GameplayManager>();
+        gameplay->countdownToStart = 0;
+        gameplay->spawnPoint->node->SetPosition({0, 0.6f, 0});
+        const Ref<TARV_NetworkBinding> binding = gameplay->node->Add<TARV_NetworkBinding>();
+        binding->sceneId = 1, binding->synchronization = 0;
+        NewNode("Bootstrap")->Add<TARV_NetworkSceneBootstrap>();
+        network = NewNode("Network")->Add<TARV_NetworkManager>();
+    }
+    ~Online() override { EndGame(); }
+
+    void Pass(float seconds)
+    {
+        for (const double end = Clock::time + seconds - 1e-6; Clock::time < end;) {
+            bob.Flush();
+            net.Step(Clock::deltaTime > 0 ? Clock::deltaTime : 0.02);
+            bob.Dispatch();
+            OneFrame();
+        }
+    }
+    void Meet() // Bob opens the room, the game joins it
+    {
+        bob.Connect(TestSettings());
+        Pass(0.3f);
+        bob.CreateRoom("Town", {.capacity = 8,
+                                .props = {{"missionType", std::string("FreeRoam")}, {"gameStarted", true}},
+                                .listedKeys = {"missionType", "gameStarted"}});
+        Pass(0.3f);
+        network->AutoStartMultiplayer();
+        Pass(4);
+        ASSERT_TRUE(TARV::IsMultiplayer());
+    }
+    Ref<VOKA_CarController> Car() { return gameplay->player->CarController(); }
+
+    MemoryNet net;
+    Peer bob{net, "Bob"};
+    TestLog log;
+    Ref<TARV_GameplayManager> gameplay;
+    Ref<TARV_NetworkManager> network;
+};
+
+} // namespace
+
+TEST_F(Online, TheDriveGoesOnInTheRoomAndAfterIt)
+{
+    Pass(1);
+    const Ref<TARV_Player> alone = gameplay->player;
+    ASSERT_TRUE(alone);
+    alone->health = 70, alone->felony = 30;
+    const Vec3 place{40, 0.5f, 25};
+    VOKA::Transport(Car(), place, Euler(0, 90, 0));
+    Meet();
+
+    ASSERT_TRUE(gameplay->player && gameplay->hasNetworkVehicle);
+    EXPECT_FALSE(alone);
+    EXPECT_EQ(All<TARV_Player>().size(), 1u);
+    EXPECT_LT(Distance(gameplay->player->node->Position(), place), 1);
+    EXPECT_NEAR(gameplay->player->health, 70, 1e-3f);
+    EXPECT_EQ(VOKA_SceneManager::Instance()->activePlayerVehicle, Car());
+    EXPECT_EQ(gameplay->GetPlayerByActorNumber(2), gameplay->player);
+    const Player* seen = bob.CurrentRoom()->Find(2);
+    ASSERT_TRUE(seen);
+    EXPECT_NEAR(TARV_GameplayManager::GetPlayerStats(seen).health, 70, 1e-3f);
+    EXPECT_TRUE(TARV_NetworkManager::IsPlayerLoaded(seen));
+
+    network->LeaveRoom();
+    Pass(1);
+    ASSERT_TRUE(gameplay->player);
+    EXPECT_FALSE(gameplay->hasNetworkVehicle);
+    EXPECT_EQ(All<TARV_Player>().size(), 1u);
+    EXPECT_LT(Distance(gameplay->player->node->Position(), place), 1);
+    EXPECT_NEAR(gameplay->player->health, 70, 1e-3f);
+    EXPECT_EQ(log.exceptions, 0);
+}
+
+TEST_F(Online, AnotherPlayersCarFollowsItsOwner)
+{
+    Meet();
+    ASSERT_TRUE(gameplay->player);
+    bob.SendSpawn(1001, {Ownership::Fixed}, false, "Player Vehicles/First car", {10, 0.5f, 0}, {});
+    bob.SendCall(1, "RPC_RegisterPlayer", CallTarget::AllBuffered, 0, netCalls::Pack(int32_t{1001}, int32_t{1}));
+    Pass(0.3f);
+    const Ref<NetView> view = NetView::Find(1001);
+    ASSERT_TRUE(view);
+    const Ref<TARV_Player> theirs = view->node->Get<TARV_Player>();
+    EXPECT_EQ(gameplay->GetPlayerByActorNumber(1), theirs);
+    EXPECT_EQ(theirs->playerName, "Bob");
+    EXPECT_FALSE(theirs->isLocalPlayer);
+    EXPECT_EQ(VOKA_SceneManager::Instance()->activePlayerVehicle, Car()) << "the player keeps the own car";
+
+    // Bob's machine sends what ours does, 10 m to the side.
+    const auto echo = [&](float seconds) {
+        for (const double end = Clock::time + seconds; Clock::time < end;) {
+            bob.events.clear();
+            Pass(0.02f);
+            for (const NetEvent& event : bob.events)
+                if (event.kind == NetEvent::Stream) {
+                    Bytes records = event.bytes;
+                    const int32_t number = 1001;
+                    std::memcpy(records.data(), &number, sizeof number);
+                    bob.SendStream(records, false);
+                }
+        }
+    };
+    VOKA::Transport(Car(), {60, 0.5f, 0}, {});
+    theirs->CarController()->Rigid()->Place({0, 0.5f, 0}, {});
+    Car()->Rigid()->SetDetectCollisions(true);
+    echo(0.5f);
+    EXPECT_LT(Distance(theirs->node->Position(), Car()->node->Position()), 4.5f);
+
+    EXPECT_EQ(theirs->CarController()->Gearbox()->currentGear, Car()->currentGear);
+    const auto errors = log.faults;
+    bob.Disconnect();
+    Pass(0.5f);
+    EXPECT_FALSE(theirs);
+    EXPECT_FALSE(gameplay->GetPlayerByActorNumber(1));
+    EXPECT_EQ(gameplay->allPlayers.size(), 1u);
+    EXPECT_EQ(log.exceptions, 0);
+}
+
+TEST_F(Online, PredictionAndGears)
+{
+    Pass(0.1f);
+    const Ref<VOKA_RealtimeSync> sync = NewNode("Sync")->Add<VOKA_RealtimeSync>();
+    sync->networkLag = 5;
+    sync->ApplyLagCompensation({1, 0, 0}, {}, {10, 0, 0}, {0, 0.05f, 0});
+    EXPECT_NEAR(sync->targetPosition.x, 2, 1e-5f); // 0.1 s ahead at most
+    EXPECT_TRUE(Same(sync->targetRotation, Quat()));
+    sync->networkLag = -1;
+    sync->ApplyLagCompensation({1, 0, 0}, {}, {10, 0, 0}, {});
+    EXPECT_EQ(sync->targetPosition.x, 1);
+    using State = VOKA_RealtimeSync::GearState;
+    for (auto [code, state] : {std::pair{-2, State::InReverseGear}, {-1, State::Park}, {0, State::Neutral},
+                               {1, State::InForwardGear}, {9, State::InForwardGear}})
+        EXPECT_EQ(VOKA_RealtimeSync::MapGearState(code), state) << code;
+    EXPECT_EQ(sync->GetTargetWheelRPM(-1) + sync->GetTargetWheelRPM(99), 0);
+}
+
+TEST_F(Online, BindingsAreAllOrNothing)
+{
+    Pass(0.1f);
+    const auto prepare = [](const std::vector<int>& ordinals, const std::vector<int>& ids, Origin origin) {
+        const Ref<Node> node = NewNode("Bound", {}, false);
+        Bindings batch;
+        for (size_t i = 0; i < ordinals.size(); ++i) {
+            batch.push_back(node->Add<TARV_NetworkBinding>());
+            batch.back()->ordinal = ordinals[i], batch.back()->sceneId = ids[i];
+        }
+        std::string fault;
+        try {
+            TARV_RealtimeBindingRuntime::PrepareBindings(batch, origin);
+        } catch (const std::exception& e) { fault = e.what(); }
+        EXPECT_EQ(node->AllHere<NetView>().size(), fault.empty() ? ordinals.size() : 0);
+        for (const auto& binding : batch) EXPECT_EQ(binding->IsPrepared(), fault.empty());
+        return fault;
+    };
+    const std::string gap = "Duplicate or missing view ordinal.",
+                      number = "Missing, duplicate or out-of-range authored scene ID: ";
+    EXPECT_EQ(prepare({1, 0}, {0, 0}, Origin::LocalClone), "");
+    EXPECT_EQ(prepare({0, 2}, {0, 0}, Origin::LocalClone), gap);
+    EXPECT_EQ(prepare({0}, {999}, Origin::AuthoredScene), "");
+    EXPECT_EQ(prepare({0}, {999}, Origin::AuthoredScene), number + "999"); // taken
+    EXPECT_EQ(prepare({0}, {1000}, Origin::AuthoredScene), number + "1000");
+    EXPECT_EQ(prepare({0}, {0}, Origin::AuthoredScene), number + "0");
+    EXPECT_EQ(prepare({0, 1}, {5, 5}, Origin::AuthoredScene), number + "5");
+
+    const auto pool = TARV_RealtimePrefabPool::Install();
+    EXPECT_TRUE(pool->IsCurrent());
+    const Ref<Node> car = pool->Create("Player Vehicles/First car", {1, 2, 3}, {});
+    EXPECT_FALSE(car->OwnActive() || car->Parent());
+    EXPECT_EQ(car->Position().y, 2);
+    EXPECT_EQ(car->Get<TARV_NetworkBinding>()->Origin(), Origin::NetworkClone);
+    EXPECT_THROW(pool->Uninstall(), std::logic_error);
+    pool->Destroy(car);
+    pool->Destroy(car); // once is enough
+    EXPECT_EQ(pool->TrackedCount(), 0);
+    EXPECT_THROW(pool->Destroy(gameplay->node), std::logic_error);
+}
+
+TEST_F(Online, MarkersFollowThePlayersProperties)
+{
+    Meet();
+    bob.SetPlayerProps({{"m", std::string("12,x,,40")}});
+    Pass(0.2f);
+    EXPECT_EQ(network->GetPlayersInMarker(12), std::set<int>{1});
+    EXPECT_EQ(network->GetPlayersInMarker(40), std::set<int>{1});
+    network->RegisterPlayerInMarker(12, 2);
+    network->RegisterPlayerInMarker(13, 2);
+    network->RegisterPlayerInMarker(14, 1); // not ours
+    Pass(0.2f);
+    EXPECT_EQ(network->GetPlayersInMarker(12), (std::set<int>{1, 2}));
+    EXPECT_EQ(network->GetPlayersInMarker(13), std::set<int>{2});
+    EXPECT_TRUE(network->GetPlayersInMarker(14).empty());
+    bob.LeaveRoom();
+    Pass(0.2f);
+    EXPECT_EQ(network->GetPlayersInMarker(12), std::set<int>{2});
+    EXPECT_TRUE(network->GetPlayersInMarker(40).empty());
+}
