@@ -81,8 +81,8 @@ Routine TARV_GameplayManager::RestoreVelocityAfterDelay(PlayerStateData data, fl
 {
     const Ref<TARV_Player> target = player;
     const auto body = [&] {
-        const Ref<VOKA_CarController> car = target && target == player ? target->CarController() : Ref<VOKA_CarController>();
-        return car ? car->Rigid() : Ref<Body>();
+        if (!target || target != player || !target->CarController()) return Ref<Body>();
+        return target->CarController()->Rigid();
     };
     if (!body()) co_return;
     co_await NextPhysicsStep();
@@ -157,10 +157,7 @@ void TARV_GameplayManager::OnNetworkRoomJoined(std::string_view roomName)
 Routine TARV_GameplayManager::TransitionToMultiplayer()
 {
     const int version = networkTransitionVersion;
-    if (isTransitioningToMultiplayer || hasNetworkVehicle) {
-        if (!isTransitioningToSinglePlayer) co_return;
-    }
-    if (!CanContinueOnlineTransition(version)) co_return;
+    if (isTransitioningToMultiplayer || hasNetworkVehicle || !CanContinueOnlineTransition(version)) co_return;
     isTransitioningToMultiplayer = true;
     while (isTransitioningToSinglePlayer) {
         co_await NextFrame();

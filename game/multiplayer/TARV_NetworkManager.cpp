@@ -35,12 +35,14 @@ bool TARV_NetworkManager::IsPlayerLoaded(const Player* player)
 
 std::string TARV_NetworkManager::GetCurrentMissionType() const
 {
-    return Net().CurrentRoom() ? Prop(Net().CurrentRoom()->props, "missionType", defaultMissionType) : defaultMissionType;
+    const Room* room = Net().CurrentRoom();
+    return room ? Prop(room->props, "missionType", defaultMissionType) : defaultMissionType;
 }
 
 int TARV_NetworkManager::GetCurrentRoomScene() const
 {
-    return Net().CurrentRoom() ? Prop<int32_t>(Net().CurrentRoom()->props, "scene", TARV::GetScene()) : TARV::GetScene();
+    const Room* room = Net().CurrentRoom();
+    return room ? Prop<int32_t>(room->props, "scene", TARV::GetScene()) : TARV::GetScene();
 }
 
 std::string TARV_NetworkManager::GetSceneDisplayName(int index)
@@ -76,8 +78,8 @@ void TARV_NetworkManager::SetRates()
     const int sends = std::clamp(settings ? settings->realtimeSendRate : 30, 10, 60);
     int streams = std::clamp(settings ? settings->realtimeSerializationRate : 20, 5, 30);
     if (streams > sends) {
-        Warn(Format("SerializationRate ({0}) cannot exceed SendRate ({1}). Adjusting SerializationRate to {2}.", streams,
-                    sends, sends));
+        Warn(Format("SerializationRate ({0}) cannot exceed SendRate ({1}). Adjusting SerializationRate to {2}.",
+                    streams, sends, sends));
         streams = sends;
     }
     Net().SetRates(sends, streams);

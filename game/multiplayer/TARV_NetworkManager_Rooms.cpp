@@ -141,7 +141,10 @@ void TARV_NetworkManager::PlayerPropsChanged(Player& player, const PropMap& chan
     if (changes.contains(PLAYER_MARKERS_PROPERTY)) UpdateTrackingForPlayer(player);
 }
 
-void TARV_NetworkManager::RoomPropsChanged(const PropMap& changes) { missionType = Prop(changes, "missionType", missionType); }
+void TARV_NetworkManager::RoomPropsChanged(const PropMap& changes)
+{
+    missionType = Prop(changes, "missionType", missionType);
+}
 
 Ref<Node> TARV_NetworkManager::SpawnNetworkPlayer(Ref<VOKA_CarController> vehicle, Vec3 position, Quat rotation)
 {

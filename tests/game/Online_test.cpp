@@ -122,7 +122,7 @@ TEST_F(Online, AnotherPlayersCarFollowsItsOwner)
     EXPECT_FALSE(theirs->isLocalPlayer);
     EXPECT_EQ(VOKA_SceneManager::Instance()->activePlayerVehicle, Car()) << "the player keeps the own car";
 
-    // Bob's machine sends what ours does, 10 m to the side.
+    // Bob's machine sends what ours does: his car comes from afar and stands in the same place, as far as both fit.
     const auto echo = [&](float seconds) {
         for (const double end = Clock::time + seconds; Clock::time < end;) {
             bob.events.clear();
@@ -138,12 +138,10 @@ TEST_F(Online, AnotherPlayersCarFollowsItsOwner)
     };
     VOKA::Transport(Car(), {60, 0.5f, 0}, {});
     theirs->CarController()->Rigid()->Place({0, 0.5f, 0}, {});
-    Car()->Rigid()->SetDetectCollisions(true);
     echo(0.5f);
     EXPECT_LT(Distance(theirs->node->Position(), Car()->node->Position()), 4.5f);
 
     EXPECT_EQ(theirs->CarController()->Gearbox()->currentGear, Car()->currentGear);
-    const auto errors = log.faults;
     bob.Disconnect();
     Pass(0.5f);
     EXPECT_FALSE(theirs);
