@@ -2,6 +2,7 @@
 #include "content/cars/Cars.h"
 #include "content/effects/Effects.h"
 #include "content/missions/MissionPieces.h"
+#include "content/screens/Lessons.h"
 #include "content/screens/Minimap.h"
 #include "content/sounds/Sounds.h"
 
@@ -11,6 +12,7 @@ void OfferContent()
     OfferEffects();
     OfferMissionPieces();
     OfferMinimapPieces();
+    OfferLessons();
     OfferSettings();
     OfferCars();
     OfferPlaces();

@@ -1,5 +1,6 @@
 #include "content/cars/DrivenCars.h"
 #include "content/cars/Cars.h"
+#include "content/cars/Condition.h"
 #include "content/sounds/Sounds.h"
 #include "engine/audio/Source.h"
 #include "engine/core/Assets.h"
@@ -71,11 +72,13 @@ void BuildPoliceCar(Node& root)
     siren.SetClip(SoundNamed("Siren"));
     siren.playOnAwake = true; // it sounds whenever it is switched on
     siren.SetEnabled(false);
+    AddConditionMarks(root);
 }
 } // namespace
 
 void OfferDrivenCars()
 {
+    OfferConditionMarks();
     for (const char* name : {"Sport_Coupe", "Hatchback"}) OfferTemplate("AI Vehicles/" + std::string(name), BuildRacer);
     for (const char* name : {"Sport_Coupe", "Hatchback", "Sedan"})
         OfferTemplate("AI Vehicles/Race/" + std::string(name), BuildRaceCar);

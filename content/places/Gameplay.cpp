@@ -1,6 +1,7 @@
 #include "content/places/Gameplay.h"
 #include "content/places/Surfaces.h"
 #include "content/screens/Minimap.h"
+#include "content/sounds/Sounds.h"
 #include "engine/core/Scene.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
@@ -15,6 +16,7 @@
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/multiplayer/TARV_NetworkSceneBootstrap.h"
+#include "game/ui/TARV_SoundtrackManager.h"
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
 
 void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
@@ -22,6 +24,11 @@ void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
     Authoring build;
     NewNode("TARV_SceneManager")->Add<TARV_SceneManager>()->levelType = TARV_SceneManager::LevelType::Gameplay;
     NewNode("TARV_SaveGameManager")->Add<TARV_SaveGameManager>();
+
+    const Ref<TARV_SoundtrackManager> music = NewNode("TARV_SoundtrackManager")->Add<TARV_SoundtrackManager>();
+    music->garageSountracks = SoundVariants("Music_Garage");
+    music->casualSountracks = SoundVariants("Music_Casual");
+    music->pursuitSoundtracks = SoundVariants("Music_Pursuit");
 
     const Ref<TARV_GameplayManager> gameplay = NewNode("TARV_GameplayManager")->Add<TARV_GameplayManager>();
     gameplay->spawnPoint->node->SetPose(onTheRoad + Vec3{0, 0.5f, 0}, Euler(0, yaw, 0));

@@ -1,4 +1,5 @@
 #include "content/screens/GameHud.h"
+#include "content/screens/Lessons.h"
 #include "content/screens/Minimap.h"
 #include "content/screens/Pieces.h"
 #include "content/sounds/Sounds.h"
@@ -10,6 +11,9 @@
 #include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_KeyInvoker.h"
 #include "game/ui/TARV_UI_Manager.h"
+#include "game/ui/TARV_UI_PanelTransition.h"
+#include "game/ui/TARV_UI_SliderHighlighter.h"
+#include "game/ui/TARV_UI_TextPopperOnTextChange.h"
 #include "vehicle/input_camera_hud/VOKA_UI_MobileSafeArea.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 #include <tuple>
@@ -60,6 +64,7 @@ void AddMoney(TARV_UI_Manager& hud, Ref<Node> screen)
 void AddCountDown(TARV_UI_Manager& hud, Ref<Node> screen)
 {
     const Ref<PlainText> number = NewLabel("Count down", screen, "", {0, 120}, 150, looks::text, true);
+    number->node->Add<TARV_UI_TextPopperOnTextChange>();
     hud.countDownText = number;
     hud.countDownLabel = number->node;
 }
@@ -93,8 +98,22 @@ Ref<Node> AddNotice(const char* name, Ref<Node> screen, const char* title, Colou
 {
     const Ref<Node> notice = Shade(name, screen, {0.5f, 0.5f}, {0, 60}, {420, 230})->node;
     NewLabel("Title", notice, title, {0, 70}, 44, colour, true)->Rect().SetSizeDelta({400, 56});
+    const Ref<TARV_UI_PanelTransition> entry = notice->Add<TARV_UI_PanelTransition>();
+    entry->transitionType = TARV_UI_PanelTransition::TransitionType::FadeScale;
     notice->SetActive(false);
     return notice;
+}
+
+void AddGleam(Ref<Node> button) // runs over it when the pointer comes
+{
+    const Ref<UiRect> window = NewRect("Gleam", button);
+    window->Fill();
+    window->node->Add<UiMask>();
+    const Ref<Image> gleam = NewImage("Light", window->node, {1, 1, 1, 0.35f});
+    gleam->catchesPointer = false;
+    gleam->Rect().SetSizeDelta({46, 2 * looks::rowHeight});
+    gleam->node->SetLocalAngles({0, 0, -20});
+    button->Add<TARV_UI_SliderHighlighter>()->slider = gleam;
 }
 
 Ref<Button> AddNoticeButton(Ref<Node> notice, const char* label, KeyCode key = KeyCode::None)
@@ -104,6 +123,7 @@ Ref<Button> AddNoticeButton(Ref<Node> notice, const char* label, KeyCode key = K
     const Ref<TARV_UI_KeyInvoker> presses = button->node->Add<TARV_UI_KeyInvoker>();
     presses->buttonSFX = SoundNamed("Click");
     presses->invokerKey = key;
+    AddGleam(button->node);
     return button;
 }
 
@@ -156,6 +176,7 @@ void AddGameHud()
     AddCountDown(*hud, safe->node);
     AddMissionClock(*hud, safe->node);
     AddMinimap(safe->node);
+    AddLessons(safe->node);
     AddMissionButton(safe->node);
     AddNews(root, safe->node);
     AddNotices(*hud, safe->node);

@@ -5,8 +5,11 @@
 #include "content/screens/Showroom.h"
 #include "content/screens/TelemetryPanel.h"
 #include "engine/core/Application.h"
+#include "engine/math/Numbers.h"
 #include "engine/render/Render.h"
 #include "engine/ui/UiGroup.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_Events.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/input_camera_hud/VOKA_UI_MobileLayoutManager.h"
@@ -36,12 +39,34 @@ Ref<Dropdown> AddChoice(Ref<Node> page, const char* name, std::vector<std::strin
     return choice;
 }
 
+class MusicChoice : public Component { // kept in the player's save
+public:
+    Ref<Dropdown> choice;
+
+    void Enabled() override { choice->SetSilently(FloorToInt(TARV::GetMusicVolume() / step + 0.5f)); }
+    void Choose()
+    {
+        TARV::SetMusicVolume(float(choice->Index()) * step);
+        TARV_Events::Event_OnAudioChanged();
+    }
+
+    FIELDS(Component, choice)
+
+private:
+    static constexpr float step = 0.325f;
+};
+
 void AddChoices(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
 {
     const Ref<Dropdown> sound = AddChoice(page, "Sound", {"On", "Off"});
     const Ref<VOKA_UI_SetAudio> setSound = sound->node->Add<VOKA_UI_SetAudio>();
     setSound->dropdown = sound;
     sound->changed.Add<&VOKA_UI_SetAudio::SetAudio>(setSound, sound);
+
+    const Ref<Dropdown> music = AddChoice(page, "Music", {"Off", "Soft", "Full"});
+    const Ref<MusicChoice> setMusic = music->node->Add<MusicChoice>();
+    setMusic->choice = music;
+    music->changed.Add<&MusicChoice::Choose>(setMusic);
 
     std::vector<std::string> levels;
     for (int level = 0; level < 4; level++) levels.push_back(Render::QualityName(level));

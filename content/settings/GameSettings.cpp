@@ -8,14 +8,18 @@
 #include "game/core/TARV_Settings.h"
 #include "game/missions/TARV_ArrowIndicator.h"
 #include "game/missions/TARV_MissionObjective_FreeRoam_MP.h"
+#include "game/ui/TARV_EngineSmoke.h"
+#include "game/ui/TARV_HealthBar.h"
 #include "game/ui/TARV_MinimapItem.h"
 #include "game/ui/TARV_Minimap_Camera.h"
+#include "game/ui/TARV_TutorialPopup.h"
 #include "traffic_ai/TARV_AI_Cop.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_GetBounds.h"
 
 static void FillSettings(TARV_Settings& settings)
 {
+    settings.mainMenuSceneIndex = -1; // there is no garage yet: the game begins on the road
     settings.defaultImageEffects = settings.defaultShadows = true;
     settings.defaultDrawDistance = 2500; // the hills around the town
     settings.defaultShadowResolution = 3;
@@ -25,6 +29,9 @@ static void FillSettings(TARV_Settings& settings)
     settings.policeSirenAudio = LoadAsset<Clip>("Sounds/Siren");
     settings.defaultMission = LoadAsset<TARV_MissionObjective_FreeRoam_MP>("Free roam");
     settings.arrowForPlayer = LoadAsset<TARV_ArrowIndicator>("Mission arrow");
+    settings.healthBar = LoadAsset<TARV_HealthBar>("Health bar");
+    settings.engineSmoke = LoadAsset<TARV_EngineSmoke>("Health smoke");
+    settings.tutorialPopupPrefab = LoadAsset<TARV_TutorialPopup>("Lesson card");
     settings.minimapCamera = LoadAsset<TARV_Minimap_Camera>("Minimap camera");
     settings.minimapIconForPlayerVehicle = LoadAsset<TARV_MinimapItem>("Player on the map");
     settings.minimapIconForOpponentVehicle = LoadAsset<TARV_MinimapItem>("Car on the map");
@@ -55,7 +62,7 @@ void OfferGameSettings()
     for (const char* name : {"TARV_Map", "TARV_MinimapItem", "TARV_TrailblazerObstacle", "TARV_Checkpoint",
                              "TARV_Marker", "TARV_Prop"})
         NameLayer(layer++, name);
-    VOKA_GetBounds::ignoredLayers = MapLayers();
+    VOKA_GetBounds::ignoredLayers = MapLayers() | LayerBit(layerUI);
     OfferTemplate("Free roam", [](Node& root) { root.Add<TARV_MissionObjective_FreeRoam_MP>(); });
     OfferAsset<NetSettings>("NetSettings", FillNetSettings);
     OfferAsset<TARV_Settings>("TARV_Settings", FillSettings);

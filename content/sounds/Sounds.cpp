@@ -1,6 +1,7 @@
 #include "content/sounds/Sounds.h"
 
 #include "content/sounds/EngineLoop.h"
+#include "content/sounds/Music.h"
 #include "content/sounds/VehicleSounds.h"
 #include "engine/audio/Clip.h"
 #include "engine/audio/Mixer.h"
@@ -88,6 +89,12 @@ constexpr Recipe recipes[] = {
     {"Sounds/Siren", Siren},
     {"Sounds/Checkpoint", Chime},
     {"Sounds/Click", Click},
+    {"Sounds/Music_Garage_1", [] { return music::Garage(0); }},
+    {"Sounds/Music_Garage_2", [] { return music::Garage(1); }},
+    {"Sounds/Music_Casual_1", [] { return music::Casual(0); }},
+    {"Sounds/Music_Casual_2", [] { return music::Casual(1); }},
+    {"Sounds/Music_Pursuit_1", [] { return music::Pursuit(0); }},
+    {"Sounds/Music_Pursuit_2", [] { return music::Pursuit(1); }},
 };
 constexpr size_t count = std::size(recipes);
 

@@ -1,20 +1,57 @@
 #pragma once
+#include "engine/core/Routine.h"
 #include "game/core/ATARV_Manager.h"
 #include "game/ui/TARV_TutorialData.h"
+#include <deque>
+#include <span>
 
-// Shows lessons when something happens for the first time.
+class TARV_TutorialPopup;
+
+// Shows a lesson when something happens for the first time: one after the other, each once for a player. Lives on over
+// scenes.
 class TARV_TutorialManager : public ATARV_Manager {
 public:
     using TutorialID = TARV_TutorialData::TutorialID;
+    using TutorialCategory = TARV_TutorialData::TutorialCategory;
 
     std::vector<Ref<TARV_TutorialData>> allTutorials;
+    Ref<TARV_TutorialPopup> tutorialPopupPrefab;
     bool tutorialsEnabled = true;
 
-    static Ref<TARV_TutorialManager> Instance() { return FoundInScene<TARV_TutorialManager>(); }
-    Ref<TARV_TutorialData> GetTutorialData(TutorialID id) const; // or none
-    bool ShowTutorial(TutorialID id) { return false; }           // true: it will be shown
+    // State
+    Ref<TARV_TutorialPopup> currentPopupInstance;
+    std::deque<Ref<TARV_TutorialData>> tutorialQueue;
+    bool isShowingTutorial = false;
+    std::vector<TutorialID> completedThisSession;
 
-    FIELDS(ATARV_Manager, allTutorials, tutorialsEnabled)
+    static Ref<TARV_TutorialManager> Instance() { return FoundInScene<TARV_TutorialManager>(); }
+    static const char* NameOf(TutorialID id); // as the save knows it
+
+    bool ShowTutorial(TutorialID id); // true: it will be shown
+    void ShowTutorialSequence(std::span<const TutorialID> ids);
+    bool IsTutorialCompleted(TutorialID id) const;
+    bool IsCategoryCompleted(TutorialCategory category) const;
+    float GetCompletionPercentage() const;
+    void CompleteTutorial(TutorialID id);
+    void SkipAllTutorials();
+    void ResetAllTutorials();
+    Ref<TARV_TutorialData> GetTutorialData(TutorialID id) const; // or none
+    void OnPopupDismissed(Ref<TARV_TutorialPopup> popup);
+    Ref<Node> GetPopupParent(); // none without a canvas
+
+    void Created() override;
+    void Started() override;
+    void Disabled() override;
+    void SetDefaults() override;
+
+    FIELDS(ATARV_Manager, allTutorials, tutorialPopupPrefab, tutorialsEnabled)
+
+private:
+    Routine ShowQueue();
+    void ShowPopup(Ref<TARV_TutorialData> data, Ref<Node> parent);
+    void Forget(); // what waits and what is shown
+
+    RoutineHandle runner;
 };
 
 // Nothing happens in a scene without lessons.

@@ -7,7 +7,7 @@ class Node;
 
 // Bounds of what is drawn on the active objects of a tree; trails and particles do not count.
 struct VOKA_GetBounds {
-    static inline uint32_t ignoredLayers = 0; // signs that float over a vehicle, seen only on maps
+    static inline uint32_t ignoredLayers = 0; // of signs that float over a vehicle
 
     static Vec3 GetBoundsCenter(Node& root);     // world; zero when nothing is drawn
     static Vec3 Extents(Node& root);             // m, half its size along the root's own axes

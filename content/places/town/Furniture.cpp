@@ -13,6 +13,7 @@
 #include "engine/render/Light.h"
 #include "engine/render/Model.h"
 #include "engine/render/Text3D.h"
+#include "game/ui/TARV_LensFlare.h"
 
 namespace {
 using Road = StreetMap::Road;
@@ -108,9 +109,9 @@ private:
         light->range = 22;
         const Ref<Flare> flare = lamp->Add<Flare>();
         flare->size = 1.5f;
-        flare->intensity = 0.8f;
         flare->colour = light->colour;
         flare->maxDistance = 260;
+        lamp->Add<TARV_PipelineLensFlare>()->flareBrightness = 10; // its shade keeps most of the light from far eyes
     }
     void AddStreetTree(float way)
     {

@@ -1,0 +1,11 @@
+#pragma once
+#include "content/sounds/Synthesis.h"
+
+// The game's music: loops of eight bars, played by code. Variants count from 0.
+namespace music {
+using synthesis::Samples;
+
+Samples Garage(int variant);  // slow and warm
+Samples Casual(int variant);  // for driving around
+Samples Pursuit(int variant); // fast, in minor
+} // namespace music

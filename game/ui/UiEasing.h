@@ -1,0 +1,20 @@
+#pragma once
+// What the animated pieces of the screens share. They move in real time: also while the game rests.
+#include "engine/core/Clock.h"
+#include "engine/core/Node.h"
+#include "engine/math/Numbers.h"
+
+template<class T> T EasedTo(T value, T goal, float rate) // 1/s
+{
+    return Lerp(value, goal, Clamp01(Clock::unscaledDelta * rate));
+}
+inline float AlphaEasedTo(float value, float goal, float rate) // arrives: what stands still is not painted anew
+{
+    return std::fabs(value - goal) < 0.002f ? goal : EasedTo(value, goal, rate);
+}
+inline void EaseScale(Node& node, Vec3 goal, float rate)
+{
+    const Vec3 scale = node.LocalScale();
+    if (Identical(scale, goal)) return;
+    node.SetLocalScale(Distance(scale, goal) < 0.0005f ? goal : EasedTo(scale, goal, rate));
+}

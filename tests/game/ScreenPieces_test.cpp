@@ -1,0 +1,87 @@
+// Animated pieces of the screens, keys of buttons, and what shows a vehicle's condition.
+#include "engine/input/DeviceFeed.h"
+#include "engine/render/Particles.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/TextGraphic.h"
+#include "engine/ui/UiGroup.h"
+#include "game/ui/TARV_EngineSmoke.h"
+#include "game/ui/TARV_UI_KeyInvoker.h"
+#include "game/ui/TARV_UI_LayoutGroupElementPopper.h"
+#include "game/ui/TARV_UI_PanelTransition.h"
+#include "game/ui/TARV_UI_TextPopperOnTextChange.h"
+#include "tests/game/TestGame.h"
+
+namespace {
+
+void Pass(float seconds) // real time
+{
+    for (const double end = Clock::unscaledTime + seconds; Clock::unscaledTime < end;) OneFrame();
+}
+
+TEST(ScreenPieces, APanelSlidesInToItsPlace)
+{
+    StartGameWithCars();
+    const Ref<UiRect> panel = NewRect("Panel", {});
+    panel->node->SetActive(false);
+    panel->SetAnchoredPosition({30, 5});
+    panel->node->Add<UiGroup>()->SetAlpha(0.8f);
+    const Ref<TARV_UI_PanelTransition> entry = panel->node->Add<TARV_UI_PanelTransition>();
+    entry->transitionType = TARV_UI_PanelTransition::TransitionType::FadeSlide;
+    entry->slideDirection = TARV_UI_PanelTransition::SlideDirection::Left;
+    entry->autoFadeOutDelay = 1;
+    Clock::timeScale = 0; // menus move while the game rests
+    for (int again = 0; again < 2; ++again) {
+        panel->node->SetActive(true);
+        EXPECT_NEAR(panel->AnchoredPosition().x, -70, 0.01f);
+        EXPECT_EQ(entry->canvasGroup->Alpha(), 0);
+        Pass(0.4f);
+        EXPECT_EQ(panel->AnchoredPosition().x, 30);
+        EXPECT_EQ(entry->canvasGroup->Alpha(), 0.8f);
+        Pass(1.5f);
+        EXPECT_FALSE(panel->node->OwnActive());
+    }
+}
+
+TEST(ScreenPieces, TextsAndElementsPopAndComeToRest)
+{
+    StartGameWithCars();
+    const Ref<Node> node = NewRect("Text", {})->node;
+    const Ref<PlainText> text = node->Add<PlainText>();
+    node->Add<TARV_UI_TextPopperOnTextChange>();
+    Pass(0.1f);
+    text->SetText("3");
+    OneFrame();
+    EXPECT_GT(node->LocalScale().x, 1.1f);
+    Pass(2);
+    EXPECT_EQ(node->LocalScale().x, 1);
+
+    const Ref<Node> list = NewNode("List", {}, false), element = NewNode("Element", list);
+    list->Add<TARV_UI_LayoutGroupElementPopper>();
+    list->SetActive(true);
+    EXPECT_GT(list->LocalScale().x, 1.05f);
+    EXPECT_EQ(element->LocalScale().x, 1);
+    Pass(0.06f);
+    EXPECT_GT(element->LocalScale().x, 1.05f);
+    Pass(2);
+    EXPECT_EQ(element->LocalScale().x, 1);
+}
+
+TEST(VehicleCondition, TheEngineSmokesBelowTheThreshold)
+{
+    StartGameWithCars();
+    const Ref<Node> car = NewNode("Car");
+    const Ref<ATARV_Vehicle> vehicle = car->Add<ATARV_Vehicle>();
+    const Ref<Node> place = NewNode("Smoke", car);
+    const Ref<Particles> puffs = place->Add<Particles>();
+    place->Add<TARV_EngineSmoke>()->engineSmokeParticle = puffs;
+    for (const auto& [health, rate] : {std::pair{39.9f, 64.1f}, {0.f, 100.f}, {40.f, 0.f}}) {
+        vehicle->health = health;
+        OneFrame();
+        EXPECT_EQ(puffs->emission, rate > 0);
+        if (rate > 0) {
+            EXPECT_NEAR(puffs->rate, rate, 0.05f);
+        }
+    }
+}
+
+} // namespace
