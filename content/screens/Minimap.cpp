@@ -145,10 +145,10 @@ Ref<Model> AddMapSign(Ref<Node> place, MapSign kind)
 {
     const Ref<TARV_MinimapItem> item = NewNode("On the map", place)->Add<TARV_MinimapItem>();
     item->SetRoot(place);
-    item->offset.y = 20; // below vehicles
+    item->offset.y = kind == MapSign::Gate ? 22 : 20; // m; below vehicles
     switch (kind) {
     case MapSign::Mission: return AddSignShape(item->node, Disc(), 8, looks::accent);
-    case MapSign::Gate: return AddSignShape(item->node, Disc(), 5, {1, 1, 1, 1});
+    case MapSign::Gate: return AddSignShape(item->node, Disc(), 6, {1, 1, 1, 1});
     case MapSign::Repair: return AddSignShape(item->node, cross, 7, looks::good);
     case MapSign::Tuning: return AddSignShape(item->node, diamond, 8, {0.75f, 0.5f, 1, 1});
     }
