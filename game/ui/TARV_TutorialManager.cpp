@@ -97,7 +97,11 @@ Routine TARV_TutorialManager::ShowQueue()
         const Ref<TARV_TutorialData> data = tutorialQueue.front();
         tutorialQueue.pop_front();
         if (!data) continue;
-        const Ref<Node> parent = GetPopupParent();
+        Ref<Node> parent = GetPopupParent();
+        while (parent && !parent->ActiveInTree()) { // hidden, as in a replay: the lesson waits
+            co_await NextFrame();
+            parent = GetPopupParent();
+        }
         if (!parent) {
             TARV::DebugLogError(
                 "TARV Tutorial Manager: No valid popup parent found for current scene! Skipping tutorial.", this);
@@ -134,7 +138,7 @@ static Ref<Canvas> CanvasOf(const Ref<Node>& screen)
 
 Ref<Node> TARV_TutorialManager::GetPopupParent()
 {
-    if (const Ref<TARV_TutorialPopupParent> place = Any<TARV_TutorialPopupParent>()) return place->node;
+    if (const Ref<TARV_TutorialPopupParent> place = Any<TARV_TutorialPopupParent>(Which::All)) return place->node;
     Ref<Canvas> canvas;
     if (const auto garage = TARV_UI_MainMenuManager::Instance()) canvas = CanvasOf(garage->node);
     if (const auto hud = TARV_UI_Manager::Instance(); !canvas && hud) canvas = CanvasOf(hud->node);
