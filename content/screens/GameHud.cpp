@@ -3,6 +3,7 @@
 #include "content/screens/Minimap.h"
 #include "content/screens/Pieces.h"
 #include "content/sounds/Sounds.h"
+#include "engine/core/Application.h"
 #include "engine/core/Scene.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UiClip.h"
@@ -40,7 +41,8 @@ Ref<Image> Bar(const char* name, Ref<Node> parent, float y, float width, Colour 
 void AddMoney(TARV_UI_Manager& hud, Ref<Node> screen)
 {
     constexpr float width = 300, column = 92;
-    const Ref<Node> panel = Shade("Money", screen, {1, 1}, {-40, -26}, {width, 118})->node;
+    const float top = Application::phone ? -300 : -26; // gauges stand above it there
+    const Ref<Node> panel = Shade("Money", screen, {1, 1}, {-40, top}, {width, 118})->node;
     const Ref<PlainText> money = NewLabel("Money", panel, "", {0, 32}, 34, looks::text, true);
     money->Rect().SetSizeDelta({width - 30, 42});
     hud.moneyText = money;
