@@ -101,5 +101,5 @@ void AddControlsPage(VOKA_UI_ModernDashboard& dashboard, Button& opens)
     opens.click.Add<&Node::SetActive>(page, true);
     back->click.Add<&VOKA_UI_PageFader::FadeOutAndDisable>(page->Get<VOKA_UI_PageFader>());
     back->click.Add<&VOKA_UI_ModernDashboard::ToggleSettings>(&dashboard);
-    dashboard.node->GetOrAdd<MenuKey>()->backFromControls = back;
+    dashboard.node->GetOrAdd<MenuKey>()->back.push_back(back);
 }

@@ -1,6 +1,7 @@
 #include "content/screens/GameHud.h"
 #include "content/screens/Lessons.h"
 #include "content/screens/Minimap.h"
+#include "content/screens/OnlinePage.h"
 #include "content/screens/Pieces.h"
 #include "content/sounds/Sounds.h"
 #include "engine/core/Application.h"
@@ -182,6 +183,7 @@ void AddGameHud()
     AddMissionButton(safe->node);
     AddNews(root, safe->node);
     AddNotices(*hud, safe->node);
+    AddOnlinePage(root, safe->node);
     if (const Ref<VOKA_UI_ReplayPanel> replay = Any<VOKA_UI_ReplayPanel>(Which::All))
         replay->hideWhileReplaying.push_back(safe->node);
 }

@@ -12,7 +12,8 @@ void MenuKey::Frame()
 {
     const bool leavesReplay = std::exchange(replayed, VOKA_ReplayDirector::IsActive) && !VOKA_PhotoMode::IsActive;
     if (leavesReplay || !Keyboard::WentDown(KeyCode::Escape) || VOKA_InputManager::IsTypingInInputField()) return;
-    if (backFromControls && backFromControls->node->ActiveInTree()) backFromControls->click.Raise();
-    else if (VOKA_PhotoMode::IsActive) node->Get<VOKA_UI_PhotoMode>()->TogglePhotoMode();
+    for (const Ref<Button>& button : back)
+        if (button && button->node->ActiveInTree()) return button->click.Raise();
+    if (VOKA_PhotoMode::IsActive) node->Get<VOKA_UI_PhotoMode>()->TogglePhotoMode();
     else VOKA_InputManager::Instance()->Options();
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Fields.h"
+#include <vector>
 
 class Button;
 
@@ -9,11 +10,11 @@ class MenuKey : public Component {
 public:
     static constexpr int executionOrder = 1; // after the replay's panel, whose key it is while that shows
 
-    Ref<Button> backFromControls;
+    std::vector<Ref<Button>> back; // from other pages; one at most shows
 
     void Frame() override;
 
-    FIELDS(Component, backFromControls)
+    FIELDS(Component, back)
 
 private:
     bool replayed = false; // in the last frame

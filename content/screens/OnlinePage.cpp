@@ -1,0 +1,166 @@
+#include "content/screens/OnlinePage.h"
+#include "content/screens/MenuKey.h"
+#include "content/screens/Pieces.h"
+#include "engine/net/Client.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
+#include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
+#include "vehicle/input_camera_hud/VOKA_UI_ModernDashboard.h"
+
+namespace {
+using Menu = TARV_UI_MultiplayerPanel;
+
+// In the options: into online play, or out of it.
+class OnlineButton : public Component {
+public:
+    Ref<Menu> menu;
+    Ref<VOKA_UI_ModernDashboard> dashboard;
+    Ref<TextGraphic> label;
+
+    void Press()
+    {
+        dashboard->CloseSettings();
+        const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance();
+        if (Net().InRoom() && network) network->SetSinglePlayerMode();
+        else menu->ShowPanel();
+    }
+    void Frame() override
+    {
+        if (label) label->SetText(Net().InRoom() ? "Play alone" : "Play online");
+    }
+
+    FIELDS(Component, menu, dashboard, label)
+};
+
+Ref<Node> Row(Ref<Node> parent)
+{
+    const Ref<Node> row = NewRect("Buttons", parent)->node;
+    AddStack(row, Axis::Horizontal, looks::gap);
+    SetHeight(row, looks::rowHeight);
+    return row;
+}
+
+Ref<Node> Section(const char* name, Ref<Node> page)
+{
+    const Ref<Node> section = NewRect(name, page)->node;
+    AddStack(section, Axis::Vertical, 10);
+    return section;
+}
+
+Ref<PlainText> Line(const char* name, Ref<Node> parent, const char* words, float height = 28)
+{
+    const Ref<PlainText> text = NewText(name, parent, words, looks::body, looks::dimText);
+    SetHeight(text->node, height);
+    return text;
+}
+
+void AddQuestion(Menu& menu, Ref<Node> screen)
+{
+    const Ref<Node> page = NewPage("Enter online play", screen, "Enter Multiplayer Mode", 620);
+    menu.multiplayerConfirmPanel = page;
+    Line("Words", page,
+         "Join the online multiplayer experience!\n\n- Race against other players\n- Create or join rooms\n- Instant "
+         "gameplay - no waiting!\n\nDo you want to enter multiplayer mode?",
+         190);
+    Line("Region", page, "Select your preferred region for optimal connection:");
+    menu.regionDropdown = NewDropdown("Regions", page, {});
+    SetHeight(menu.regionDropdown->node, looks::rowHeight);
+    const Ref<Node> row = Row(page);
+    menu.confirmCancelButton = NewButton("Cancel online", row, "Cancel");
+    menu.confirmEnterButton = NewButton("Enter online", row, "Enter", ButtonLook::Accent);
+}
+
+void AddNewRoom(Menu& menu, Ref<Node> page)
+{
+    const Ref<Node> section = menu.createRoomSection = Section("New room", page);
+    Line("Name", section, "Name of the room");
+    menu.roomNameInput = NewTextField("Room name", section, "Name");
+    menu.roomNameInput->SetLimit(40);
+    SetHeight(menu.roomNameInput->node, looks::rowHeight);
+    const Ref<Node> players = Row(section);
+    NewText("Players", players, "Players");
+    menu.maxPlayersSlider = NewSlider("Most players", players, 2, 20, 8);
+    menu.maxPlayersSlider->SetWholeNumbers(true);
+    menu.maxPlayersText = NewText("Number", players, "8", looks::body, looks::text, Align::Right);
+    menu.privateRoomToggle = NewToggle("Private", section, "Private: only for those who know the name");
+    SetHeight(menu.privateRoomToggle->node, looks::rowHeight);
+    const Ref<Node> row = Row(section);
+    menu.cancelCreateButton = NewButton("Cancel new room", row, "Back");
+    menu.confirmCreateButton = NewButton("Open room", row, "Create room", ButtonLook::Accent);
+}
+
+void AddNamedRoom(Menu& menu, Ref<Node> page)
+{
+    const Ref<Node> section = menu.joinByCodeSection = Section("Named room", page);
+    Line("Name", section, "Name of the room");
+    menu.roomCodeInput = NewTextField("Room to join", section, "Name");
+    SetHeight(menu.roomCodeInput->node, looks::rowHeight);
+    const Ref<Node> row = Row(section);
+    menu.cancelJoinButton = NewButton("Cancel join", row, "Back");
+    menu.confirmJoinButton = NewButton("Join named room", row, "Join", ButtonLook::Accent);
+}
+
+void AddRoomList(Menu& menu, Ref<Node> page)
+{
+    const Ref<Node> section = menu.browseRoomsSection = Section("Rooms", page);
+    menu.noRoomsText = Line("No rooms", section, "");
+    const Ref<ScrollView> list = NewScrollView("List", section);
+    SetHeight(list->node, 300);
+    menu.roomListContainer = list->content->node;
+
+    const Ref<Node> item = menu.roomItemPrefab = Row(section); // copied for each room
+    item->name = "Room";
+    NewText("Name", item, "");
+    for (const char* part : {"Players", "Scene"}) SetWidth(NewText(part, item, "")->node, 90);
+    SetWidth(NewButton("Join", item, "Join")->node, 110);
+    item->SetActive(false);
+
+    const Ref<Node> row = Row(section);
+    menu.backFromBrowseButton = NewButton("Leave list", row, "Back");
+    menu.refreshButton = NewButton("Refresh", row, "Refresh");
+}
+
+void AddMainPage(Menu& menu, Ref<Node> screen)
+{
+    const Ref<Node> page = menu.mainPanel = NewPage("Online play", screen, "Multiplayer", 620);
+    menu.statusText = Line("Status", page, "");
+    const Ref<Node> section = menu.mainMenuSection = Section("Ways", page);
+    const auto way = [&](const char* name, const char* words, ButtonLook look = ButtonLook::Plain) {
+        const Ref<Button> button = NewButton(name, section, words, look);
+        SetHeight(button->node, looks::rowHeight);
+        return button;
+    };
+    menu.quickJoinButton = way("Quick join", "Quick join", ButtonLook::Accent);
+    menu.createRoomButton = way("Create room", "Create room");
+    menu.browseRoomsButton = way("Browse rooms", "Browse rooms");
+    menu.joinByCodeButton = way("Join by name", "Join by name");
+    menu.backButton = way("Leave online", "Back");
+    AddNewRoom(menu, page);
+    AddNamedRoom(menu, page);
+    AddRoomList(menu, page);
+    menu.loadingPanel = Section("Loading", page);
+    menu.loadingText = Line("Words", menu.loadingPanel, "");
+}
+} // namespace
+
+void AddOnlinePage(Ref<Node> root, Ref<Node> screen)
+{
+    const Ref<VOKA_UI_ModernDashboard> dashboard = Any<VOKA_UI_ModernDashboard>(Which::All);
+    if (!dashboard || !dashboard->settings) return;
+    const Ref<Menu> menu = root->Add<Menu>();
+    AddQuestion(*menu, screen);
+    AddMainPage(*menu, screen);
+
+    dashboard->node->GetOrAdd<MenuKey>()->back.insert(
+        dashboard->node->Get<MenuKey>()->back.end(),
+        {menu->confirmCancelButton, menu->backButton, menu->cancelCreateButton, menu->cancelJoinButton,
+         menu->backFromBrowseButton});
+
+    const Ref<Node> row = Row(dashboard->settings);
+    row->SetSiblingIndex(dashboard->settings->ChildCount() - 3); // above the other buttons
+    const Ref<Button> button = NewButton("Online", row, "Play online");
+    const Ref<OnlineButton> opens = button->node->Add<OnlineButton>();
+    opens->menu = menu;
+    opens->dashboard = dashboard;
+    opens->label = button->node->InTree<TextGraphic>(Which::All);
+    button->click.Add<&OnlineButton::Press>(opens);
+}

@@ -1,0 +1,7 @@
+#pragma once
+#include "engine/core/Object.h"
+
+class Node;
+
+// The menu for playing with others, and the button in the options that opens it.
+void AddOnlinePage(Ref<Node> root, Ref<Node> screen);

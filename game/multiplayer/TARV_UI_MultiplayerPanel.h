@@ -1,0 +1,107 @@
+#pragma once
+#include "engine/core/Routine.h"
+#include "game/multiplayer/ATARV_NetComponent.h"
+
+class Button;
+class Dropdown;
+class Slider;
+class TextGraphic;
+class TextInput;
+class Toggle;
+
+// The menu for online play: asks first, connects, then offers any room, a new one, the list, or one by name. It closes
+// when play in a room begins. Layout parts may be missing. The component stays on while its pages are hidden.
+class TARV_UI_MultiplayerPanel : public ATARV_NetComponent {
+public:
+    Ref<Node> mainPanel, multiplayerConfirmPanel, loadingPanel;
+    Ref<Node> mainMenuSection, createRoomSection, joinByCodeSection, browseRoomsSection;
+    Ref<Node> roomListContainer, roomItemPrefab; // an entry: four texts (name, players, scene, action) and a button
+    Ref<TextGraphic> statusText, loadingText, noRoomsText, maxPlayersText;
+    Ref<Dropdown> regionDropdown;
+    Ref<TextInput> roomNameInput, roomCodeInput;
+    Ref<Slider> maxPlayersSlider;
+    Ref<Toggle> privateRoomToggle;
+    Ref<Button> confirmEnterButton, confirmCancelButton, quickJoinButton, createRoomButton, browseRoomsButton,
+        joinByCodeButton, backButton, confirmCreateButton, cancelCreateButton, confirmJoinButton, cancelJoinButton,
+        refreshButton, backFromBrowseButton;
+    std::string defaultMissionType = "FreeRoam";
+
+    void ShowPanel();
+    void HidePanel();
+    void ShowMainPanel();
+    void RefreshRoomList();
+    bool IsOpen() const;
+    static int GetRegionDropdownIndex(std::string code); // 0, the nearest one, for an unknown one
+    std::string GetSelectedRegionCode() const;
+
+    void Created() override;
+    void Frame() override;
+
+    void ServerConnected() override;
+    void ServerDisconnected(Cause cause) override;
+    void LobbyJoined() override;
+    void RoomListChanged(const std::vector<RoomInfo>& list) override;
+    void RoomJoined() override;
+    void RoomLeft() override;
+    void RoomCreateFailed(int code, std::string_view text) override;
+    void RoomJoinFailed(int code, std::string_view text) override;
+    void RandomJoinFailed(int code, std::string_view text) override;
+    void PlayerEntered(Player& player) override;
+    void MasterSwitched(Player& master) override;
+
+    FIELDS(ATARV_NetComponent, mainPanel, multiplayerConfirmPanel, loadingPanel, mainMenuSection, createRoomSection,
+           joinByCodeSection, browseRoomsSection, roomListContainer, roomItemPrefab, statusText, loadingText,
+           noRoomsText, maxPlayersText, regionDropdown, roomNameInput, roomCodeInput, maxPlayersSlider,
+           privateRoomToggle, confirmEnterButton, confirmCancelButton, quickJoinButton, createRoomButton,
+           browseRoomsButton, joinByCodeButton, backButton, confirmCreateButton, cancelCreateButton, confirmJoinButton,
+           cancelJoinButton, refreshButton, backFromBrowseButton, defaultMissionType)
+
+private:
+    friend class TARV_UI_RoomItem;
+    void OnConfirmEnterClicked();
+    void OnConfirmCancelClicked() { HidePanel(); }
+    void OnQuickJoinClicked();
+    void OnCreateRoomClicked();
+    void OnConfirmCreateClicked();
+    void OnBrowseRoomsClicked();
+    void OnConfirmJoinClicked();
+    void OnBackClicked();
+    void OnMaxPlayersChanged();
+
+    void ShowSection(Ref<Node> section);
+    void ShowMainMenu();
+    void ShowCreateRoom();
+    void ShowJoinByCode();
+    void ShowBrowseRooms();
+    void ShowLoading(const std::string& text);
+    void HideLoading();
+    void ReadyForRooms(); // the main menu, with usual values for a new room
+    void JoinLobbyFirst();
+    bool Begin();         // an action; false while another one runs
+    bool MayEnterRoom();
+    void JoinNamedRoom(const std::string& name);
+    void AddRoomItem(const RoomInfo& room);
+
+    bool CanUseActionButtons() const;
+    void SetButtonsInteractable(bool on);
+    void UpdateConnectionStatus();
+    void Reset();
+    Routine WaitForConnection();
+    Routine QuickJoinTimeout();
+    Routine StartMultiplayerGame(float delay);
+
+    std::vector<Ref<Node>> roomItemsList;
+    std::vector<RoomInfo> cachedRoomList;
+    bool waitingForConnection = false, waitingForLobby = false, waitingToShowBrowse = false, isProcessing = false;
+    RoutineHandle quickJoinTimeout;
+};
+
+// In an entry of the room list: enters that room.
+class TARV_UI_RoomItem : public Component {
+public:
+    Ref<TARV_UI_MultiplayerPanel> panel;
+    std::string roomName;
+    void Join();
+
+    FIELDS(Component, panel, roomName)
+};

@@ -1,0 +1,126 @@
+// Into a room and out again, pressed as a player would.
+#include "content/Content.h"
+#include "engine/core/Application.h"
+#include "engine/core/Files.h"
+#include "engine/input/DeviceFeed.h"
+#include "engine/net/Client.h"
+#include "engine/render/Render.h"
+#include "engine/ui/Build.h"
+#include "engine/ui/PressAt.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
+#include "tests/engine/net/TestNet.h"
+#include "tests/vehicle/TestVehicle.h"
+
+namespace {
+
+struct OnlineMenu : testing::Test {
+    OnlineMenu()
+    {
+        Application::UseDataFolder(testing::TempDir() + "online menu");
+        StartGame();
+        OfferContent();
+        Clock::UseTestClock(0.02f);
+        Render::StartWithout(1280, 720);
+        for (const std::string& file : Files::List(Application::dataFolder, "TARV_*")) Files::Delete(file);
+        Net().UseTransport(std::make_unique<MemoryTransport>(net));
+        LoadSceneNow("Town");
+        Pass(1);
+        gameplay = TARV_GameplayManager::Instance();
+        menu = Any<TARV_UI_MultiplayerPanel>();
+    }
+    ~OnlineMenu() override { EndGame(); }
+
+    void Pass(float seconds)
+    {
+        for (const double end = Clock::time + seconds - 1e-6; Clock::time < end;) {
+            bob.Flush();
+            net.Step(0.02);
+            bob.Dispatch();
+            OneFrame();
+        }
+    }
+    Ref<Node> Named(const std::string& name) const // the first active one
+    {
+        for (const Ref<UiRect>& rect : All<UiRect>())
+            if (rect->node->name == name) return rect->node;
+        return {};
+    }
+    void Press(const std::string& name)
+    {
+        EXPECT_EQ(PressAt(feed, Named(name)), "") << name;
+        Pass(0.6f);
+    }
+    void Enter()
+    {
+        Press("Menu");
+        Press("Online");
+        Press("Enter online");
+        Pass(1);
+        ASSERT_TRUE(Net().InLobby());
+    }
+
+    MemoryNet net;
+    Peer bob{net, "Bob"};
+    TestLog log;
+    DeviceFeed feed;
+    Ref<TARV_GameplayManager> gameplay;
+    Ref<TARV_UI_MultiplayerPanel> menu;
+};
+
+} // namespace
+
+TEST_F(OnlineMenu, OpensARoomAndLeavesIt)
+{
+    ASSERT_TRUE(menu && gameplay->player);
+    Enter();
+    Press("Browse rooms");
+    EXPECT_EQ(menu->noRoomsText->GetText(), "No rooms available. Create one!");
+    Press("Leave list");
+    Press("Create room");
+    menu->roomNameInput->SetText("  ");
+    Press("Open room");
+    EXPECT_FALSE(Net().InRoom());
+    menu->roomNameInput->SetText(" Mine <b>");
+    Press("Open room");
+    Pass(4);
+    ASSERT_TRUE(Net().InRoom());
+    EXPECT_EQ(Net().CurrentRoom()->name, "Mine <b>");
+    EXPECT_EQ(Net().CurrentRoom()->capacity, 8);
+    EXPECT_FALSE(menu->IsOpen());
+    EXPECT_TRUE(gameplay->hasNetworkVehicle && gameplay->player);
+
+    Press("Menu");
+    Press("Online"); // back to playing alone
+    Pass(1);
+    EXPECT_FALSE(Net().Connected() || menu->IsOpen() || gameplay->hasNetworkVehicle);
+    EXPECT_TRUE(gameplay->player);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(OnlineMenu, EntersARoomOfTheList)
+{
+    NetSettings settings = TestSettings();
+    settings.applicationId = NetSettings::Instance()->applicationId;
+    settings.fixedRegion = settings.regions[0].code = "us";
+    bob.Connect(settings);
+    Pass(0.3f);
+    bob.CreateRoom("Bob's", {.capacity = 4});
+    Pass(0.3f);
+    Enter();
+    Press("Browse rooms");
+    Pass(1.2f);
+    ASSERT_TRUE(Named("Room(Clone)"));
+    Press("Join");
+    Pass(4);
+    ASSERT_TRUE(Net().InRoom());
+    EXPECT_EQ(Net().CurrentRoom()->Count(), 2);
+    EXPECT_TRUE(gameplay->hasNetworkVehicle);
+    EXPECT_FALSE(menu->IsOpen());
+
+    ASSERT_TRUE(bob.Kick(*bob.CurrentRoom()->Find(2)));
+    Pass(1);
+    EXPECT_TRUE(gameplay->player && !gameplay->hasNetworkVehicle);
+    EXPECT_EQ(log.exceptions, 0);
+}
