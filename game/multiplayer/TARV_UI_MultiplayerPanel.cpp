@@ -221,7 +221,8 @@ void Menu::SetButtonsInteractable(bool on)
 
 void Menu::ShowSection(Ref<Node> section)
 {
-    for (const Ref<Node>& each : {mainMenuSection, createRoomSection, joinByCodeSection, browseRoomsSection, loadingPanel})
+    for (const Ref<Node>& each :
+         {mainMenuSection, createRoomSection, joinByCodeSection, browseRoomsSection, loadingPanel})
         Switch(each, section && each == section);
     isProcessing = false;
     SetButtonsInteractable(CanUseActionButtons());
