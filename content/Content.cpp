@@ -4,6 +4,7 @@
 #include "content/missions/MissionPieces.h"
 #include "content/screens/Lessons.h"
 #include "content/screens/Minimap.h"
+#include "content/screens/OnlinePage.h"
 #include "content/sounds/Sounds.h"
 
 void OfferContent()
@@ -12,6 +13,7 @@ void OfferContent()
     OfferEffects();
     OfferMissionPieces();
     OfferMinimapPieces();
+    OfferNameTag();
     OfferLessons();
     OfferSettings();
     OfferCars();

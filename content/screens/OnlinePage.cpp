@@ -1,9 +1,12 @@
 #include "content/screens/OnlinePage.h"
 #include "content/screens/MenuKey.h"
 #include "content/screens/Pieces.h"
+#include "engine/core/Assets.h"
 #include "engine/net/Client.h"
+#include "engine/ui/UiGroup.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
+#include "game/multiplayer/TARV_UI_NametagManager.h"
 #include "vehicle/input_camera_hud/VOKA_UI_ModernDashboard.h"
 
 namespace {
@@ -140,12 +143,28 @@ void AddMainPage(Menu& menu, Ref<Node> screen)
     menu.loadingPanel = Section("Loading", page);
     menu.loadingText = Line("Words", menu.loadingPanel, "");
 }
+void BuildNameTag(Node& root)
+{
+    root.Add<UiRect>()->SetSizeDelta({340, 30});
+    root.Add<UiGroup>()->blocksPointer = false;
+    const Ref<Image> shade = NewImage("Shade", &root, screenShade);
+    shade->SetRadius(looks::radius);
+    shade->Rect().Fill();
+    const Ref<PlainText> words = NewText("Words", &root, "", looks::small, looks::text, Align::Middle);
+    words->Rect().Fill();
+    const Ref<Image> mark = NewImage("MissionIndicator", &root);
+    mark->SetRadius(5);
+    Place(mark->Rect(), {1, 0.5f}, {-10, 0}, {10, 10});
+}
 } // namespace
+
+void OfferNameTag() { OfferTemplate("Name tag", BuildNameTag); }
 
 void AddOnlinePage(Ref<Node> root, Ref<Node> screen)
 {
     const Ref<VOKA_UI_ModernDashboard> dashboard = Any<VOKA_UI_ModernDashboard>(Which::All);
     if (!dashboard || !dashboard->settings) return;
+    root->Add<TARV_UI_NametagManager>();
     const Ref<Menu> menu = root->Add<Menu>();
     AddQuestion(*menu, screen);
     AddMainPage(*menu, screen);

@@ -28,6 +28,7 @@ static void FillSettings(TARV_Settings& settings)
     settings.copVehicle = LoadAsset<TARV_AI_Cop>("AI Vehicles/Police");
     settings.policeSirenAudio = LoadAsset<Clip>("Sounds/Siren");
     settings.defaultMission = LoadAsset<TARV_MissionObjective_FreeRoam_MP>("Free roam");
+    settings.nametagPrefab = LoadAsset<Node>("Name tag");
     settings.arrowForPlayer = LoadAsset<TARV_ArrowIndicator>("Mission arrow");
     settings.healthBar = LoadAsset<TARV_HealthBar>("Health bar");
     settings.engineSmoke = LoadAsset<TARV_EngineSmoke>("Health smoke");

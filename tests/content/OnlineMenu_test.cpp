@@ -119,8 +119,17 @@ TEST_F(OnlineMenu, EntersARoomOfTheList)
     EXPECT_TRUE(gameplay->hasNetworkVehicle);
     EXPECT_FALSE(menu->IsOpen());
 
+    bob.SendSpawn(1001, {Ownership::Fixed}, false, "Player Vehicles/Sedan",
+                  gameplay->player->node->PointToWorld({0, 0.3f, 20}), gameplay->player->node->Rotation());
+    bob.SendCall(1, "RPC_RegisterPlayer", CallTarget::AllBuffered, 0, netCalls::Pack(int32_t{1001}, int32_t{1}));
+    Pass(1.3f);
+    const Ref<Node> tag = Named("Nametag_Bob");
+    ASSERT_TRUE(tag);
+    EXPECT_EQ(tag->InTree<TextGraphic>()->GetText(), "Bob - HP: 100");
+
     ASSERT_TRUE(bob.Kick(*bob.CurrentRoom()->Find(2)));
     Pass(1);
     EXPECT_TRUE(gameplay->player && !gameplay->hasNetworkVehicle);
+    EXPECT_FALSE(tag);
     EXPECT_EQ(log.exceptions, 0);
 }
