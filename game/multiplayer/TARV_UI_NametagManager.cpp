@@ -146,7 +146,8 @@ void TARV_UI_NametagManager::Update(const NametagData& tag, const Camera& camera
     if (tag.canvasGroup->Alpha() <= 0) return;
     tag.rectTransform->SetAnchoredPosition((Vec2{screen.x, screen.y} + screenOffset) / nametagCanvas->Scale());
     if (tag.nameText)
-        tag.nameText->SetText(Literal(NameOf(*tag.player)) + " - HP: " + std::to_string(RoundToInt(tag.player->health)));
+        tag.nameText->SetText(Literal(NameOf(*tag.player)) + " - HP: " +
+                              std::to_string(RoundToInt(tag.player->health)));
     UpdateMissionIndicator(tag);
 }
 
