@@ -1,6 +1,7 @@
 #include "content/cars/DrivenCars.h"
 #include "content/cars/Cars.h"
 #include "content/cars/Condition.h"
+#include "content/cars/FarCar.h"
 #include "content/sounds/Sounds.h"
 #include "engine/audio/Source.h"
 #include "engine/core/Assets.h"
@@ -41,6 +42,7 @@ void BuildPlainCar(Node& root)
 {
     BuildCar(root);
     DestroyNow(root.InTree<VOKA_Customizer>(Which::All));
+    AddFarCar(root);
 }
 
 void BuildRacer(Node& root)

@@ -18,11 +18,15 @@ bool SteadyPicture::GiveUpNext()
     case 1:
         return settings.ambientOcclusion = false, true;
     case 2:
-        return settings.shadowDistance = std::min(settings.shadowDistance, 40.f), true;
+        return settings.resolution = 0.8f, true;
     case 3:
+        return settings.shadowDistance = std::min(settings.shadowDistance, 40.f), true;
+    case 4:
+        return settings.resolution = 0.65f, true;
+    case 5:
         if (const Ref<PostEffects> effects = node->Get<PostEffects>()) effects->SetEnabled(false);
         return true;
-    case 4:
+    case 6:
         if (const Ref<Camera> camera = node->Get<Camera>()) camera->antiAliasing = AntiAliasing::None;
         return true;
     default:

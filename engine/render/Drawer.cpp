@@ -12,8 +12,11 @@
 #include <algorithm>
 #include <ctime>
 
-void Drawer::Draw(Camera& camera, uint32_t framebuffer, int width, int height, Area tile)
+void Drawer::Draw(Camera& camera, uint32_t framebuffer, int fullWidth, int fullHeight, Area tile, float resolution)
 {
+    resolution = Clamp(resolution, 0.5f, 1.f);
+    const int width = std::max(RoundToInt(float(fullWidth) * resolution), 1);
+    const int height = std::max(RoundToInt(float(fullHeight) * resolution), 1);
     double start = Clock::Stopwatch();
     const double uploadsBefore = GpuStore::seconds;
     now = &BuffersFor(width, height);
@@ -66,7 +69,14 @@ void Drawer::Draw(Camera& camera, uint32_t framebuffer, int width, int height, A
     DrawFlares(eye, camera.layers);
     DrawLines();
     StageDone(Render::stageSeeThrough);
-    Finish(camera, framebuffer, tile);
+    if (width == fullWidth && height == fullHeight) Finish(camera, framebuffer, tile);
+    else {
+        Finish(camera, Finished(), tile);
+        gl.BindFramebuffer(GL_READ_FRAMEBUFFER, now->finished);
+        gl.BindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer);
+        gl.BlitFramebuffer(0, 0, width, height, 0, 0, fullWidth, fullHeight, GL_COLOR_BUFFER_BIT, GL_LINEAR);
+        gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+    }
     StageDone(Render::stageEffects);
     const double uploads = GpuStore::seconds - uploadsBefore;
     figures.uploadSeconds += uploads;

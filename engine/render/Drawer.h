@@ -17,6 +17,7 @@ struct Buffers { // pictures of one size that a camera draws into before effects
     uint32_t depthCopy = 0, depthCopyTexture = 0;
     uint32_t glow[2] = {}, glowTexture[2] = {};
     uint32_t occlusion = 0, occlusionTexture = 0;
+    uint32_t finished = 0, finishedTexture = 0; // before it is drawn larger
     uint64_t lastUsed = 0;
 };
 
@@ -25,8 +26,9 @@ public:
     bool Open(); // false when the driver can't do it
     void Close();
 
-    // Draws into a framebuffer that holds the part `tile` (0 to 1) of the camera's whole picture.
-    void Draw(Camera&, uint32_t framebuffer, int width, int height, Area tile = {0, 0, 1, 1});
+    // Draws into a framebuffer that holds the part `tile` (0 to 1) of the camera's whole picture, with `resolution` of
+    // its pixels each way.
+    void Draw(Camera&, uint32_t framebuffer, int width, int height, Area tile = {0, 0, 1, 1}, float resolution = 1);
 
     // Interface triangles over a finished picture; `scale` pixels for each of the screen, `offset` in such pixels.
     void BeginOverlay(uint32_t framebuffer, int width, int height, float scale, Vec2 offset);
@@ -84,6 +86,7 @@ private:
     void UseArray(uint32_t array);
     void SetBlend(Blend);
     void NeedDepthCopy();
+    uint32_t Finished(); // a framebuffer of the present size
     void DrawWhole(); // one triangle over the picture
     Buffers& BuffersFor(int width, int height);
     void Free(Buffers&);

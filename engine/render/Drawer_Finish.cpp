@@ -168,11 +168,12 @@ void Drawer::Close()
 
 void Drawer::Free(Buffers& b)
 {
-    const GLuint framebuffers[] = {b.scene, b.flat, b.depthCopy, b.glow[0], b.glow[1], b.occlusion};
+    const GLuint framebuffers[] = {b.scene, b.flat, b.depthCopy, b.glow[0], b.glow[1], b.occlusion, b.finished};
     const GLuint textures[] = {b.colour,         b.depth,          b.depthCopyTexture,
-                               b.glowTexture[0], b.glowTexture[1], b.occlusionTexture};
-    gl.DeleteFramebuffers(6, framebuffers);
-    gl.DeleteTextures(6, textures);
+                               b.glowTexture[0], b.glowTexture[1], b.occlusionTexture,
+                               b.finishedTexture};
+    gl.DeleteFramebuffers(7, framebuffers);
+    gl.DeleteTextures(7, textures);
 }
 
 Buffers& Drawer::BuffersFor(int width, int height)
@@ -212,6 +213,16 @@ void Drawer::NeedDepthCopy()
     gl.BindFramebuffer(GL_DRAW_FRAMEBUFFER, now->depthCopy);
     gl.BlitFramebuffer(0, 0, now->width, now->height, 0, 0, now->width, now->height, GL_DEPTH_BUFFER_BIT, GL_NEAREST);
     gl.BindFramebuffer(GL_FRAMEBUFFER, now->scene);
+}
+
+uint32_t Drawer::Finished()
+{
+    if (!now->finished) {
+        now->finishedTexture = NewTexture(GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, now->width, now->height, GL_LINEAR);
+        now->finished = NewFramebuffer(now->finishedTexture, 0);
+        usedTextures.fill(0);
+    }
+    return now->finished;
 }
 
 void Drawer::FindCorners() // they get less light from all around

@@ -96,7 +96,7 @@ const std::vector<Camera*>& CamerasInOrder(bool withTarget)
 }
 
 // All cameras of the screen and the interface, into a part of a picture that is `scale` times the screen.
-void DrawScreen(uint32_t framebuffer, int width, int height, float scale, Area tile)
+void DrawScreen(uint32_t framebuffer, int width, int height, float scale, Area tile, float resolution = 1)
 {
     const std::vector<Camera*>& cameras = CamerasInOrder(false);
     if (cameras.empty()) {
@@ -104,7 +104,7 @@ void DrawScreen(uint32_t framebuffer, int width, int height, float scale, Area t
         gl.ClearColor(0, 0, 0, 1);
         gl.Clear(GL_COLOR_BUFFER_BIT);
     }
-    for (Camera* camera : cameras) drawer->Draw(*camera, framebuffer, width, height, tile);
+    for (Camera* camera : cameras) drawer->Draw(*camera, framebuffer, width, height, tile, resolution);
     if (!paintOverlay) return;
     overlayScale = scale;
     drawer->BeginOverlay(framebuffer, width, height, scale,
@@ -205,7 +205,8 @@ void DrawFrame()
         for (Camera* camera : CamerasInOrder(true))
             drawer->Draw(*camera, GpuStore::Framebuffer(*camera->target), camera->target->Width(),
                          camera->target->Height());
-        DrawScreen(surface ? 0 : GpuStore::Framebuffer(*screen), Render::Width(), Render::Height(), 1, {0, 0, 1, 1});
+        DrawScreen(surface ? 0 : GpuStore::Framebuffer(*screen), Render::Width(), Render::Height(), 1, {0, 0, 1, 1},
+                   Render::settings.resolution);
         const int cameras = figures.cameras;
         figures = drawer->figures;
         figures.cameras = cameras;

@@ -23,6 +23,7 @@ struct RenderSettings {
     bool softShadows = true;
     bool ambientOcclusion = true;
     int maxLights = 8; // 0 to 8 lights beside the main one on each thing
+    float resolution = 1; // 0.5 to 1 of the screen's pixels each way are drawn; interface and captures keep all
 };
 
 // Drawing as a whole. It hangs on the frame's drawing phase by itself once started.

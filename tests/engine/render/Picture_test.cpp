@@ -38,6 +38,22 @@ TEST_F(PictureTest, FrontsAreClockwiseAndMirroredNodesShowTheSameSide)
     }
 }
 
+TEST_F(PictureTest, FewerPixelsShowTheSameView)
+{
+    Camera* const camera = AddCamera({0, 0, -10});
+    const Vec3 places[] = {{-8, 4, 0}, {8, 4, 0}, {-8, -4, 0}, {8, -4, 0}, {0, 0, 0}};
+    for (const Vec3 place : places) AddModel(MeshBuilder().Box({1, 1, 1}).Build(), Plain({1, 0, 0, 1}), place);
+    for (const float resolution : {1.f, 0.65f, 0.5f}) {
+        Render::settings.resolution = resolution;
+        OneFrame();
+        for (const Vec3 place : places) {
+            EXPECT_GT(PixelAt(*camera, place).r, 0.8f) << resolution;
+            EXPECT_LT(PixelAt(*camera, place * 0.8f + Vec3{0, 1, 0}).r, 0.8f) << resolution;
+        }
+    }
+    Render::settings.resolution = 1;
+}
+
 TEST_F(PictureTest, SunlitGroundIsCleanItsShadowStandsStill)
 {
     Camera* const camera = AddCamera({0, 6, -12}, {0, 0, 4});

@@ -1,0 +1,48 @@
+#include "content/cars/FarCar.h"
+#include "content/cars/CarData.h"
+#include "content/cars/PlainCar.h"
+#include "content/places/Surfaces.h"
+#include "engine/core/Node.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Model.h"
+
+void FarCar::Started()
+{
+    hidden.reserve(node->AllInTree<Model>(Which::All).size() + 16); // showing and hiding allocates nothing
+}
+
+void FarCar::Frame()
+{
+    const Ref<Camera> camera = Camera::Main();
+    if (!camera || !plain) return;
+    const float away = Distance(camera->node->Position(), node->Position());
+    const bool far = away > (isFar ? distance - 4 : distance);
+    if (far != isFar) Show(far);
+}
+
+void FarCar::Show(bool far)
+{
+    isFar = far;
+    if (far)
+        node->EachInTree<Model>(Which::All, [&](Model& part) {
+            if (&part == plain.Pointer() || part.onlyShadow || !part.IsEnabled()) return;
+            part.SetEnabled(false);
+            hidden.push_back(&part);
+        });
+    else {
+        for (const Ref<Renderer>& part : hidden)
+            if (part) part->SetEnabled(true);
+        hidden.clear();
+    }
+    plain->SetEnabled(far);
+}
+
+void AddFarCar(Node& root)
+{
+    const Ref<Model> plain = NewNode("Far", &root)->Add<Model>();
+    plain->mesh = BuildPlainCar(root.name, CarData::Of(root.name).paint, PlainCar::Near);
+    plain->materials = {surfaces::Gloss()};
+    plain->castsShadows = false; // the car's own coarse shadow stays
+    plain->SetEnabled(false);
+    root.Add<FarCar>()->plain = plain;
+}
