@@ -29,6 +29,10 @@ bool SteadyPicture::GiveUpNext()
     case 6:
         if (const Ref<Camera> camera = node->Get<Camera>()) camera->antiAliasing = AntiAliasing::None;
         return true;
+    case 7:
+        settings.shadows = false;
+        settings.maxLights = std::min(settings.maxLights, 3);
+        return true;
     default:
         return false;
     }
