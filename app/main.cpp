@@ -1,4 +1,5 @@
 #include "app/Options.h"
+#include "app/RoundDriver.h"
 #include "content/Content.h"
 #include "engine/audio/Audio.h"
 #include "engine/core/Application.h"
@@ -78,6 +79,7 @@ int Play(const Options& options)
         return 2;
     }
     LoadSceneNow(scene);
+    if (!window) RoundDriver::JoinTown();
     if (options.online) {
         if (const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance()) network->AutoStartMultiplayer();
         else std::puts("This scene is for one player only.");

@@ -31,7 +31,7 @@ endfunction()
 
 function(game_precompile target)
   if(GAME_PCH)
-    target_precompile_headers(${target} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
+    target_precompile_headers(${target} PRIVATE [["cmake/precompiled.h"]] ${ARGN}) # no full path: checkouts share a cache
   endif()
 endfunction()
 
@@ -74,6 +74,7 @@ function(game_tests name)
   list(FILTER benches INCLUDE REGEX "_bench\\.cpp$")
   if(tests)
     add_executable(test_${name} ${tests})
+    game_precompile(test_${name} <gtest/gtest.h>)
     game_link(test_${name} ${name} ${T_USES})
     target_link_libraries(test_${name} PRIVATE GTest::gtest GTest::gtest_main)
   endif()

@@ -2,9 +2,11 @@
 #include "content/cars/Cars.h"
 #include "content/effects/Effects.h"
 #include "content/missions/MissionPieces.h"
+#include "content/places/Places.h"
 #include "content/screens/Lessons.h"
 #include "content/screens/Minimap.h"
 #include "content/screens/OnlinePage.h"
+#include "content/settings/Settings.h"
 #include "content/sounds/Sounds.h"
 
 void OfferContent()

@@ -4,7 +4,3 @@
 // What the game ships. Called once, before the first scene: offers assets, templates and scenes by name.
 void OfferContent();
 std::string FirstScene(); // the one that a player sees first
-
-// The groups, each in the folder named after it.
-void OfferSettings();
-void OfferPlaces();

@@ -2,7 +2,7 @@
 // Numbers that a person tunes stand in JSON files beside the code that uses them.
 #include "engine/core/Json.h"
 
-std::string ContentPath(std::string_view file); // "settings/Grounds.json" and the like, below content/
+std::string ContentPath(std::string_view file); // "surfaces/Grounds.json" and the like, below content/
 
 namespace content_file {
 bool Read(std::string_view file, void* value, const FieldType& type);

@@ -7,7 +7,7 @@ packages=(
     libopenal-dev libbullet-dev librecast-dev libenet-dev  # sound, bodies, paths, network
     libtbb-dev libstb-dev nlohmann-json3-dev
     libgtest-dev libbenchmark-dev
-    libgl1-mesa-dri fonts-dejavu-core                      # at run time: drawing without a graphics card, letters
+    libgl1-mesa-dri fonts-roboto-unhinted                  # at run time: drawing without a graphics card, letters
 )
 
 say() { printf '%s\n' "$*" >&2; }

@@ -22,9 +22,9 @@
 #include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/effects/VOKA_Audio.h"
-#include "vehicle/input_camera_hud/VOKA_Exterior_Cameras.h"
-#include "vehicle/input_camera_hud/VOKA_HoodCamera.h"
-#include "vehicle/input_camera_hud/VOKA_WheelCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Exterior_Cameras.h"
+#include "vehicle/input_camera_hud/camera/VOKA_HoodCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_WheelCamera.h"
 
 namespace {
 

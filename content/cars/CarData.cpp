@@ -1,4 +1,5 @@
 #include "content/cars/CarData.h"
+#include "content/ContentFile.h"
 #include "engine/core/Json.h"
 #include "engine/core/Log.h"
 
@@ -31,7 +32,7 @@ void Mend(const std::string& name, BodyData& body)
 CarData CarData::Of(const std::string& name)
 {
     CarData car;
-    const JsonResult result = ReadJsonFile(GAME_SOURCE_FOLDER "/content/cars/" + name + ".json", car);
+    const JsonResult result = ReadJsonFile(ContentPath("cars/" + name + ".json"), car);
     if (!result)
         LogError("The car \"" + name + "\" has the usual numbers, since its file can't be used. " + result.error);
     for (const std::string& wrong : result.wrong) LogWarning("Car file " + name + ".json, " + wrong);

@@ -3,14 +3,12 @@
 #include "content/cars/CarBody.h"
 #include "content/cars/CarDamage.h"
 #include "content/cars/CarData.h"
-#include "content/cars/CarScene.h"
 #include "content/cars/DrivenCars.h"
 #include "content/cars/PlainCar.h"
 #include "content/cars/TrafficCars.h"
 #include "content/cars/Trailer.h"
 #include "content/cars/custom/CarCustomization.h"
 #include "engine/core/Assets.h"
-#include "engine/core/Scene.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/Decal.h"
 #include "engine/render/Model.h"
@@ -112,5 +110,4 @@ void OfferCars()
     OfferTrailer();
     OfferTrafficCars();
     OfferCustomization();
-    OfferScene("Scenes/Cars", BuildCarScene);
 }

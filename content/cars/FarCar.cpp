@@ -1,7 +1,7 @@
 #include "content/cars/FarCar.h"
 #include "content/cars/CarData.h"
 #include "content/cars/PlainCar.h"
-#include "content/places/Surfaces.h"
+#include "content/surfaces/Surfaces.h"
 #include "engine/core/Node.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Model.h"

@@ -1,9 +1,9 @@
 #include "content/cars/TrafficCarDetail.h"
-#include "content/places/HiddenThings.h"
 #include "engine/core/Node.h"
 #include "engine/math/Random.h"
+#include "engine/render/HiddenThings.h"
 #include "engine/render/Renderer.h"
-#include "traffic_ai/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
 
 void TrafficCarDetail::Created()
 {

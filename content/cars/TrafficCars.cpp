@@ -3,9 +3,9 @@
 #include "content/cars/CarData.h"
 #include "content/cars/PlainCar.h"
 #include "content/cars/TrafficCarDetail.h"
-#include "content/places/Surfaces.h"
-#include "content/settings/Grounds.h"
 #include "content/sounds/Sounds.h"
+#include "content/surfaces/Grounds.h"
+#include "content/surfaces/Surfaces.h"
 #include "engine/audio/Clip.h"
 #include "engine/core/Assets.h"
 #include "engine/math/Rotation.h"
@@ -16,7 +16,7 @@
 #include "engine/render/Light.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
-#include "traffic_ai/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
 
 #include <string_view>
 

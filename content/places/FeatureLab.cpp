@@ -1,16 +1,16 @@
 // "Feature lab": the test field with the lab's panel open, all cars to choose from and a trailer.
 #include "content/places/FeatureLab.h"
 #include "content/places/Places.h"
-#include "content/places/PlayerStart.h"
 #include "engine/core/Assets.h"
 #include "engine/math/Rotation.h"
 #include "engine/ui/Canvas.h"
+#include "featurelab_demo/demo/PlayerStart.h"
 #include "featurelab_demo/demo/VOKA_DemoVehicles.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabVehicleSelector.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "vehicle/core/VOKA_CarController.h"
-#include "vehicle/input_camera_hud/VOKA_InputManager.h"
+#include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 
 static Ref<VOKA_FeatureLab> AddFeatureLab(Vec2 screen)
 {

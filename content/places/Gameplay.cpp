@@ -1,7 +1,7 @@
 #include "content/places/Gameplay.h"
-#include "content/places/Surfaces.h"
 #include "content/screens/Minimap.h"
 #include "content/sounds/Sounds.h"
+#include "content/surfaces/Surfaces.h"
 #include "engine/core/Scene.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
@@ -18,6 +18,7 @@
 #include "game/multiplayer/TARV_NetworkSceneBootstrap.h"
 #include "game/ui/TARV_SoundtrackManager.h"
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
+#include "vehicle/customization/VOKA_CustomizationTrigger.h"
 
 void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
 {

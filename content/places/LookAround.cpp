@@ -5,9 +5,9 @@
 #include "engine/ui/PointerHooks.h"
 #include "engine/ui/UiEvents.h"
 #include "vehicle/core/VOKA_SceneManager.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
-#include "vehicle/input_camera_hud/VOKA_ShowroomCamera.h"
-#include "vehicle/input_camera_hud/VOKA_UI_Drag.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_ShowroomCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_UI_Drag.h"
 
 void LookAround::Created()
 {

@@ -1,5 +1,5 @@
 #include "content/places/Places.h"
-#include "content/Content.h"
+#include "content/places/CarScene.h"
 #include "content/places/town/TrafficLights.h"
 #include "engine/core/Scene.h"
 
@@ -8,6 +8,7 @@ void OfferPlaces()
     OfferTrafficLight();
     OfferScene("Scenes/Town", BuildTownByDay);
     OfferScene("Scenes/Town at night", BuildTownAtNight);
+    OfferScene("Scenes/Cars", BuildCarScene);
     OfferScene("Scenes/Test field", BuildTestField);
     OfferScene("Scenes/Test field with a sports car", BuildSportsCarField);
     OfferScene("Scenes/Test field with two cars", BuildTwoCarsField);

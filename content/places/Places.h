@@ -1,7 +1,11 @@
 #pragma once
+#include "engine/math/Vec.h"
+#include <vector>
 
 // Scenes to drive in, and what every one of them has.
 enum class Daytime { Day, Night };
+
+void OfferPlaces();
 
 void BuildTestField();     // "Test field": flat and free, for measuring cars
 void BuildSportsCarField(); // the same with a car that slides at every throttle
@@ -13,3 +17,5 @@ void BuildAidsBench();
 void BuildStabilityProgrammeBench();
 void BuildTownByDay();   // "Town"
 void BuildTownAtNight(); // "Town at night"
+
+std::vector<Vec3> TownRound(); // a closed line through town and hills, from the player's start

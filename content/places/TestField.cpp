@@ -1,12 +1,12 @@
 // A flat field of 1.4 x 1.4 km without kerbs or obstacles: one collider, so that no seam disturbs a measurement.
 #include "content/places/DrivingScene.h"
-#include "content/places/PlayerStart.h"
 #include "content/places/SceneMeshes.h"
-#include "content/places/Surfaces.h"
+#include "content/surfaces/Surfaces.h"
 #include "engine/core/Assets.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
+#include "featurelab_demo/demo/PlayerStart.h"
 #include "vehicle/core/VOKA_CarController.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "content/screens/DamagePanel.h"
 #include "content/screens/Pieces.h"
 #include "engine/ui/UiGroup.h"
-#include "vehicle/input_camera_hud/VOKA_SportyDamageUI.h"
+#include "vehicle/input_camera_hud/hud/VOKA_SportyDamageUI.h"
 
 namespace {
 Ref<Slider> AddGauge(Ref<Node> parent, const char* name, Icon icon, float y, Colour colour) // only to look at

@@ -16,7 +16,7 @@
 #include "game/ui/TARV_UI_PanelTransition.h"
 #include "game/ui/TARV_UI_SliderHighlighter.h"
 #include "game/ui/TARV_UI_TextPopperOnTextChange.h"
-#include "vehicle/input_camera_hud/VOKA_UI_MobileSafeArea.h"
+#include "vehicle/input_camera_hud/touch/VOKA_UI_MobileSafeArea.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 #include <tuple>
 

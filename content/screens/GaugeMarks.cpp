@@ -1,7 +1,7 @@
 #include "content/screens/GaugeMarks.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Looks.h"
-#include "vehicle/input_camera_hud/VOKA_UI_ModernDashboard.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
 
 void GaugeMarks::AfterFrame()
 {

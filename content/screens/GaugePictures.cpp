@@ -3,7 +3,7 @@
 #include "engine/core/Frame.h"
 #include "engine/math/Numbers.h"
 #include "engine/render/Texture.h"
-#include "vehicle/input_camera_hud/VOKA_UI_Theme.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_Theme.h"
 
 #include <map>
 

@@ -2,9 +2,9 @@
 #include "content/screens/GaugeMarks.h"
 #include "content/screens/GaugePictures.h"
 #include "content/screens/Pieces.h"
-#include "vehicle/input_camera_hud/VOKA_UI_DashboardButton.h"
-#include "vehicle/input_camera_hud/VOKA_UI_DashboardSlider.h"
-#include "vehicle/input_camera_hud/VOKA_UI_ModernDashboard.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_DashboardButton.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_DashboardSlider.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
 
 namespace {
 constexpr float dial = 330; // units across

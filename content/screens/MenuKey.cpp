@@ -2,9 +2,9 @@
 #include "engine/core/Node.h"
 #include "engine/input/Devices.h"
 #include "engine/ui/Button.h"
-#include "vehicle/input_camera_hud/VOKA_InputManager.h"
-#include "vehicle/input_camera_hud/VOKA_PhotoMode.h"
-#include "vehicle/input_camera_hud/VOKA_UI_PhotoMode.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
+#include "vehicle/input_camera_hud/camera/VOKA_UI_PhotoMode.h"
+#include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <utility>
 

@@ -7,7 +7,7 @@
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
 #include "game/multiplayer/TARV_UI_NametagManager.h"
-#include "vehicle/input_camera_hud/VOKA_UI_ModernDashboard.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
 
 namespace {
 using Menu = TARV_UI_MultiplayerPanel;

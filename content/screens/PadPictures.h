@@ -1,5 +1,5 @@
 #pragma once
-#include "vehicle/input_camera_hud/VOKA_GamepadIcons.h"
+#include "vehicle/input_camera_hud/input/VOKA_GamepadIcons.h"
 
 // The buttons of the two common kinds of gamepad.
 VOKA_GamepadIcons::GamepadIcons XboxPictures();

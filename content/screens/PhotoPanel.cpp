@@ -2,7 +2,7 @@
 #include "content/screens/Pieces.h"
 #include "content/screens/TouchControls.h"
 #include "engine/ui/PointerHooks.h"
-#include "vehicle/input_camera_hud/VOKA_UI_PhotoMode.h"
+#include "vehicle/input_camera_hud/camera/VOKA_UI_PhotoMode.h"
 
 namespace {
 void AddBar(VOKA_UI_PhotoMode& photo, Ref<Node> overlay)

@@ -1,6 +1,6 @@
 #include "content/screens/Pieces.h"
 #include "engine/ui/UiGroup.h"
-#include "vehicle/input_camera_hud/VOKA_UI_PageFader.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_PageFader.h"
 
 void Place(UiRect& rect, Vec2 anchor, Vec2 at, Vec2 size)
 {

@@ -1,7 +1,7 @@
 #include "content/screens/ReplayPanel.h"
 #include "content/screens/Pieces.h"
 #include "engine/ui/UiGroup.h"
-#include "vehicle/input_camera_hud/VOKA_UI_PageFader.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_PageFader.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
 namespace {

@@ -1,15 +1,16 @@
 #include "content/screens/Showroom.h"
-#include "content/places/KeyHelp.h"
 #include "content/screens/Minimap.h"
 #include "engine/audio/Listener.h"
 #include "engine/render/Camera.h"
 #include "engine/render/PostEffects.h"
+#include "featurelab_demo/demo/KeyHelp.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
+#include "vehicle/customization/VOKA_CustomizationTrigger.h"
 #include "vehicle/customization/VOKA_Customizer.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
-#include "vehicle/input_camera_hud/VOKA_ShowroomCamera.h"
-#include "vehicle/input_camera_hud/VOKA_UI_ModernDashboard.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_ShowroomCamera.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
 
 void Showroom::Started()
 {

@@ -4,9 +4,9 @@
 #include "engine/ui/Canvas.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_Settings.h"
-#include "vehicle/input_camera_hud/VOKA_Telemetry.h"
-#include "vehicle/input_camera_hud/VOKA_UIGraph.h"
-#include "vehicle/input_camera_hud/VOKA_UIGraphDriver.h"
+#include "vehicle/input_camera_hud/hud/VOKA_Telemetry.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UIGraph.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UIGraphDriver.h"
 
 namespace {
 constexpr float type = 16, rowHeight = 21;

@@ -2,11 +2,11 @@
 #include "content/screens/Pieces.h"
 #include "engine/ui/PointerHooks.h"
 #include "engine/ui/UiGroup.h"
-#include "vehicle/input_camera_hud/VOKA_MobileInputs.h"
-#include "vehicle/input_camera_hud/VOKA_UIController.h"
-#include "vehicle/input_camera_hud/VOKA_UI_Joystick.h"
-#include "vehicle/input_camera_hud/VOKA_UI_MobileLayoutManager.h"
-#include "vehicle/input_camera_hud/VOKA_UI_SteeringWheelController.h"
+#include "vehicle/input_camera_hud/touch/VOKA_MobileInputs.h"
+#include "vehicle/input_camera_hud/touch/VOKA_UIController.h"
+#include "vehicle/input_camera_hud/touch/VOKA_UI_Joystick.h"
+#include "vehicle/input_camera_hud/touch/VOKA_UI_MobileLayoutManager.h"
+#include "vehicle/input_camera_hud/touch/VOKA_UI_SteeringWheelController.h"
 
 namespace {
 constexpr Colour glass{0.03f, 0.035f, 0.05f, 0.42f};

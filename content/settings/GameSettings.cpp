@@ -13,7 +13,7 @@
 #include "game/ui/TARV_MinimapItem.h"
 #include "game/ui/TARV_Minimap_Camera.h"
 #include "game/ui/TARV_TutorialPopup.h"
-#include "traffic_ai/TARV_AI_Cop.h"
+#include "traffic_ai/police/TARV_AI_Cop.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_GetBounds.h"
 

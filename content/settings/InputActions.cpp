@@ -1,6 +1,6 @@
 #include "content/settings/InputActions.h"
 #include "engine/core/Assets.h"
-#include "vehicle/input_camera_hud/VOKA_InputActions.h"
+#include "vehicle/input_camera_hud/input/VOKA_InputActions.h"
 
 #include <cstdio>
 

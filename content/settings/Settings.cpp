@@ -1,9 +1,9 @@
-#include "content/Content.h"
+#include "content/settings/Settings.h"
 #include "content/settings/GameSettings.h"
-#include "content/settings/Grounds.h"
 #include "content/settings/InputActions.h"
 #include "content/settings/TrafficSettings.h"
 #include "content/settings/VehicleSettings.h"
+#include "content/surfaces/Grounds.h"
 #include "engine/core/Node.h"
 
 static void NameLayers()

@@ -1,9 +1,9 @@
 #include "content/settings/TrafficSettings.h"
 #include "content/cars/TrafficCars.h"
 #include "engine/core/Assets.h"
-#include "traffic_ai/NIVO_CarController.h"
-#include "traffic_ai/NIVO_Settings.h"
-#include "traffic_ai/NIVO_TrafficLight.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_Settings.h"
+#include "traffic_ai/traffic/NIVO_TrafficLight.h"
 
 void OfferTrafficSettings()
 {

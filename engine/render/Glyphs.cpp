@@ -27,10 +27,10 @@ struct Store {
     Store()
     {
         FT_Init_FreeType(&library);
-        const std::string own = GAME_SOURCE_FOLDER "/engine/render/fonts/",
-                          system = "/usr/share/fonts/truetype/dejavu/";
-        const std::string files[2][2] = {{own + "Roboto-Regular.ttf", system + "DejaVuSans.ttf"},
-                                         {own + "Roboto-Bold.ttf", system + "DejaVuSans-Bold.ttf"}};
+        const std::string roboto = "/usr/share/fonts/truetype/roboto/unhinted/RobotoTTF/",
+                          other = "/usr/share/fonts/truetype/dejavu/";
+        const std::string files[2][2] = {{roboto + "Roboto-Regular.ttf", other + "DejaVuSans.ttf"},
+                                         {roboto + "Roboto-Bold.ttf", other + "DejaVuSans-Bold.ttf"}};
         for (int f = 0; f < 2; ++f)
             for (const std::string& file : files[f])
                 if (!faces[f] && library && FT_New_Face(library, file.c_str(), 0, &faces[f])) faces[f] = nullptr;

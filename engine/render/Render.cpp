@@ -195,11 +195,12 @@ void DrawFrame()
     figures.cameras = int(RenderList::cameras.size());
     GpuStore::frame++;
     GpuStore::seconds = 0;
+    const bool asked = std::any_of(captures.begin(), captures.end(), [](const auto& c) { return !c->drawn; });
+    const bool seen = asked || !(Render::onlyCaptures || Application::paused); // paused: minimised
+    if (mode != RenderMode::None && seen) Render::beforePicture.Raise();
     const double start = Clock::Stopwatch();
     RenderList::Refresh();
     const double refreshed = Clock::Stopwatch() - start;
-    const bool asked = std::any_of(captures.begin(), captures.end(), [](const auto& c) { return !c->drawn; });
-    const bool seen = asked || !(Render::onlyCaptures || Application::paused); // paused: minimised
     if (mode != RenderMode::None && seen && (!surface || surface->MakeCurrent())) {
         drawer->figures = {};
         for (Camera* camera : CamerasInOrder(true))

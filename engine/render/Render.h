@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Event.h"
 #include "engine/core/Object.h"
 #include "engine/math/Vec.h"
 #include <cstdint>
@@ -68,6 +69,7 @@ public:
 };
 // Draws the frame under way once more at `factor` times the screen's size and writes it as PNG.
 CaptureResult Capture(std::string path, int factor = 1);
+inline Event<> beforePicture; // only in frames that are drawn: the place for work that serves the picture alone
 extern bool onlyCaptures; // off screen, where nobody sees the frames between: these are not drawn
 extern int largestTile; // pixels; larger pictures are drawn in pieces
 // The last picture of a target, or of the screen: RGBA, rows from the bottom up; empty without graphics.

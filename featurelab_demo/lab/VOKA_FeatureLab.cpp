@@ -5,7 +5,7 @@
 #include "engine/math/Numbers.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Events.h"
-#include "vehicle/input_camera_hud/VOKA_PhotoMode.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 static bool TimeIsOwned() { return VOKA_PhotoMode::IsActive || VOKA_ReplayDirector::IsActive; }

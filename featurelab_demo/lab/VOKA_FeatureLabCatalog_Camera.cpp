@@ -2,8 +2,8 @@
 #include "featurelab_demo/lab/FeatureAccess.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabCatalog.h"
 #include "vehicle/core/VOKA.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
-#include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 
 using namespace featureaccess;
 

@@ -10,8 +10,8 @@
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/damage/VOKA_DeformationBudget.h"
-#include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
-#include "vehicle/input_camera_hud/VOKA_Telemetry.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
+#include "vehicle/input_camera_hud/hud/VOKA_Telemetry.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 using namespace featureaccess;

@@ -3,7 +3,7 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_SceneManager.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 
 Ref<VOKA_CarController> VOKA_FeatureLabContext::V() const
 {

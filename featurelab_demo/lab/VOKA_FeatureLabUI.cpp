@@ -5,8 +5,8 @@
 #include "engine/math/Numbers.h"
 #include "engine/ui/UiEvents.h"
 #include "engine/ui/UiGroup.h"
-#include "vehicle/input_camera_hud/VOKA_InputManager.h"
-#include "vehicle/input_camera_hud/VOKA_PhotoMode.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
+#include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 
 static void Show(UiGroup& group, bool on)
 {

@@ -3,7 +3,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/PhysicsWheel.h"
 #include "engine/physics/Queries.h"
-#include "traffic_ai/VOKA_AI.h"
+#include "traffic_ai/driver/VOKA_AI.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_OtherAddons.h"

@@ -8,9 +8,9 @@
 #include "game/core/TARV_Settings.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
-#include "traffic_ai/NIVO_CarController.h"
-#include "traffic_ai/NIVO_SceneManager.h"
-#include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_SceneManager.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 
 bool TARV::IsMultiplayer() { return TARV_NetworkAvailability::IsInRoom(); }
 

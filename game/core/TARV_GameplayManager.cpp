@@ -2,6 +2,7 @@
 #include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
 #include "engine/math/Numbers.h"
+#include "engine/ui/Optional.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_Player.h"
@@ -135,12 +136,6 @@ static void AnnounceEnd(const ATARV_Mission& mission, bool success)
                    "Keep completing missions to earn more rewards.");
         else Inform(mission.missionCompletedInfo, "Great job! Try more challenging missions for rewards.");
     }
-}
-
-static void SwitchAll(const std::vector<Ref<Node>>& objects, bool on)
-{
-    for (const Ref<Node>& object : objects)
-        if (object) object->SetActive(on);
 }
 
 void TARV_GameplayManager::MissionCompleted(bool success)

@@ -2,15 +2,12 @@
 #include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
 #include "engine/net/Client.h"
+#include "game/core/NamedLog.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
-
-namespace {
-void Tell(const std::string& text) { TARV::DebugLog("TARV Gameplay Manager: " + text); }
-} // namespace
 
 Ref<NetView> TARV_GameplayManager::RealtimeViewComp()
 {
@@ -128,7 +125,7 @@ void TARV_GameplayManager::RPC_RegisterPlayer(int realtimeViewID, int actorNumbe
                                             realtimeViewID));
     SetupNetworkPlayer(*car, view->IsMine());
     RegisterPlayer(car, actorNumber);
-    Tell(Format("Registered player {0} via RPC (isLocal: {1}, nickname: {2})", actorNumber, view->IsMine(),
+    gameplayLog.Tell(Format("Registered player {0} via RPC (isLocal: {1}, nickname: {2})", actorNumber, view->IsMine(),
                 car->playerName));
 }
 
@@ -138,7 +135,7 @@ void TARV_GameplayManager::RPC_UnregisterPlayer(int actorNumber, const MessageIn
     if (info.number != actorNumber && room && room->Find(actorNumber)) return; // only those who left are anybody's
     if (const Ref<TARV_Player> car = GetPlayerByActorNumber(actorNumber)) {
         UnregisterPlayer(car, actorNumber);
-        Tell(Format("Unregistered player {0} via RPC", actorNumber));
+        gameplayLog.Tell(Format("Unregistered player {0} via RPC", actorNumber));
     }
     playerSpawnPositions.erase(actorNumber);
 }
@@ -157,7 +154,7 @@ void TARV_GameplayManager::CleanupDisconnectedPlayers()
 
 void TARV_GameplayManager::OnNetworkPlayerLeft(std::string_view playerName)
 {
-    Tell("Player left - " + std::string(playerName));
+    gameplayLog.Tell("Player left - " + std::string(playerName));
     CleanupDisconnectedPlayers();
     const Room* room = Net().CurrentRoom();
     std::erase_if(playerSpawnPositions, [&](const auto& entry) { return !room || !room->Find(entry.first); });

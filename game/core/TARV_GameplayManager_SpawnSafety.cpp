@@ -5,6 +5,7 @@
 #include "engine/net/Client.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Queries.h"
+#include "game/core/NamedLog.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
@@ -22,7 +23,6 @@ float NearestDistance(const std::vector<Vec3>& occupied, Vec3 place)
     for (const Vec3 other : occupied) nearest = std::min(nearest, Distance(other, place));
     return nearest;
 }
-void Tell(const std::string& text) { TARV::DebugLog("TARV Gameplay Manager: " + text); }
 // Nobody disposes of another player's place, unless that one has left.
 bool SpeaksFor(const MessageInfo& info, int actorNumber)
 {
@@ -84,18 +84,18 @@ Vec3 TARV_GameplayManager::ValidateSpawnPosition(Vec3 desiredPos, float safetyBu
     const std::vector<Vec3> occupied = GetOccupiedSpawnPositions();
     const float room = minSafeSpawnDistance + safetyBuffer, nearest = NearestDistance(occupied, desiredPos);
     if (nearest >= room) {
-        Tell(Format("Spawn position validated - distance to nearest player: {0:F2}m", nearest));
+        gameplayLog.Tell(Format("Spawn position validated - distance to nearest player: {0:F2}m", nearest));
         return desiredPos;
     }
-    Tell(Format("Desired spawn position too close to other players ({0:F2}m). Attempting offset...", nearest));
+    gameplayLog.Tell(Format("Desired spawn position too close to other players ({0:F2}m). Attempting offset...", nearest));
     for (int i = 1; i <= offsetsTried; ++i) {
         const Vec3 candidate = GetRandomOffsetPosition(desiredPos, room, room + ring, attempts);
         if (NearestDistance(occupied, candidate) < room) continue;
-        Tell(Format("Found safe offset position after {0} attempts.", i));
+        gameplayLog.Tell(Format("Found safe offset position after {0} attempts.", i));
         return candidate;
     }
     if (!multiplayerSpawnPoints.empty()) {
-        Tell("Random offsets failed. Using spawn point system as fallback...");
+        gameplayLog.Tell("Random offsets failed. Using spawn point system as fallback...");
         float distance = 0;
         if (const Ref<TARV_SpawnPoint> best = FindBestSpawnPoint(distance)) {
             const Vec3 place = best->node->Position();
@@ -133,10 +133,10 @@ void TARV_GameplayManager::RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnP
 {
     if (!SpeaksFor(info, actorNumber)) return;
     playerSpawnPositions[actorNumber] = spawnPosition;
-    Tell(Format("Player {0} reserved spawn position at {1}", actorNumber, PlaceText(spawnPosition)));
+    gameplayLog.Tell(Format("Player {0} reserved spawn position at {1}", actorNumber, PlaceText(spawnPosition)));
 }
 void TARV_GameplayManager::RPC_ClearSpawnPosition(int actorNumber, const MessageInfo& info)
 {
     if (!SpeaksFor(info, actorNumber)) return;
-    if (playerSpawnPositions.erase(actorNumber)) Tell(Format("Cleared spawn position for player {0}", actorNumber));
+    if (playerSpawnPositions.erase(actorNumber)) gameplayLog.Tell(Format("Cleared spawn position for player {0}", actorNumber));
 }

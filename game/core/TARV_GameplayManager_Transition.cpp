@@ -3,6 +3,7 @@
 #include "engine/math/Numbers.h"
 #include "engine/net/Client.h"
 #include "engine/physics/Body.h"
+#include "game/core/NamedLog.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
@@ -15,7 +16,6 @@
 #include "vehicle/customization/VOKA_Customizer.h"
 
 namespace {
-void Tell(const std::string& text) { TARV::DebugLog("TARV Gameplay Manager: " + text); }
 constexpr float safetyBuffer = 2; // m around a car that appears
 } // namespace
 
@@ -54,7 +54,7 @@ TARV_GameplayManager::SavedState TARV_GameplayManager::SavePlayerState() const
         .felonyMultiplier = p.felonyMultiplier,
         .bustingMP = p.bustingMP,
     };
-    Tell(Format("Saved player state - Health: {0}, Felony: {1}, Score: {2}, Velocity: {3:F2} m/s", p.health, p.felony,
+    gameplayLog.Tell(Format("Saved player state - Health: {0}, Felony: {1}, Score: {2}, Velocity: {3:F2} m/s", p.health, p.felony,
                 p.score_Speed + p.score_Drift + p.score_Stunt, Length(data.velocity)));
     return data;
 }
@@ -74,7 +74,7 @@ void TARV_GameplayManager::RestorePlayerState(const PlayerStateData& data)
     p.felonyMultiplier = data.felonyMultiplier, p.bustingMP = data.bustingMP;
     p.busted = data.busted;
     if (p.busted) p.SetControlWithLock(false);
-    Tell(Format("Restored player state - Health: {0}, Felony: {1}, Score: {2}", p.health, p.felony, p.Score()));
+    gameplayLog.Tell(Format("Restored player state - Health: {0}, Felony: {1}, Score: {2}", p.health, p.felony, p.Score()));
 }
 
 Routine TARV_GameplayManager::RestoreVelocityAfterDelay(PlayerStateData data, float delay)
@@ -92,7 +92,7 @@ Routine TARV_GameplayManager::RestoreVelocityAfterDelay(PlayerStateData data, fl
     rigid->SetVelocity(data.velocity);
     rigid->SetAngularVelocity(data.angularVelocity);
     target->skipVelocityResetOnEnable = false;
-    Tell(Format("Restored vehicle velocity - Linear: {0:F2} m/s, Angular: {1:F2} rad/s", Length(data.velocity),
+    gameplayLog.Tell(Format("Restored vehicle velocity - Linear: {0:F2} m/s, Angular: {1:F2} rad/s", Length(data.velocity),
                 Length(data.angularVelocity)));
 }
 
@@ -150,7 +150,7 @@ void TARV_GameplayManager::OnNetworkRoomJoined(std::string_view roomName)
 {
     if (!TARV::IsMultiplayer()) return;
     localActorNumber = Net().Local().number;
-    Tell("Joined room - " + std::string(roomName));
+    gameplayLog.Tell("Joined room - " + std::string(roomName));
     Run(TransitionToMultiplayer());
 }
 
@@ -163,7 +163,7 @@ Routine TARV_GameplayManager::TransitionToMultiplayer()
         co_await NextFrame();
         if (!CanContinueOnlineTransition(version)) co_return;
     }
-    Tell("Transitioning to multiplayer...");
+    gameplayLog.Tell("Transitioning to multiplayer...");
     const SavedState saved = pendingPlayerState = SavePlayerState();
     ReleaseCar();
     allPlayers.clear();
@@ -189,7 +189,7 @@ Routine TARV_GameplayManager::TransitionToMultiplayer()
     }
     pendingPlayerState.reset();
     isTransitioningToMultiplayer = false;
-    Tell("Transition to multiplayer complete!");
+    gameplayLog.Tell("Transition to multiplayer complete!");
 }
 
 // Players who come together appear one after the other.
@@ -200,7 +200,7 @@ Routine TARV_GameplayManager::SpawnNetworkPlayerWithDelay(Vec3 position, Quat ro
     localActorNumber = Net().Local().number;
     const int places = multiplayerSpawnPoints.empty() ? 4 : int(multiplayerSpawnPoints.size());
     const float stagger = float((localActorNumber - 1) % places) * 0.3f, delay = 1 + stagger;
-    Tell(Format("Spawning with {0}s delay (base: {1}s, stagger: {2}s)", delay, 1, stagger));
+    gameplayLog.Tell(Format("Spawning with {0}s delay (base: {1}s, stagger: {2}s)", delay, 1, stagger));
     co_await Seconds(delay);
     if (!CanContinueOnlineTransition(version)) co_return;
     co_await FrameEnd();
@@ -251,7 +251,7 @@ void TARV_GameplayManager::PrepareNetworkCar(VOKA_CarController& car)
 
 void TARV_GameplayManager::OnNetworkRoomLeft()
 {
-    Tell("Left room");
+    gameplayLog.Tell("Left room");
     Run(TransitionToSinglePlayer());
 }
 

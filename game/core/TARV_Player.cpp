@@ -7,7 +7,7 @@
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_SceneManager.h"
-#include "traffic_ai/TARV_CopsManager.h"
+#include "traffic_ai/police/TARV_CopsManager.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Axle.h"
 #include "vehicle/core/VOKA_CarController.h"

@@ -9,6 +9,7 @@
 #include "engine/core/Ticks.h"
 #include "engine/math/Numbers.h"
 #include "engine/math/Random.h"
+#include "game/core/NamedLog.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_PlayerVehicles.h"
@@ -16,10 +17,6 @@
 #include "vehicle/core/VOKA_CarController.h"
 
 static AtStartFunction restartSave{TARV_SaveGameManager::Restart};
-
-static void Tell(std::string_view text) { TARV::DebugLog("TARV Save Manager: " + std::string(text)); }
-static void Warn(std::string_view text) { TARV::DebugLogWarning("TARV Save Manager: " + std::string(text)); }
-static void Fail(std::string_view text) { TARV::DebugLogError("TARV Save Manager: " + std::string(text)); }
 
 static uint32_t Hash(std::string_view text)
 {
@@ -71,7 +68,7 @@ static void ReplaceAbsurdValues(TARV_SaveData& data)
     keep(&TARV_SaveData::drawDistance, "drawDistance", 10, 100000);
     keep(&TARV_SaveData::maxRealtimeLights, "maxRealtimeLights", 0, 1000);
     keep(&TARV_SaveData::trafficDensity, "trafficDensity", 0, 1000);
-    if (!replaced.empty()) Warn("The save held impossible values, replaced by the usual ones: " + replaced + ".");
+    if (!replaced.empty()) saveLog.Warn("The save held impossible values, replaced by the usual ones: " + replaced + ".");
 }
 
 static bool ParseSave(const std::string& json, TARV_SaveData& data, std::string& error)
@@ -81,7 +78,7 @@ static bool ParseSave(const std::string& json, TARV_SaveData& data, std::string&
     error = result.error;
     if (result && json[json.find_first_not_of(" \t\r\n")] != '{') error = "the file holds no record";
     if (!error.empty()) return false;
-    for (const std::string& wrong : result.wrong) Warn("A part of the save can't be used: " + wrong);
+    for (const std::string& wrong : result.wrong) saveLog.Warn("A part of the save can't be used: " + wrong);
     ReplaceAbsurdValues(parsed);
     data = std::move(parsed);
     return true;
@@ -99,7 +96,7 @@ void TARV_SaveGameManager::Load()
     const std::string path = SaveFilePath();
     fileIsSound = false;
     if (!Files::Exists(path)) {
-        Tell("No save file found, using default data.");
+        saveLog.Tell("No save file found, using default data.");
         SetDefaultValues();
         return Save();
     }
@@ -108,23 +105,23 @@ void TARV_SaveGameManager::Load()
     if (read && ValidateJsonStructure(json) && ParseSave(json, saveData, error)) {
         fileIsSound = true;
         MigrateDataIfNeeded();
-        return Tell("Game loaded successfully from " + path);
+        return saveLog.Tell("Game loaded successfully from " + path);
     }
 
     const bool missesFields = read && !json.empty() && !ValidateJsonStructure(json);
-    if (!read) Fail("Failed to load game data: " + read.error);
-    else if (json.empty()) Warn("Save file is empty.");
-    else if (missesFields) Warn("Save file appears corrupted (missing required fields), attempting backup.");
-    else Fail("Failed to load game data: " + error);
+    if (!read) saveLog.Fail("Failed to load game data: " + read.error);
+    else if (json.empty()) saveLog.Warn("Save file is empty.");
+    else if (missesFields) saveLog.Warn("Save file appears corrupted (missing required fields), attempting backup.");
+    else saveLog.Fail("Failed to load game data: " + error);
 
     if (!json.empty()) { // the next write replaces the file
         const std::string kept = path + ".damaged";
-        if (Files::Copy(path, kept)) Warn("The damaged save is kept as " + kept);
+        if (Files::Copy(path, kept)) saveLog.Warn("The damaged save is kept as " + kept);
     }
     damageNews = "The last good one is in use.";
-    if (LoadBackup()) return Warn("Loaded from backup file.");
+    if (LoadBackup()) return saveLog.Warn("Loaded from backup file.");
     damageNews = "A new one has begun; the damaged file is kept.";
-    Warn("There is no usable backup, using default data.");
+    saveLog.Warn("There is no usable backup, using default data.");
     SetDefaultValues();
     Save(missesFields);
 }
@@ -132,13 +129,13 @@ void TARV_SaveGameManager::Load()
 void TARV_SaveGameManager::MigrateDataIfNeeded()
 {
     if (saveData.version == 0) {
-        Tell("Migrating save data from version 0 to version 1.");
+        saveLog.Tell("Migrating save data from version 0 to version 1.");
         saveData.version = 1;
         MarkDirty();
     }
-    if (saveData.version == CURRENT_SAVE_VERSION) Tell(Format("Save data is current version ({0}).", saveData.version));
+    if (saveData.version == CURRENT_SAVE_VERSION) saveLog.Tell(Format("Save data is current version ({0}).", saveData.version));
     else if (saveData.version > CURRENT_SAVE_VERSION)
-        Warn(Format("Save data version ({0}) is newer than current version ({1}). This may cause compatibility issues.",
+        saveLog.Warn(Format("Save data version ({0}) is newer than current version ({1}). This may cause compatibility issues.",
                     saveData.version, CURRENT_SAVE_VERSION));
 }
 
@@ -146,7 +143,7 @@ void TARV_SaveGameManager::EnsureInitialized()
 {
     if (isInitialized) return;
     const Ref<TARV_SaveGameManager> manager = Instance();
-    if (!manager) Tell("No instance found, initializing with default data.");
+    if (!manager) saveLog.Tell("No instance found, initializing with default data.");
     isInitialized = true; // first: what is told while loading may ask for the save
     Load();
     if (manager) manager->ApplyLoadedSettings();
@@ -156,7 +153,7 @@ void TARV_SaveGameManager::SetDefaultValues()
 {
     const TARV_Settings usual;
     const Ref<TARV_Settings> settings = TARV_Settings::Instance();
-    if (!settings) Warn("Settings not available, using fallback defaults.");
+    if (!settings) saveLog.Warn("Settings not available, using fallback defaults.");
     const TARV_Settings& from = settings ? *settings : usual;
 
     saveData.playerName = (settings ? from.defaultPlayerName : "Player") + " " + Pattern(Random::Range(0, 999), "000");
@@ -179,7 +176,7 @@ void TARV_SaveGameManager::SetDefaultValues()
     std::vector<int>& owned = saveData.ownedVehicles;
     if (std::find(owned.begin(), owned.end(), saveData.selectedVehicle) == owned.end())
         owned.push_back(saveData.selectedVehicle);
-    Tell(Format("Default values set. Player name: {0}, Money: ${1}", saveData.playerName, saveData.playerMoney));
+    saveLog.Tell(Format("Default values set. Player name: {0}, Money: ${1}", saveData.playerName, saveData.playerMoney));
 }
 
 // ---- writing ----
@@ -187,10 +184,10 @@ void TARV_SaveGameManager::SetDefaultValues()
 void TARV_SaveGameManager::Save(bool force)
 {
     if (!Application::canSave || Application::dataFolder.empty()) return; // told at the start
-    if (!force && !isDirty) return Tell("No changes to save, skipping.");
+    if (!force && !isDirty) return saveLog.Tell("No changes to save, skipping.");
     if (!force && Hash(ToJson(saveData, JsonStyle::Indented)) == lastSavedDataHash) {
         isDirty = false;
-        return Tell("Data hash unchanged, skipping save.");
+        return saveLog.Tell("Data hash unchanged, skipping save.");
     }
     saveData.lastSaveTime = LocalTime("yyyy-MM-dd HH:mm:ss");
     saveData.version = CURRENT_SAVE_VERSION;
@@ -198,19 +195,19 @@ void TARV_SaveGameManager::Save(bool force)
     const Ref<TARV_SaveGameManager> manager = Instance();
     if (!manager || manager->createBackup) CreateBackup();
     if (const FileResult written = Files::WriteText(SaveFilePath(), json); !written)
-        return Fail("Failed to save game data: " + written.error); // the old file is as it was; the next save tries again
+        return saveLog.Fail("Failed to save game data: " + written.error); // the old file is as it was; the next save tries again
     fileIsSound = true;
     lastSavedDataHash = Hash(json);
     isDirty = false;
-    Tell("Game saved successfully to " + SaveFilePath());
+    saveLog.Tell("Game saved successfully to " + SaveFilePath());
 }
 
 void TARV_SaveGameManager::CreateBackup()
 {
     if (!fileIsSound || !Files::Exists(SaveFilePath())) return; // a damaged file must not replace the good backup
     const FileResult copied = Files::Copy(SaveFilePath(), BackupPath());
-    if (copied) Tell("Backup created.");
-    else Warn("Failed to create backup: " + copied.error);
+    if (copied) saveLog.Tell("Backup created.");
+    else saveLog.Warn("Failed to create backup: " + copied.error);
 }
 
 void TARV_SaveGameManager::Delete()
@@ -218,8 +215,8 @@ void TARV_SaveGameManager::Delete()
     if (Files::Exists(SaveFilePath())) {
         FileResult deleted = Files::Delete(SaveFilePath());
         if (deleted) deleted = Files::Delete(BackupPath());
-        if (deleted) Tell("Save file deleted successfully.");
-        else Fail("Failed to delete save file: " + deleted.error);
+        if (deleted) saveLog.Tell("Save file deleted successfully.");
+        else saveLog.Fail("Failed to delete save file: " + deleted.error);
     }
     fileIsSound = false;
     DeletePreferences();
@@ -239,7 +236,7 @@ void TARV_SaveGameManager::DeletePreferences()
             }
     for (const std::string& key : keys) Preferences::Delete(key);
     Preferences::Flush();
-    Tell("Preference keys of the game and of its vehicles cleared.");
+    saveLog.Tell("Preference keys of the game and of its vehicles cleared.");
 }
 
 // ---- small operations ----

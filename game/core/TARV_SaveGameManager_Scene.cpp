@@ -11,9 +11,9 @@
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/ui/TARV_UI_Informer.h"
-#include "traffic_ai/NIVO_SceneManager.h"
-#include "traffic_ai/NIVO_TrafficSpawner.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "traffic_ai/traffic/NIVO_SceneManager.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 
 Ref<TARV_SaveGameManager> TARV_SaveGameManager::Instance()
 {

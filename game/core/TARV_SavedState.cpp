@@ -10,8 +10,8 @@
 #include "game/core/TARV_PlayerVehicles.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
-#include "traffic_ai/NIVO_SceneManager.h"
-#include "traffic_ai/NIVO_TrafficSpawner.h"
+#include "traffic_ai/traffic/NIVO_SceneManager.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 
 #include <algorithm>
 

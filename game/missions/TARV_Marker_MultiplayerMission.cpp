@@ -1,5 +1,6 @@
 #include "game/missions/TARV_Marker_MultiplayerMission.h"
 #include "engine/physics/Collider.h"
+#include "engine/ui/Optional.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
@@ -113,12 +114,6 @@ void TARV_Marker_MultiplayerMission::OnConfirmStartMission()
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     if (!gameplay || gameplay->currentMission != mission) logicalState = MarkerLogicalState::Ready;
     UpdateMarkerUI();
-}
-
-static void SwitchAll(const std::vector<Ref<Node>>& objects, bool on)
-{
-    for (const Ref<Node>& object : objects)
-        if (object) object->SetActive(on);
 }
 
 void TARV_Marker_MultiplayerMission::StartMissionForLocalPlayer()

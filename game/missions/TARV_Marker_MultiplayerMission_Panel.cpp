@@ -13,7 +13,7 @@
 #include "game/missions/TARV_UI_MultiplayerMarkerUI.h"
 
 namespace {
-void Write(const Ref<TextGraphic>& line, const std::string& text) // an empty line is not there
+void WriteOrHide(const Ref<TextGraphic>& line, const std::string& text) // an empty line is not there
 {
     if (!line) return;
     line->SetText(text);
@@ -84,13 +84,13 @@ void TARV_Marker_MultiplayerMission::Destroyed()
 void TARV_Marker_MultiplayerMission::UpdateMarkerUI()
 {
     if (panel) {
-        Write(panel->missionNameText, mission ? missionName : "No Mission");
-        Write(panel->missionTypeText, mission ? FormatMissionType(std::string(mission->Class().name)) : "");
-        Write(panel->missionDescriptionText, mission ? missionDescription : "");
-        Write(panel->timeLimitText, mission ? TimeOf(*mission) : "");
+        WriteOrHide(panel->missionNameText, mission ? missionName : "No Mission");
+        WriteOrHide(panel->missionTypeText, mission ? FormatMissionType(std::string(mission->Class().name)) : "");
+        WriteOrHide(panel->missionDescriptionText, mission ? missionDescription : "");
+        WriteOrHide(panel->timeLimitText, mission ? TimeOf(*mission) : "");
         const bool pays = mission && mission->rewardPlayer && mission->reward > 0;
-        Write(panel->rewardText, pays ? "$" + Grouped(mission->reward) : "");
-        Write(panel->playerStatusText, ""); // alone nobody is waited for
+        WriteOrHide(panel->rewardText, pays ? "$" + Grouped(mission->reward) : "");
+        WriteOrHide(panel->playerStatusText, ""); // alone nobody is waited for
     }
     ShowState();
 }
@@ -128,5 +128,5 @@ void TARV_Marker_MultiplayerMission::ShowCooldown()
     const int seconds = IsOnCooldown() ? CeilToInt(remainingCooldown) : 0;
     if (seconds == shownCooldown || !panel) return;
     shownCooldown = seconds;
-    Write(panel->cooldownCountdownText, seconds > 0 ? Format("Cooldown {0}s", seconds) : "");
+    WriteOrHide(panel->cooldownCountdownText, seconds > 0 ? Format("Cooldown {0}s", seconds) : "");
 }

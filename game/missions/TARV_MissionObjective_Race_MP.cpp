@@ -8,8 +8,8 @@
 #include "game/missions/TARV_MissionObjectivePosition.h"
 #include "game/missions/TARV_MissionObjective_Race_Finisher_MP.h"
 #include "game/missions/TARV_RacePositioner.h"
-#include "traffic_ai/VOKA_AI.h"
-#include "traffic_ai/VOKA_AIWaypointsContainer.h"
+#include "traffic_ai/driver/VOKA_AI.h"
+#include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 

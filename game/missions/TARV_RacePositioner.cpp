@@ -2,7 +2,7 @@
 #include "engine/core/Node.h"
 #include "engine/core/NumberText.h"
 #include "game/core/TARV.h"
-#include "traffic_ai/VOKA_AIWaypointsContainer.h"
+#include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
 
 int TARV_RacePositioner::Count() const { return waypointPath ? int(waypointPath->waypoints.size()) : 0; }
 

@@ -4,21 +4,16 @@
 #include "engine/core/Scene.h"
 #include "engine/net/Client.h"
 #include "engine/net/NetSettings.h"
+#include "game/core/NamedLog.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/core/TARV_Settings.h"
-#include "game/ui/TARV_UI_Informer.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
+#include "game/ui/TARV_UI_Informer.h"
 
 #include <cstring>
-
-namespace {
-void Tell(const std::string& text) { TARV::DebugLog("TARV Network Manager: " + text); }
-void Warn(const std::string& text) { TARV::DebugLogWarning("TARV Network Manager: " + text); }
-void Complain(const std::string& text) { TARV::DebugLogError("TARV Network Manager: " + text); }
-} // namespace
 
 // ---- read-outs ----
 
@@ -78,12 +73,12 @@ void TARV_NetworkManager::SetRates()
     const int sends = std::clamp(settings ? settings->realtimeSendRate : 30, 10, 60);
     int streams = std::clamp(settings ? settings->realtimeSerializationRate : 20, 5, 30);
     if (streams > sends) {
-        Warn(Format("SerializationRate ({0}) cannot exceed SendRate ({1}). Adjusting SerializationRate to {2}.",
+        networkLog.Warn(Format("SerializationRate ({0}) cannot exceed SendRate ({1}). Adjusting SerializationRate to {2}.",
                     streams, sends, sends));
         streams = sends;
     }
     Net().SetRates(sends, streams);
-    Tell(Format("Realtime rates configured - SendRate: {0} Hz, SerializationRate: {1} Hz", sends, streams));
+    networkLog.Tell(Format("Realtime rates configured - SendRate: {0} Hz, SerializationRate: {1} Hz", sends, streams));
 }
 
 void TARV_NetworkManager::Enabled() { sceneLoaded.Add<&TARV_NetworkManager::OnSceneLoaded>(this); }
@@ -97,13 +92,13 @@ void TARV_NetworkManager::OnSceneLoaded(const Scene& scene, LoadMode mode)
     TARV::SetScene(scene.index);
     if (IsMasterClient()) return;
     Net().queueRunning = false;
-    Tell("Message queue paused - scene loaded.");
+    networkLog.Tell("Message queue paused - scene loaded.");
 }
 
 void TARV_NetworkManager::ResumeMessageQueue()
 {
     if (std::exchange(Net().queueRunning, true)) return;
-    Tell("Message queue resumed after player initialization.");
+    networkLog.Tell("Message queue resumed after player initialization.");
 }
 
 // ---- connection ----
@@ -112,7 +107,7 @@ void TARV_NetworkManager::ConnectToRealtime()
 {
     if (!TARV_NetworkAvailability::IsConfigured()) return;
     networkMode = NetworkMode::Multiplayer;
-    if (Net().Ready()) return Tell("Already connected to Realtime.");
+    if (Net().Ready()) return networkLog.Tell("Already connected to Realtime.");
     Net().Connect();
     TARV_Events::Event_OnNetworkConnectionStarted();
 }
@@ -121,11 +116,11 @@ void TARV_NetworkManager::ConnectToRegion(const std::string& code)
 {
     if (!TARV_NetworkAvailability::IsConfigured()) return;
     networkMode = NetworkMode::Multiplayer;
-    if (Net().Connected()) return Warn("Already connected to Realtime. Disconnect first before changing regions.");
+    if (Net().Connected()) return networkLog.Warn("Already connected to Realtime. Disconnect first before changing regions.");
     std::string& region = NetSettings::Instance()->fixedRegion;
     region = code;
     for (char& letter : region) letter = letter >= 'A' && letter <= 'Z' ? char(letter + 32) : letter;
-    Tell(code.empty() ? "Connecting to best available region" : "Connecting to region: " + code);
+    networkLog.Tell(code.empty() ? "Connecting to best available region" : "Connecting to region: " + code);
     Net().Connect();
     TARV_Events::Event_OnNetworkConnectionStarted();
 }
@@ -161,7 +156,7 @@ void TARV_NetworkManager::DisconnectAndLoadScene(int scene)
 void TARV_NetworkManager::ServerConnected() { TARV_Events::Event_OnNetworkConnected(); }
 void TARV_NetworkManager::LobbyJoined() { TARV_Events::Event_OnNetworkLobbyJoined(); }
 
-static void Show(const char* text)
+static void Inform(const char* text)
 {
     if (const Ref<TARV_UI_Informer> informer = TARV_UI_Informer::Instance()) informer->Info(text);
 }
@@ -173,29 +168,29 @@ void TARV_NetworkManager::ServerDisconnected(Cause cause)
     switch (cause) {
     case Cause::NoConnection:
     case Cause::ConnectionLost:
-        Complain("Connection exception occurred");
-        Show("Connection error occurred.");
+        networkLog.Fail("Connection exception occurred");
+        Inform("Connection error occurred.");
         break;
     case Cause::ServerTimeout:
     case Cause::ClientTimeout:
-        Warn("Connection timeout - attempting reconnection");
-        Show("Connection lost. Attempting to reconnect...");
+        networkLog.Warn("Connection timeout - attempting reconnection");
+        Inform("Connection lost. Attempting to reconnect...");
         if (StillWanted()) Run(Reconnect());
         break;
     case Cause::ClosedByServer:
     case Cause::ServerClosed:
-        Warn("Disconnected by server");
-        Show("Disconnected from server.");
+        networkLog.Warn("Disconnected by server");
+        Inform("Disconnected from server.");
         break;
     case Cause::InvalidAuthentication:
-        Complain("Authentication failed");
-        Show("Authentication failed. Please restart the game.");
+        networkLog.Fail("Authentication failed");
+        Inform("Authentication failed. Please restart the game.");
         break;
     case Cause::ServerFull:
-        Warn("Server is full");
-        Show("Server is full. Please try again later.");
+        networkLog.Warn("Server is full");
+        Inform("Server is full. Please try again later.");
         break;
-    default: Tell("Disconnected - " + std::string(NameOf(cause))); break;
+    default: networkLog.Tell("Disconnected - " + std::string(NameOf(cause))); break;
     }
     if (const int scene = std::exchange(sceneToLoadAfterDisconnect, -1); scene != -1) LoadScene(scene);
 }
@@ -224,12 +219,12 @@ Routine TARV_NetworkManager::Reconnect()
     co_await Seconds(1);
     if (!StillWanted() || Net().Connected()) co_return;
     if (std::exchange(wasInRoomBeforeDisconnect, false)) {
-        Tell("Attempting to reconnect and rejoin room...");
+        networkLog.Tell("Attempting to reconnect and rejoin room...");
         if (Net().ReconnectAndRejoin()) co_return;
-        Tell("Reconnecting and rejoining failed. Falling back to connecting with the configured settings.");
+        networkLog.Tell("Reconnecting and rejoining failed. Falling back to connecting with the configured settings.");
         Run(Rejoin());
     } else {
-        Tell("Reconnecting to master server...");
+        networkLog.Tell("Reconnecting to master server...");
         Net().Connect();
     }
 }
@@ -242,10 +237,10 @@ Routine TARV_NetworkManager::Rejoin()
     bool wanted = false;
     co_await WaitUntilReady(wanted);
     if (!wanted) FallBack();
-    else if (!Net().Ready()) Tell("Reconnection timeout - failed to connect to master server.");
-    else if (lastRoomName.empty()) Tell("Connected to master server. No room to rejoin.");
+    else if (!Net().Ready()) networkLog.Tell("Reconnection timeout - failed to connect to master server.");
+    else if (lastRoomName.empty()) networkLog.Tell("Connected to master server. No room to rejoin.");
     else {
-        Tell("Connected, attempting to rejoin room: " + lastRoomName);
+        networkLog.Tell("Connected, attempting to rejoin room: " + lastRoomName);
         Net().JoinRoom(lastRoomName);
     }
 }
@@ -263,13 +258,13 @@ Routine TARV_NetworkManager::AutoStart()
     bool wanted = false;
     co_await WaitUntilReady(wanted);
     if (wanted && Net().Ready()) {
-        Show("Joining multiplayer...");
+        Inform("Joining multiplayer...");
         JoinRandomRoom();
         co_return;
     }
     if (wanted) {
-        Tell("Auto-start failed - connection timeout");
-        Show("Failed to connect. Starting in singleplayer mode.");
+        networkLog.Tell("Auto-start failed - connection timeout");
+        Inform("Failed to connect. Starting in singleplayer mode.");
     }
     FallBack();
 }

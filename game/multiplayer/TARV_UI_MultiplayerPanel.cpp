@@ -4,6 +4,7 @@
 #include "engine/math/Random.h"
 #include "engine/net/Client.h"
 #include "engine/ui/Controls.h"
+#include "engine/ui/Optional.h"
 #include "engine/ui/TextGraphic.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_SaveGameManager.h"
@@ -30,10 +31,6 @@ constexpr int usualPlayers = 8, fewestPlayers = 2, mostPlayers = 20;
 void Switch(Ref<Node> node, bool on)
 {
     if (node) node->SetActive(on);
-}
-void Write(Ref<TextGraphic> text, const std::string& words)
-{
-    if (text) text->SetText(words);
 }
 std::string Trimmed(Ref<TextInput> input)
 {

@@ -2,7 +2,7 @@
 #include "engine/net/NetView.h"
 #include "engine/physics/Body.h"
 #include "vehicle/core/VOKA_Gearbox.h"
-#include "vehicle/input_camera_hud/VOKA_Inputs.h"
+#include "vehicle/input_camera_hud/input/VOKA_Inputs.h"
 
 class VOKA_CarController;
 

@@ -9,7 +9,7 @@
 #include "game/missions/ATARV_Mission.h"
 #include "game/missions/TARV_ArrowIndicator.h"
 #include "vehicle/core/VOKA_CarController.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 
 Ref<VOKA_Camera> TARV_Camera::VOKACamera()
 {

@@ -9,7 +9,7 @@
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 
 static constexpr float driftCheckInterval = 0.1f, noiseDuration = 0.05f; // s
 static constexpr float fullFall = 10;                                     // m

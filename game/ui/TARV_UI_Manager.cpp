@@ -3,6 +3,7 @@
 #include "engine/core/NumberText.h"
 #include "engine/math/Numbers.h"
 #include "engine/physics/Body.h"
+#include "engine/ui/Optional.h"
 #include "engine/ui/TextGraphic.h"
 #include "engine/ui/UiClip.h"
 #include "engine/ui/UiRect.h"
@@ -20,14 +21,6 @@ namespace {
 constexpr float smallestBar = 0.01f; // an empty one looks broken
 constexpr float garageDelay = 3;     // s in the garage marker
 
-void Show(Ref<Node> part, bool on)
-{
-    if (part && part->OwnActive() != on) part->SetActive(on);
-}
-void Write(Ref<TextGraphic> text, std::string_view words)
-{
-    if (text) text->SetText(words);
-}
 void Write(Ref<TextGraphic> text, std::string_view before, double number) // as a whole one
 {
     if (!text) return;
@@ -35,10 +28,6 @@ void Write(Ref<TextGraphic> text, std::string_view before, double number) // as 
     char* end = letters + before.copy(letters, 16);
     end = std::to_chars(end, letters + sizeof letters, int64_t(std::clamp(std::round(number), -9e17, 9e17))).ptr;
     text->SetText({letters, size_t(end - letters)});
-}
-void Fill(Ref<Image> bar, float share)
-{
-    if (bar) bar->SetFill(share);
 }
 } // namespace
 

@@ -6,7 +6,7 @@
 #include "vehicle/core/VOKA_Engine.h"
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_SceneManager.h"
-#include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include <algorithm>
 #include <array>
 

@@ -4,8 +4,8 @@
 #include "engine/core/Routine.h"
 #include "probes/OfferProbe.h"
 #include "vehicle/core/VOKA_CarController.h"
-#include "vehicle/input_camera_hud/VOKA_HoodCamera.h"
-#include "vehicle/input_camera_hud/VOKA_WheelCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_HoodCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_WheelCamera.h"
 #include <algorithm>
 
 using Mode = VOKA_Camera::CameraMode;

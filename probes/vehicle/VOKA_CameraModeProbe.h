@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/math/Vec.h"
 #include "probes/vehicle/AcceptanceProbe.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 
 // Checks that a collision never leaves the player's camera away from where its mode puts it.
 class VOKA_CameraModeProbe : public AcceptanceProbe {

@@ -1,5 +1,4 @@
 // What the sections share, and those on camera mode, time, triggers and shots.
-#include "probes/vehicle/VOKA_CrashCamProbe.h"
 #include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
 #include "engine/core/Routine.h"
@@ -7,10 +6,11 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Queries.h"
 #include "probes/OfferProbe.h"
+#include "probes/vehicle/VOKA_CrashCamProbe.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
-#include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 
 static const OfferProbe<VOKA_CrashCamProbe> all{
     "RunAll", [](VOKA_CrashCamProbe& probe) { probe.RunAll(); }, {.scene = "Test field with two cars"}};

@@ -10,7 +10,7 @@
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"
-#include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 
 static constexpr const char* declined = "BeginSequence declined - no viable shot in this scene.";
 

@@ -14,7 +14,7 @@
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DeformationBudget.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include <algorithm>
 
 using Budget = VOKA_DeformationBudget;

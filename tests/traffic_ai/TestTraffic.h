@@ -9,11 +9,11 @@
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/PhysicsWheel.h"
-#include "traffic_ai/NIVO.h"
-#include "traffic_ai/NIVO_CarController.h"
-#include "traffic_ai/NIVO_Lane.h"
-#include "traffic_ai/NIVO_SceneManager.h"
-#include "traffic_ai/NIVO_Settings.h"
+#include "traffic_ai/traffic/NIVO.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_Lane.h"
+#include "traffic_ai/traffic/NIVO_SceneManager.h"
+#include "traffic_ai/traffic/NIVO_Settings.h"
 
 #include <gtest/gtest.h>
 

@@ -27,7 +27,7 @@
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/core/VOKA_Stability.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
-#include "vehicle/input_camera_hud/VOKA_InputActions.h"
+#include "vehicle/input_camera_hud/input/VOKA_InputActions.h"
 
 #include <string>
 #include <vector>

@@ -8,7 +8,7 @@
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/effects/VOKA_Audio.h"
 #include "vehicle/effects/VOKA_SkidmarksManager.h"
-#include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "vehicle/replay/VOKA_ReplayClip.h"
 #include "vehicle/replay/VOKA_ReplayClipIO.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"

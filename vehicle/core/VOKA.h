@@ -1,7 +1,7 @@
 #pragma once
 #include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/core/VOKA_Settings.h"
-#include "vehicle/input_camera_hud/VOKA_PhotoMode.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/replay/VOKA_Recorder.h"
 #include "vehicle/replay/VOKA_ReplayStartResult.h"
 #include <string>

@@ -22,7 +22,7 @@
 #include "vehicle/effects/VOKA_Audio.h"
 #include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/effects/VOKA_Particles.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 
 static AtStartFunction resetRequest{&VOKA_CarController::ResetPendingNeverAutoRegister};
 

@@ -1,5 +1,5 @@
 #include "engine/core/Log.h"
-#include "traffic_ai/VOKA_AI.h"
+#include "traffic_ai/driver/VOKA_AI.h"
 #include "vehicle/core/VOKA_AeroDynamics.h"
 #include "vehicle/core/VOKA_Axle.h"
 #include "vehicle/core/VOKA_Axles.h"
@@ -28,7 +28,7 @@
 #include "vehicle/effects/VOKA_Particles.h"
 #include "vehicle/effects/VOKA_Visual_Dashboard.h"
 #include "vehicle/effects/VOKA_WheelBlur.h"
-#include "vehicle/input_camera_hud/VOKA_Exterior_Cameras.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Exterior_Cameras.h"
 #include "vehicle/replay/VOKA_Recorder.h"
 
 namespace {

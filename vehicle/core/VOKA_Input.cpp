@@ -6,7 +6,7 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
-#include "vehicle/input_camera_hud/VOKA_InputManager.h"
+#include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 
 Ref<VOKA_InputManager> VOKA_Input::VOKAInputManager()
 {

@@ -2,7 +2,7 @@
 #include "engine/math/Curve.h"
 #include "vehicle/core/VOKA_Component.h"
 #include "vehicle/core/VOKA_Gearbox.h"
-#include "vehicle/input_camera_hud/VOKA_Inputs.h"
+#include "vehicle/input_camera_hud/input/VOKA_Inputs.h"
 #include <memory>
 #include <string>
 #include <string_view>

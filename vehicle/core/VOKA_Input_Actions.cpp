@@ -10,7 +10,7 @@
 #include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/effects/VOKA_Lights.h"
-#include "vehicle/input_camera_hud/VOKA_InputManager.h"
+#include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 #include "vehicle/replay/VOKA_Recorder.h"
 
 void VOKA_Input::Enabled()

@@ -1,5 +1,5 @@
 #include "vehicle/core/VOKA_OtherAddons.h"
-#include "traffic_ai/VOKA_AI.h"
+#include "traffic_ai/driver/VOKA_AI.h"
 #include "vehicle/core/VOKA_FuelTank.h"
 #include "vehicle/core/VOKA_Limiter.h"
 #include "vehicle/core/VOKA_Nos.h"
@@ -9,7 +9,7 @@
 #include "vehicle/effects/VOKA_Exhausts.h"
 #include "vehicle/effects/VOKA_Visual_Dashboard.h"
 #include "vehicle/effects/VOKA_WheelBlur.h"
-#include "vehicle/input_camera_hud/VOKA_Exterior_Cameras.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Exterior_Cameras.h"
 #include "vehicle/replay/VOKA_Recorder.h"
 
 template<class T> static Ref<T> Known(Ref<T>& addon, const Node& node)

@@ -11,9 +11,9 @@
 #include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/effects/VOKA_AudioTimeScale.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
-#include "vehicle/input_camera_hud/VOKA_RebindSaveLoad.h"
-#include "vehicle/input_camera_hud/VOKA_UIManager.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UIManager.h"
+#include "vehicle/input_camera_hud/input/VOKA_RebindSaveLoad.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 #include <algorithm>

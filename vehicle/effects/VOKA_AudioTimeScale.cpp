@@ -4,7 +4,7 @@
 #include "engine/audio/Mixer.h"
 #include "engine/core/Clock.h"
 #include "vehicle/core/VOKA_Settings.h"
-#include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 Ref<Mixer> VOKA_AudioTimeScale::Mixer()

@@ -14,7 +14,7 @@
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/effects/VOKA_Audio.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 
 void VOKA_Exhaust::Started()
 {

@@ -12,7 +12,7 @@
 #include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/effects/VOKA_Particles.h"
 #include "vehicle/effects/VOKA_WheelBlur.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 
 float VOKA_Lod::LODFactor() const { return Clamp01((lodFactor - 0.1f) / 0.9f) + 0.5f; }
 

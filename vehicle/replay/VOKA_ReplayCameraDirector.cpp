@@ -5,10 +5,10 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Settings.h"
-#include "vehicle/input_camera_hud/VOKA_CinematicCamera.h"
-#include "vehicle/input_camera_hud/VOKA_HoodCamera.h"
-#include "vehicle/input_camera_hud/VOKA_PhotoMode.h"
-#include "vehicle/input_camera_hud/VOKA_WheelCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CinematicCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_HoodCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
+#include "vehicle/input_camera_hud/camera/VOKA_WheelCamera.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 
 template<class Mount> static bool Carries(Ref<VOKA_CarController> vehicle)

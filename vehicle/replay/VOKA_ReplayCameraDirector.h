@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/math/Numbers.h"
 #include "engine/physics/Queries.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <array>
 #include <vector>

@@ -1,6 +1,6 @@
 // Directs by itself: the shots of a cycle in turn, each for some seconds, and never one that sees a wall.
 #include "vehicle/core/VOKA_CarController.h"
-#include "vehicle/input_camera_hud/VOKA_CinematicCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CinematicCamera.h"
 #include "vehicle/replay/VOKA_ReplayCameraDirector.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 #include <algorithm>

@@ -1,7 +1,7 @@
 // Slow motion around strong impacts, and the shot that circles them.
 #include "engine/math/Rotation.h"
 #include "vehicle/core/VOKA_CarController.h"
-#include "vehicle/input_camera_hud/VOKA_ShotScoring.h"
+#include "vehicle/input_camera_hud/camera/VOKA_ShotScoring.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCameraDirector.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"

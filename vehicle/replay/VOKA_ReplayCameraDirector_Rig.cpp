@@ -5,8 +5,8 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "vehicle/core/VOKA_CarController.h"
-#include "vehicle/input_camera_hud/VOKA_InputManager.h"
-#include "vehicle/input_camera_hud/VOKA_ShotScoring.h"
+#include "vehicle/input_camera_hud/camera/VOKA_ShotScoring.h"
+#include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 #include "vehicle/replay/VOKA_ReplayCameraDirector.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 #include <algorithm>

@@ -5,17 +5,17 @@
 #include "engine/core/Log.h"
 #include "engine/core/NumberText.h"
 #include "engine/core/Scene.h"
+#include "engine/net/Client.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Physics.h"
-#include "game/multiplayer/TARV_NetworkAvailability.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Settings.h"
-#include "vehicle/input_camera_hud/VOKA_CrashCamera.h"
-#include "vehicle/input_camera_hud/VOKA_InputManager.h"
-#include "vehicle/input_camera_hud/VOKA_PhotoMode.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
+#include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 #include "vehicle/replay/VOKA_Recorder.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCameraDirector.h"
@@ -123,7 +123,7 @@ void VOKA_ReplayDirector::Refresh()
 void VOKA_ReplayDirector::Frame()
 {
     if (Replaying()) {
-        if (TARV_NetworkAvailability::IsInRoom()) StopReplay();
+        if (Net().InRoom()) StopReplay();
     } else if (Clock::unscaledTime >= nextRefreshTime) {
         Refresh();
     }
@@ -225,7 +225,7 @@ VOKA_ReplayStartResult VOKA_ReplayDirector::Refusal()
                       "This VOKA_ReplayDirector is not the scene's active one (VOKA_ReplayDirector.Current): only one "
                       "enabled director per scene can play replays.");
     if (VOKA_PhotoMode::IsActive) return Refuse(Result::PhotoModeActive, "Exit photo mode first.");
-    if (TARV_NetworkAvailability::IsInRoom())
+    if (Net().InRoom())
         return Refuse(Result::Multiplayer, "Replays are not available in multiplayer sessions.");
     return Result::Started;
 }

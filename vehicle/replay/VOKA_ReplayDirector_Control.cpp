@@ -4,7 +4,7 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Stability.h"
-#include "vehicle/input_camera_hud/VOKA_PhotoMode.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCameraDirector.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"

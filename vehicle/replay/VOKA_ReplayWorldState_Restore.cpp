@@ -1,6 +1,6 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
-#include "traffic_ai/VOKA_AI.h"
+#include "traffic_ai/driver/VOKA_AI.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Engine.h"
 #include "vehicle/core/VOKA_FuelTank.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "vehicle/input_camera_hud/VOKA_UIComponent.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UIComponent.h"
 #include <string>
 
 class TextGraphic;

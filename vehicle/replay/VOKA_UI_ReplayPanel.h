@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/ui/PointerEvent.h"
-#include "vehicle/input_camera_hud/VOKA_UIComponent.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UIComponent.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <climits>
 #include <string>

@@ -11,7 +11,7 @@
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Events.h"
-#include "vehicle/input_camera_hud/VOKA_UI_ButtonTransitionHandler.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_ButtonTransitionHandler.h"
 #include "vehicle/replay/VOKA_ReplayClipIO.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 #include <cmath>

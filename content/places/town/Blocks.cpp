@@ -1,7 +1,7 @@
 #include "content/places/town/Blocks.h"
 #include "content/places/town/BlockUses.h"
 #include "content/places/town/TownMesh.h"
-#include "content/settings/Grounds.h"
+#include "content/surfaces/Grounds.h"
 #include "engine/core/Assets.h"
 #include "engine/math/Numbers.h"
 #include "engine/physics/Collider.h"

@@ -5,8 +5,8 @@
 #include "engine/math/Rotation.h"
 #include "engine/nav/NavSurface.h"
 #include "engine/physics/Collider.h"
-#include "traffic_ai/VOKA_AIBrakeZonesContainer.h"
-#include "traffic_ai/VOKA_AIWaypointsContainer.h"
+#include "traffic_ai/driver/VOKA_AIBrakeZonesContainer.h"
+#include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
 
 namespace {
 void AddTriangle(NavSurface& ground, Vec3 a, Vec3 b, Vec3 c) // clockwise from above

@@ -1,10 +1,10 @@
 #include "content/places/town/Drivers.h"
-#include "content/places/DriverStart.h"
 #include "content/places/town/StreetMap.h"
 #include "engine/core/Node.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
-#include "traffic_ai/TARV_CopsManager.h"
+#include "featurelab_demo/demo/DriverStart.h"
+#include "traffic_ai/police/TARV_CopsManager.h"
 
 namespace {
 void AddStart(Ref<Node> parent, const char* vehicle, Vec3 place, Vec3 way)

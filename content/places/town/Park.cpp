@@ -1,7 +1,7 @@
-#include "content/places/Surfaces.h"
 #include "content/places/town/BlockUses.h"
 #include "content/places/town/Greenery.h"
 #include "content/places/town/TownMesh.h"
+#include "content/surfaces/Surfaces.h"
 #include "engine/math/Numbers.h"
 #include "engine/render/Model.h"
 

@@ -1,10 +1,10 @@
 #include "content/places/town/ParkedCars.h"
 #include "content/cars/PlainCar.h"
-#include "content/places/HiddenThings.h"
-#include "content/places/Surfaces.h"
+#include "content/surfaces/Surfaces.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Node.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/HiddenThings.h"
 #include "engine/render/Model.h"
 
 #include <string_view>

@@ -1,9 +1,6 @@
 #include "content/places/DrivingScene.h"
 #include "content/places/Gameplay.h"
-#include "content/places/HiddenThings.h"
-#include "content/places/RoundDriver.h"
 #include "content/places/SceneMeshes.h"
-#include "content/places/Surfaces.h"
 #include "content/places/town/Blocks.h"
 #include "content/places/town/DriverRoads.h"
 #include "content/places/town/Drivers.h"
@@ -17,15 +14,16 @@
 #include "content/places/town/TownMissions.h"
 #include "content/places/town/TownTraffic.h"
 #include "content/screens/GameHud.h"
-#include "engine/core/Application.h"
+#include "content/surfaces/Surfaces.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/HiddenThings.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 #include "engine/render/Text3D.h"
 #include "game/ui/TARV_Camera.h"
 #include "game/ui/TARV_Camera_Enhanced.h"
-#include "vehicle/input_camera_hud/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 
 Ref<Model> AddMesh(Ref<Node> parent, std::string name, MeshBuilder& builder, bool castsShadows)
 {
@@ -41,8 +39,8 @@ Ref<Model> AddMesh(Ref<Node> parent, std::string name, MeshBuilder& builder, boo
 namespace {
 void HideBehindHouses(Ref<Node> town, HiddenThings& hidden)
 {
-    town->ChildNamed("Houses")->EachInTree<BoxCollider>(Which::All,
-                                                        [&](BoxCollider& box) { hidden.AddWall(box, 2.5f); });
+    town->ChildNamed("Houses")->EachInTree<BoxCollider>(
+        Which::All, [&](BoxCollider& box) { hidden.AddWall(*box.node, box.centre, box.size, 2.5f); });
     town->ChildNamed("Houses")->EachInTree<Text3D>(Which::All, [&](Text3D& sign) { hidden.Add(&sign, 85); });
     for (const char* group : {"Houses", "Streets", "Blocks", "Country"})
         town->ChildNamed(group)->EachInTree<Model>(
@@ -96,9 +94,14 @@ void BuildTown(Daytime time)
     AddDrivers(map, town);
     AddCameraRig(start + Euler(0, yaw, 0) * Vec3{0, 2.5f, -7}, yaw);
     AddViewEffects(Any<VOKA_Camera>(Which::All)->node);
-    if (Application::offScreen) NewNode("Driver")->Add<RoundDriver>()->way = round;
 }
 } // namespace
 
 void BuildTownByDay() { BuildTown(Daytime::Day); }
 void BuildTownAtNight() { BuildTown(Daytime::Night); }
+
+std::vector<Vec3> TownRound()
+{
+    const StreetMap map(TownPlan::District());
+    return map.Way(map.plan.round);
+}

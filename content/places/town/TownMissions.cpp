@@ -13,7 +13,7 @@
 #include "game/missions/TARV_MissionObjective_Race_Finisher_MP.h"
 #include "game/missions/TARV_MissionObjective_Race_MP.h"
 #include "game/missions/TARV_MissionObjective_Trailblazer_MP.h"
-#include "traffic_ai/VOKA_AIWaypointsContainer.h"
+#include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include <tuple>
 

@@ -3,10 +3,10 @@
 #include "content/places/town/TrafficLanes.h"
 #include "content/places/town/TrafficLights.h"
 #include "engine/core/Assets.h"
-#include "traffic_ai/NIVO_CarController.h"
-#include "traffic_ai/NIVO_DontSpawnAround.h"
-#include "traffic_ai/NIVO_SceneManager.h"
-#include "traffic_ai/NIVO_TrafficSpawner.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_DontSpawnAround.h"
+#include "traffic_ai/traffic/NIVO_SceneManager.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 
 static void AddSpawner(bool night)
 {

@@ -2,8 +2,8 @@
 #include "content/places/town/StreetMap.h"
 #include "engine/core/Node.h"
 #include "engine/math/Rotation.h"
-#include "traffic_ai/NIVO.h"
-#include "traffic_ai/NIVO_Lane.h"
+#include "traffic_ai/traffic/NIVO.h"
+#include "traffic_ai/traffic/NIVO_Lane.h"
 
 namespace {
 using Street = StreetMap::Lane;

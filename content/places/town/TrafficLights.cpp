@@ -1,15 +1,15 @@
 #include "content/places/town/TrafficLights.h"
-#include "content/places/HiddenThings.h"
-#include "content/places/Surfaces.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/TownMesh.h"
+#include "content/surfaces/Surfaces.h"
 #include "engine/core/Assets.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/HiddenThings.h"
 #include "engine/render/Light.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
-#include "traffic_ai/NIVO_TrafficLight.h"
+#include "traffic_ai/traffic/NIVO_TrafficLight.h"
 
 namespace {
 constexpr float stopLine = 5; // m from the mouth, its near edge

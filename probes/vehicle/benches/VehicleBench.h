@@ -2,7 +2,7 @@
 #include "engine/math/Vec.h"
 #include "probes/vehicle/benches/BenchStyles.h"
 #include "vehicle/core/VOKA_GenericComponent.h"
-#include "vehicle/input_camera_hud/VOKA_Inputs.h"
+#include "vehicle/input_camera_hud/input/VOKA_Inputs.h"
 #include <array>
 #include <memory>
 #include <string>

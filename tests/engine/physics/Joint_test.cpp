@@ -1,6 +1,6 @@
 // Trailers, hinged parts, and parts that are locked to their car.
-#include "TestCar.h"
 #include "engine/physics/SixAxisJoint.h"
+#include "tests/engine/physics/TestCar.h"
 #include <gtest/gtest.h>
 
 namespace {

@@ -1,5 +1,5 @@
 // One physics step with some bare cars that drive in circles on a plane, against Bullet's own ray-cast vehicle.
-#include "TestCar.h"
+#include "tests/engine/physics/TestCar.h"
 #include <benchmark/benchmark.h>
 #include <btBulletDynamicsCommon.h>
 

@@ -1,9 +1,9 @@
 // How cars stand, roll, brake, corner and fall. The limits come from measurements, with some room.
-#include "TestCar.h"
 #include "engine/core/Allocations.h"
 #include "engine/math/Random.h"
 #include "engine/physics/Contact.h"
 #include "engine/physics/SixAxisJoint.h"
+#include "tests/engine/physics/TestCar.h"
 #include <gtest/gtest.h>
 #include <malloc.h>
 

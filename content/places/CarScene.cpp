@@ -1,0 +1,56 @@
+#include "content/places/CarScene.h"
+#include "content/places/DrivingScene.h"
+#include "engine/audio/Listener.h"
+#include "engine/core/Assets.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
+#include "engine/render/MeshBuilder.h"
+#include "engine/render/Model.h"
+#include "engine/render/PostEffects.h"
+#include "featurelab_demo/demo/VOKA_DemoVehicles.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/input_camera_hud/camera/VOKA_ShowroomCamera.h"
+
+namespace {
+
+void AddFloor()
+{
+    const Ref<Node> floor = NewNode("Floor");
+    const Ref<BoxCollider> box = floor->Add<BoxCollider>();
+    box->size = {400, 10, 400};
+    box->centre = {0, -5, 0};
+    const Ref<Model> model = floor->Add<Model>();
+    model->mesh = MeshBuilder().Plane({400, 400}, 20, 20).Build("Floor");
+    const Ref<Material> concrete = Material::Create("Lit");
+    concrete->Set("_BaseColor", Colour{0.46f, 0.46f, 0.47f, 1});
+    model->materials = {concrete};
+}
+
+} // namespace
+
+void BuildCarScene()
+{
+    AddFloor();
+    AddSky(Daytime::Day);
+
+    const Ref<Node> middle = NewNode("Middle");
+    middle->SetPosition({0, 0.4f, 0});
+    if (const Ref<VOKA_DemoVehicles> cars = VOKA_DemoVehicles::Instance()) {
+        float x = 1.7f * (1 - float(cars->vehicles.size()));
+        for (const Ref<VOKA_CarController>& car : cars->vehicles) {
+            if (car) Instantiate(car, {x, 0.47f, 0}, {});
+            x += 3.4f;
+        }
+    }
+
+    const Ref<Node> eye = NewNode("Camera");
+    eye->tag = "MainCamera";
+    eye->Add<Camera>()->fieldOfView = 40;
+    eye->Add<Listener>();
+    eye->Add<PostEffects>();
+    const Ref<VOKA_ShowroomCamera> camera = eye->Add<VOKA_ShowroomCamera>();
+    camera->target = middle;
+    camera->distance = 12;
+    camera->orbitX = 150;
+    camera->orbitY = 14;
+}

@@ -1,0 +1,83 @@
+#include "content/props/Props.h"
+#include "content/surfaces/Surfaces.h"
+#include "engine/core/Node.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/HiddenThings.h"
+#include "engine/render/MeshBuilder.h"
+#include "engine/render/Model.h"
+
+namespace {
+struct PropData {
+    const char* name;
+    float mass; // kg
+    Vec3 size;  // m, of its collider
+};
+constexpr PropData data[] = {{"Cone", 2.5f, {0.38f, 0.72f, 0.38f}},
+                             {"Crate", 12, {0.8f, 0.8f, 0.8f}},
+                             {"Barrel", 18, {0.58f, 0.9f, 0.58f}},
+                             {"Bin", 9, {0.58f, 1.05f, 0.7f}}};
+
+Ref<Mesh> MakeMesh(PropKind kind)
+{
+    MeshBuilder m;
+    m.smoothSides = 12;
+    const auto lathe = [&](Colour colour, std::initializer_list<Vec2> outline) {
+        m.colour = colour;
+        const std::vector<Vec2> points(outline);
+        m.Lathe(points, 30);
+    };
+    if (kind == PropKind::Cone) {
+        const Colour orange{0.95f, 0.42f, 0.14f, 1}, white{0.95f, 0.95f, 0.93f, 1};
+        m.colour = {0.22f, 0.22f, 0.23f, 1};
+        m.Box({0.4f, 0.05f, 0.4f}, {0, 0.025f, 0});
+        lathe(orange, {{0.15f, 0.05f}, {0.115f, 0.28f}});
+        lathe(white, {{0.115f, 0.28f}, {0.09f, 0.44f}});
+        lathe(orange, {{0.09f, 0.44f}, {0.04f, 0.72f}, {0, 0.72f}});
+    } else if (kind == PropKind::Crate) {
+        m.colour = {0.70f, 0.54f, 0.36f, 1};
+        m.Box({0.74f, 0.74f, 0.74f}, {0, 0.4f, 0});
+        m.colour = {0.60f, 0.44f, 0.28f, 1};
+        for (const float x : {-0.36f, 0.36f})
+            for (const float z : {-0.36f, 0.36f}) m.Box({0.08f, 0.8f, 0.08f}, {x, 0.4f, z});
+        for (const float y : {0.04f, 0.76f})
+            for (const float x : {-0.36f, 0.36f})
+                m.Box({0.07f, 0.08f, 0.7f}, {x, y, 0}).Box({0.7f, 0.08f, 0.07f}, {0, y, x});
+    } else if (kind == PropKind::Barrel) {
+        const Colour red{0.74f, 0.24f, 0.18f, 1}, white{0.92f, 0.92f, 0.90f, 1};
+        lathe(red, {{0, 0}, {0.28f, 0}, {0.29f, 0.3f}});
+        lathe(white, {{0.29f, 0.3f}, {0.29f, 0.6f}});
+        lathe(red, {{0.29f, 0.6f}, {0.28f, 0.9f}, {0, 0.88f}});
+    } else {
+        m.colour = {0.24f, 0.38f, 0.30f, 1};
+        const Vec2 side[] = {{-0.24f, 0.08f}, {-0.29f, 0.95f}, {0.29f, 0.95f}, {0.24f, 0.08f}};
+        m.Extrude(side, -0.33f, 0.33f);
+        m.colour = {0.30f, 0.46f, 0.36f, 1};
+        m.Box({0.62f, 0.08f, 0.72f}, {0, 0.99f, 0});
+    }
+    return m.Build(data[int(kind)].name);
+}
+} // namespace
+
+Ref<Node> AddProp(PropKind kind, Vec3 foot, float yaw, Ref<Node> parent, Ref<HiddenThings> hidden)
+{
+    static Ref<Mesh> meshes[4];
+    Ref<Mesh>& mesh = meshes[int(kind)];
+    if (!mesh) mesh = MakeMesh(kind);
+    const PropData& prop = data[int(kind)];
+
+    const Ref<Node> node = NewNode(prop.name, parent);
+    node->SetPose(foot, Euler(0, yaw, 0));
+    node->layer = LayerNamed("VOKA_Prop");
+    const Ref<Body> body = node->Add<Body>();
+    body->SetMass(prop.mass);
+    body->SetInterpolation(Interpolation::Interpolate);
+    const Ref<BoxCollider> box = node->Add<BoxCollider>();
+    box->size = prop.size, box->centre = {0, prop.size.y / 2, 0};
+    const Ref<Model> model = node->Add<Model>();
+    model->mesh = mesh;
+    model->materials = {surfaces::Ground()};
+    hidden->Add(model, 110);
+    return node;
+}

@@ -1,0 +1,3 @@
+#pragma once
+
+void OfferSettings(); // the names of the layers and all settings assets

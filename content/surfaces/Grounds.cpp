@@ -1,0 +1,54 @@
+#include "content/surfaces/Grounds.h"
+#include "content/ContentFile.h"
+#include "content/effects/Effects.h"
+#include "content/sounds/Sounds.h"
+#include "engine/core/Assets.h"
+#include "engine/physics/SurfaceMaterial.h"
+#include "vehicle/core/VOKA_GroundMaterials.h"
+#include "vehicle/effects/VOKA_Skidmarks.h"
+
+namespace {
+struct Ground {
+    std::string surface, skidSound, particles, marks;
+    VOKA_GroundMaterials::GroundMaterialFrictions tyres;
+
+    FIELDS(void, surface, skidSound, particles, marks, tyres)
+};
+
+struct GroundList {
+    std::vector<Ground> grounds;
+
+    FIELDS(void, grounds)
+};
+
+void Fill(VOKA_GroundMaterials& asset)
+{
+    GroundList list;
+    ReadContentFile("surfaces/Grounds.json", list);
+    for (Ground& ground : list.grounds) {
+        ground.tyres.groundMaterial = SurfaceNamed(ground.surface);
+        ground.tyres.groundSound = SoundNamed(ground.skidSound);
+        ground.tyres.groundParticles = EmitterNamed(ground.particles);
+        ground.tyres.skidmark = MarksNamed(ground.marks);
+        asset.frictions.push_back(ground.tyres);
+    }
+}
+
+template<int percent> void Friction(SurfaceMaterial& surface) { surface.friction = percent / 100.f; }
+} // namespace
+
+void OfferGrounds()
+{
+    // Friction of bodies that slide there. Tyres have their own numbers in Grounds.json.
+    OfferAsset<SurfaceMaterial>("Surfaces/Asphalt", Friction<70>);
+    OfferAsset<SurfaceMaterial>("Surfaces/Grass", Friction<50>);
+    OfferAsset<SurfaceMaterial>("Surfaces/Dirt", Friction<55>);
+    OfferAsset<SurfaceMaterial>("Surfaces/Sand", Friction<60>);
+    OfferAsset<SurfaceMaterial>("Surfaces/CarBody", Friction<25>); // slides along walls and other cars
+    OfferAsset<VOKA_GroundMaterials>("VOKA_GroundMaterials", Fill);
+}
+
+Ref<SurfaceMaterial> SurfaceNamed(std::string_view name)
+{
+    return LoadAsset<SurfaceMaterial>("Surfaces/" + std::string(name));
+}

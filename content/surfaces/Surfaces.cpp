@@ -1,0 +1,134 @@
+#include "content/surfaces/Surfaces.h"
+#include "engine/math/Noise.h"
+#include "engine/math/Numbers.h"
+#include "engine/render/Material.h"
+#include "engine/render/Texture.h"
+
+#include <vector>
+
+namespace {
+uint8_t Byte(float x) { return uint8_t(Clamp01(x) * 255 + 0.5f); }
+
+float Speckle(int x, int y) // 0..1 without any pattern
+{
+    uint32_t h = uint32_t(x) * 0x9e3779b1u ^ uint32_t(y) * 0x85ebca6bu;
+    h = (h ^ h >> 15) * 0x2c1b3c6du;
+    h = (h ^ h >> 12) * 0x297a2d39u;
+    return float((h ^ h >> 15) & 0xffff) / 65535.f;
+}
+
+float Cloudy(float x, float y, float period) // smooth noise, 0..1, repeats after `period`
+{
+    const float s = x / period, t = y / period;
+    return Lerp(Lerp(Noise(x, y), Noise(x - period, y), s),
+                Lerp(Noise(x, y - period), Noise(x - period, y - period), s), t);
+}
+
+template<class F> Ref<Texture> Paint(int size, F&& shade) // shade(x, y) gives the brightness
+{
+    std::vector<uint8_t> pixels;
+    pixels.reserve(size_t(size) * size * 4);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const uint8_t grey = Byte(shade(x, y));
+            pixels.insert(pixels.end(), {grey, grey, grey, 255});
+        }
+    const Ref<Texture> picture = Texture::Create(size, size, pixels);
+    picture->wrap = Texture::Wrap::Repeat;
+    picture->mipLevels = true;
+    return picture;
+}
+
+Ref<Material> Textured(Ref<Texture> picture, float uvScale)
+{
+    const Ref<Material> material = Material::Create("Lit");
+    material->Set("_BaseMap", picture);
+    material->Set("_Tiling", Colour{uvScale, uvScale, 0, 0});
+    return material;
+}
+} // namespace
+
+Ref<Material> surfaces::Ground()
+{
+    static Ref<Material> material;
+    if (!material)
+        material = Textured(Paint(512,
+                                  [](int x, int y) { // pixels of 1.2 cm
+                                      const float wide = Cloudy(float(x) / 128, float(y) / 128, 4) - 0.5f,
+                                                  soft = Cloudy(float(x) / 24, float(y) / 24, 512 / 24.f) - 0.5f;
+                                      return 0.88f + wide * 0.13f + soft * 0.13f + (Speckle(x, y) - 0.5f) * 0.17f;
+                                  }),
+                            1 / 6.f);
+    return material;
+}
+
+Ref<Material> surfaces::Field()
+{
+    static Ref<Material> material;
+    if (!material)
+        material = Textured(Paint(1024,
+                                  [](int x, int y) {
+                                      const auto fromLine = [](int p) {
+                                          return std::abs((p + 128) % 256 - 128);
+                                      }; // pixels of 4 cm
+                                      const float line = fromLine(x) < 2 || fromLine(y) < 2 ? 0.2f : 0;
+                                      const float soft = Cloudy(float(x) / 64, float(y) / 64, 16) - 0.5f;
+                                      return 0.42f + soft * 0.05f + (Speckle(x, y) - 0.5f) * 0.07f + line;
+                                  }),
+                            1 / 40.f);
+    return material;
+}
+
+Ref<Material> surfaces::Gloss()
+{
+    static Ref<Material> material;
+    if (!material) {
+        material = Material::Create("Lit");
+        material->Set("_Smoothness", 0.75f);
+    }
+    return material;
+}
+
+Ref<Material> surfaces::Leaves()
+{
+    static Ref<Material> material;
+    if (material) return material;
+    constexpr int size = 256, leaves = 520;
+    std::vector<uint8_t> pixels(size_t(size) * size * 4);
+    for (size_t i = 0; i < pixels.size(); i += 4) pixels[i] = pixels[i + 1] = pixels[i + 2] = 120; // behind the gaps
+    for (int leaf = 0; leaf < leaves; ++leaf) {
+        const auto chance = [&](int n) { return Speckle(leaf, n); };
+        const float x = chance(1) * size, y = chance(2) * size, turn = chance(3) * 2 * pi, length = 8 + chance(4) * 7;
+        const float light = 0.55f + 0.45f * float(leaf) / leaves + (chance(5) - 0.5f) * 0.2f; // later ones lie on top
+        const Vec2 along{std::cos(turn), std::sin(turn)};
+        for (int dy = -15; dy <= 15; ++dy)
+            for (int dx = -15; dx <= 15; ++dx) {
+                const float u = (float(dx) * along.x + float(dy) * along.y) / length,
+                            v = (float(dy) * along.x - float(dx) * along.y) / (length * 0.45f);
+                if (std::fabs(u) > 1 || std::fabs(v) > 1 - u * u) continue;
+                uint8_t* pixel =
+                    &pixels[(size_t(int(y) + dy + size) % size * size + size_t(int(x) + dx + size) % size) * 4];
+                const uint8_t shade = Byte(light * (std::fabs(v) < 0.12f ? 0.86f : 1 - u * 0.12f));
+                pixel[0] = pixel[1] = pixel[2] = shade, pixel[3] = 255;
+            }
+    }
+    const Ref<Texture> picture = Texture::Create(size, size, pixels);
+    picture->wrap = Texture::Wrap::Repeat;
+    picture->mipLevels = true;
+    material = Textured(picture, 1.1f);
+    material->blend = Blend::Cutout;
+    material->Set("_Cutoff", 0.4f);
+    return material;
+}
+
+Ref<Material> surfaces::Water()
+{
+    static Ref<Material> material;
+    if (!material) {
+        material = Material::Create("Lit");
+        material->Set("_BaseColor", Colour{0.17f, 0.30f, 0.34f, 1});
+        material->Set("_Smoothness", 0.9f);
+        material->Set("_Metallic", 0.35f);
+    }
+    return material;
+}

@@ -1,0 +1,88 @@
+#include "engine/render/HiddenThings.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Node.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Render.h"
+#include "engine/render/Renderer.h"
+
+namespace {
+constexpr float alwaysShown = 75; // m; things as near may throw shadows into sight
+constexpr size_t frames = 12;     // in which each thing gets its turn
+constexpr int points = 15;        // of a box: nine on its top, four at its feet, two in the middle
+
+Vec3 PointOf(const Box& box, int i)
+{
+    const Vec3 size = box.Size();
+    const auto at = [&](float x, float y, float z) { return box.min + Vec3{size.x * x, size.y * y, size.z * z}; };
+    if (i < 9) return at(float(i % 3) * 0.5f, 0.97f, float(i / 3) * 0.5f);
+    if (i < 13) return at(i & 1 ? 0.95f : 0.05f, 0.1f, i & 2 ? 0.95f : 0.05f);
+    return at(0.5f, i == 13 ? 0.2f : 0.6f, 0.5f);
+}
+} // namespace
+
+void HiddenThings::Add(Ref<Renderer> renderer, float distance, float from)
+{
+    things.push_back({renderer, distance, from});
+}
+
+void HiddenThings::AddWall(const Node& frame, Vec3 centre, Vec3 size, float roof)
+{
+    const Vec3 middle = frame.PointToWorld(centre), axis = frame.Right();
+    walls.push_back({{middle.x, middle.z}, {axis.x, axis.z}, {size.x / 2, size.z / 2}, middle.y + size.y / 2 - roof});
+}
+
+void HiddenThings::Enabled() { Render::beforePicture.Add<&HiddenThings::BeforePicture>(this); }
+void HiddenThings::Disabled() { Render::beforePicture.Remove<&HiddenThings::BeforePicture>(this); }
+
+// What hid the last point mostly hides the next one too.
+bool HiddenThings::IsBehindWall(Vec3 eye, Vec3 point)
+{
+    const Vec2 way{point.x - eye.x, point.z - eye.z};
+    const float nearEnd = 1 - 2 / std::max(Length(way), 4.f); // the thing's own walls don't hide it
+    const auto hides = [&](const Wall& wall) {
+        const Vec2 from = Vec2{eye.x, eye.z} - wall.middle, side{-wall.axis.y, wall.axis.x};
+        const float start[] = {Dot(from, wall.axis), Dot(from, side)}, run[] = {Dot(way, wall.axis), Dot(way, side)};
+        const float half[] = {wall.half.x, wall.half.y};
+        float enter = 0, leave = 1;
+        for (int a = 0; a < 2; ++a) {
+            const float inverse = 1 / (std::fabs(run[a]) > 1e-4f ? run[a] : 1e-4f);
+            const float t = (-half[a] - start[a]) * inverse, u = (half[a] - start[a]) * inverse;
+            enter = std::max(enter, std::min(t, u)), leave = std::min(leave, std::max(t, u));
+        }
+        if (enter >= leave || enter <= 0 || enter > nearEnd) return false;
+        const float rise = point.y - eye.y;
+        return eye.y + rise * (rise < 0 ? leave : enter) < wall.top;
+    };
+    if (lastWall < walls.size() && hides(walls[lastWall])) return true;
+    for (size_t i = 0; i < walls.size(); ++i)
+        if (hides(walls[i])) return lastWall = i, true;
+    return false;
+}
+
+bool HiddenThings::CanBeSeen(Thing& thing, Vec3 eye)
+{
+    const Box box = thing.renderer->WorldBounds();
+    const float away = std::sqrt(box.DistanceSquared(eye));
+    if (away > thing.distance || away < thing.from) return false;
+    if (away < alwaysShown) return true;
+    for (int i = 0; i < points; ++i) {
+        const int point = (i + thing.seenPoint) % points;
+        if (IsBehindWall(eye, PointOf(box, point))) continue;
+        thing.seenPoint = uint8_t(point);
+        return true;
+    }
+    return false;
+}
+
+void HiddenThings::BeforePicture()
+{
+    const Ref<Camera> camera = Camera::Main();
+    if (!camera || things.empty()) return;
+    const Vec3 eye = camera->node->Position();
+    const bool jumped = Distance(eye, lastEye) > 15 || Clock::frame != lastFrame + 1; // a new view starts complete
+    lastEye = eye, lastFrame = Clock::frame;
+    for (size_t left = jumped ? things.size() : things.size() / frames + 1; left > 0; --left) {
+        next = (next + 1) % things.size();
+        if (things[next].renderer) things[next].renderer->SetEnabled(CanBeSeen(things[next], eye));
+    }
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Fields.h"
+#include "engine/math/Vec.h"
+#include <vector>
+
+class Renderer;
+
+// Saves drawing what nobody can see: small things far away, and streets that lie behind houses.
+// Each thing is looked at every few frames, so it comes back a moment after it comes into sight; near ones always show.
+// A frame that is not drawn costs nothing.
+class HiddenThings : public Component {
+public:
+    void Add(Ref<Renderer>, float distance = 5000, float from = 0); // m between which it is worth drawing
+    // An upright box in the frame of a node. It hides what is behind; its upper metres (`roof`) don't count.
+    void AddWall(const Node&, Vec3 centre, Vec3 size, float roof);
+
+    void Enabled() override;
+    void Disabled() override;
+
+    FIELDS(Component)
+
+private:
+    struct Thing {
+        Ref<Renderer> renderer;
+        float distance, from;
+        uint8_t seenPoint = 0; // of its box, tried first
+    };
+    struct Wall { // a box on the ground, any way round
+        Vec2 middle, axis, half;
+        float top;
+    };
+    void BeforePicture();
+    bool CanBeSeen(Thing&, Vec3 eye);
+    bool IsBehindWall(Vec3 eye, Vec3 point);
+
+    std::vector<Thing> things;
+    std::vector<Wall> walls;
+    size_t next = 0, lastWall = 0;
+    Vec3 lastEye;
+    uint64_t lastFrame = 0;
+};

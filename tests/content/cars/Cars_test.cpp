@@ -1,0 +1,119 @@
+// The cars as they ship: each stands and drives without a word in the log.
+#include "content/Content.h"
+#include "content/cars/CarData.h"
+#include "content/cars/PlainCar.h"
+#include "engine/render/Model.h"
+#include "featurelab_demo/demo/VOKA_DemoVehicles.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA_TrailerController.h"
+#include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
+#include <gtest/gtest.h>
+#include <map>
+#include <set>
+
+namespace {
+
+struct Cars : testing::Test {
+    Cars()
+    {
+        OfferContent();
+        StartTestGame();
+        BuildTestPlane();
+    }
+    ~Cars() override { EndGame(); }
+    TestLog log;
+};
+
+Ref<VOKA_CarController> Place(const char* name)
+{
+    const Ref<Node> car = Instantiate(LoadAsset<Node>(name), {0, 0.47f, 0}, {});
+    return car->Get<VOKA_CarController>();
+}
+
+} // namespace
+
+TEST_F(Cars, AllDriveOff)
+{
+    for (const char* name : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback"}) {
+        SCOPED_TRACE(name);
+        const Ref<VOKA_CarController> car = Place(name);
+        ASSERT_TRUE(car);
+        TestDriver driver(car);
+        driver.Drive(2, {});
+        EXPECT_GT(driver.Position().y, 0.4f); // benches and cameras count on it
+        EXPECT_LT(driver.Position().y, 0.5f);
+
+        VOKA_Inputs go;
+        go.throttleInput = 1;
+        float seconds = 0;
+        while (car->speed < 100 && seconds < 20) driver.Drive(0.1f, go), seconds += 0.1f;
+        EXPECT_LT(seconds, 12);
+        DestroyNow(car->node);
+    }
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(Cars, PanelsAreFitToBeDented)
+{
+    for (const char* name : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback"}) {
+        SCOPED_TRACE(name);
+        std::map<std::array<int, 3>, std::set<const Model*>> owners; // of each place, to a tenth of a millimetre
+        const Ref<Node> car = LoadAsset<Node>(name);
+        car->EachInTree<Model>(Which::All, [&](const Model& panel) {
+            if (!panel.mesh->readable || panel.node->name.starts_with("Wheel")) return;
+            std::set<std::array<int, 3>> places;
+            const Vec3 at = car->PointToLocal(panel.node->Position());
+            for (Vec3 p : panel.mesh->Vertices()) {
+                std::array<int, 3> place;
+                for (int axis = 0; axis < 3; ++axis) place[size_t(axis)] = RoundToInt((p[axis] + at[axis]) * 1e4f);
+                places.insert(place);
+                owners[place].insert(&panel);
+            }
+            EXPECT_LE(places.size(), 4000u) << panel.node->name;
+            EXPECT_EQ(panel.mesh->Normals().size(), panel.mesh->Vertices().size());
+        });
+        int shared = 0;
+        for (const auto& [place, panels] : owners) shared += panels.size() > 1;
+        EXPECT_GT(shared, 400); // along the seams
+    }
+}
+
+TEST_F(Cars, WithoutAFileItIsStillACar)
+{
+    const CarData car = CarData::Of("Nobody's");
+    EXPECT_EQ(log.Count("The car \"Nobody's\" has the usual numbers"), 1);
+    EXPECT_GT(BuildPlainCar("Nobody's", {}, PlainCar::Near)->Indices().size(), 3000u);
+}
+
+TEST_F(Cars, ThirdInTheMenuDrivesAllWheels)
+{
+    const Ref<VOKA_DemoVehicles> cars = VOKA_DemoVehicles::Instance();
+    ASSERT_TRUE(cars && cars->vehicles.size() >= 3);
+    EXPECT_EQ(cars->vehicles[2]->node->AllInTree<VOKA_Differential>(Which::All).size(), 2u);
+}
+
+TEST_F(Cars, TowATrailerAndLetItGo)
+{
+    for (const char* name : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback"}) {
+        SCOPED_TRACE(name);
+        const Ref<VOKA_CarController> car = Place(name);
+        const Ref<Node> trailer = Instantiate(LoadAsset<Node>("Trailer"), {0.15f, 0.47f, -7}, {});
+        TestDriver driver(car);
+        driver.Drive(1.5f, {});
+        EXPECT_GT(trailer->Up().y, 0.998f) << "it stands level on its own";
+        const auto back = [&] { return car->ConnectedTrailer() ? VOKA_Inputs{} : VOKA_Inputs{.brakeInput = 1}; };
+        for (int i = 0; i < 80 && !car->ConnectedTrailer(); ++i) driver.Drive(0.05f, back());
+        ASSERT_TRUE(car->ConnectedTrailer());
+        driver.Drive(6, {.throttleInput = 0.8f});
+        driver.Drive(2, {.throttleInput = 0.5f, .steerInput = 0.6f});
+        EXPECT_GT(trailer->Up().y, 0.98f);
+        EXPECT_LT(Distance(trailer->Position(), car->node->Position()), 5.5f);
+        VOKA_InputManager::OnTrailerDetach.Raise();
+        driver.Drive(4, {.throttleInput = 0.5f});
+        EXPECT_FALSE(car->ConnectedTrailer());
+        EXPECT_GT(Distance(trailer->Position(), car->node->Position()), 15);
+        DestroyNow(car->node);
+        DestroyNow(trailer);
+    }
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}

@@ -1,0 +1,152 @@
+// Cars that drive themselves through the town.
+#include "content/Content.h"
+#include "content/places/town/StreetMap.h"
+#include "engine/audio/Source.h"
+#include "engine/core/Allocations.h"
+#include "engine/core/Application.h"
+#include "engine/nav/NavSurface.h"
+#include "engine/physics/Contact.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "traffic_ai/driver/VOKA_AI.h"
+#include "traffic_ai/driver/VOKA_AIDynamicObstacleAvoidance.h"
+#include "traffic_ai/police/TARV_CopsManager.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_Events.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+struct AiDrivers : testing::Test {
+    AiDrivers()
+    {
+        Application::UseDataFolder(testing::TempDir() + "ai drivers");
+        OfferContent();
+        StartGame();
+        Clock::UseTestClock(0.02f);
+        VOKA_Events::OnVOKACollisionEnter.Add<&AiDrivers::OnHit>(this);
+    }
+    ~AiDrivers() override
+    {
+        VOKA_Events::OnVOKACollisionEnter.Remove<&AiDrivers::OnHit>(this);
+        EndGame();
+    }
+    void OnHit(Ref<VOKA_CarController> car, const Contact& hit)
+    {
+        if (Length(hit.relativeVelocity) < 1 || !car->externalControl) return;
+        ++hits;
+    }
+    Ref<VOKA_CarController> Spawn(const char* name, size_t point)
+    {
+        const Vec3 from = lap[point], way = lap[point + 2] - from;
+        return VOKA::SpawnVOK(LoadAsset<VOKA_CarController>(name), from + Vec3{0, 0.5f, 0}, LookAlong(way), false, true,
+                              true);
+    }
+    static void Pass(float seconds)
+    {
+        for (const double end = Clock::time + seconds; Clock::time < end;) OneFrame();
+    }
+    void EnterAlone()
+    {
+        LoadSceneNow("Town");
+        OneFrame();
+        DestroyNow(TARV_GameplayManager::Instance()->player->node);
+        DestroyNow(Any<NIVO_TrafficSpawner>()->node);
+        for (const Ref<VOKA_AI>& driver : All<VOKA_AI>()) DestroyNow(driver->CarController()->node);
+        road = Any<NavSurface>();
+    }
+    // Of the wheels, how many stand beside the road?
+    int WheelsOff(VOKA_CarController& car)
+    {
+        int off = 0;
+        for (const Ref<VOKA_WheelCollider>& wheel : car.AllWheelColliders()) {
+            const Vec3 p = wheel->node->Position();
+            bool on = false;
+            for (size_t i = 0; i < road->indices.size() && !on; i += 3) {
+                const auto outside = [&](size_t k) {
+                    const Vec3 a = road->vertices[road->indices[i + k]],
+                               b = road->vertices[road->indices[i + (k + 1) % 3]];
+                    return Cross(b - a, p - a).y < -0.01f;
+                };
+                on = !outside(0) && !outside(1) && !outside(2);
+            }
+            off += !on;
+        }
+        return off;
+    }
+
+    const std::vector<Vec3> lap = StreetMap(TownPlan::District()).Way(TownPlan::District().round);
+    Ref<NavSurface> road;
+    int hits = 0;
+    TestLog log;
+};
+
+TEST_F(AiDrivers, DriveALapWithoutLeavingTheRoad)
+{
+    EnterAlone();
+    const Ref<VOKA_CarController> cars[] = {Spawn("AI Vehicles/Sport_Coupe", 60), Spawn("AI Vehicles/Hatchback", 20)};
+    const Ref<VOKA_AI> driver = cars[0]->node->InTree<VOKA_AI>();
+    const int last = driver->currentWaypointIndex - 1;
+    uint64_t allocated = 0;
+    while (Clock::time < 130 && driver->currentWaypointIndex != last) {
+        OneFrame();
+        const uint64_t before = Allocations::ThreadBytes();
+        driver->obstacleAvoidance->PhysicsStep();
+        driver->PhysicsStep();
+        allocated += Allocations::ThreadBytes() - before;
+        for (const Ref<VOKA_CarController>& car : cars)
+            ASSERT_EQ(WheelsOff(*car), 0) << car->node->name << " at " << Clock::time << " s";
+    }
+    EXPECT_LT(Clock::time, 110);
+    EXPECT_EQ(hits, 0);
+    EXPECT_EQ(allocated, 0u);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(AiDrivers, PoliceChaseAndArrestAWantedPlayer)
+{
+    LoadSceneNow("Town");
+    OneFrame();
+    DestroyNow(Any<NIVO_TrafficSpawner>()->node);
+    const Ref<TARV_Player> player = TARV_GameplayManager::Instance()->player;
+    const std::vector<Ref<TARV_AI_Cop>>& cops = TARV_CopsManager::Instance()->allCops;
+    ASSERT_EQ(cops.size(), 3u);
+    // Onto the lap, 60 m from one of them
+    Ref<TARV_AI_Cop> cop = cops[0];
+    size_t near = 0;
+    const auto miss = [&](const TARV_AI_Cop& c, size_t i) { return std::fabs(Distance(lap[i], c.node->Position()) - 60); };
+    for (const Ref<TARV_AI_Cop>& other : cops)
+        for (size_t i = 0; i + 1 < lap.size(); ++i)
+            if (miss(*other, i) < miss(*cop, near)) cop = other, near = i;
+    const Vec3 post = cop->node->Position();
+    VOKA::Transport(player->CarController(), lap[near] + Vec3{0, 0.5f, 0}, LookAlong(lap[near + 1] - lap[near]));
+
+    player->felony = 24.9f;
+    Pass(2);
+    EXPECT_FALSE(cop->InPursue() || cop->sirenAudio->IsEnabled());
+    EXPECT_LT(Distance(cop->node->Position(), post), 1);
+    player->felony = 60;
+    Pass(0.5f);
+    EXPECT_TRUE(cop->InPursue() && cop->sirenAudio->IsPlaying() && player->inPursue);
+    while (!player->busted && Clock::time < 40) OneFrame();
+    EXPECT_TRUE(player->busted) << "police at " << Distance(cop->node->Position(), player->node->Position()) << " m";
+    EXPECT_GT(Distance(cop->node->Position(), post), 20);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(AiDrivers, PassCarsThatStandInTheirLane)
+{
+    EnterAlone();
+    for (const size_t point : {60, 160, 250}) Spawn("Sedan", point);
+    const Ref<VOKA_CarController> car = Spawn("AI Vehicles/Sport_Coupe", 20);
+    while (Clock::time < 70 && Distance(car->node->Position(), lap[290]) > 12) {
+        OneFrame();
+        ASSERT_EQ(WheelsOff(*car), 0) << Clock::time;
+    }
+    EXPECT_LT(Clock::time, 60);
+    EXPECT_EQ(hits, 0);
+}
+
+} // namespace

@@ -1,0 +1,226 @@
+// The player drives through the town, presses P, sees the drive again and goes on as before.
+#include "content/Content.h"
+#include "engine/core/Allocations.h"
+#include "engine/core/Application.h"
+#include "engine/core/Files.h"
+#include "engine/core/Ticks.h"
+#include "engine/input/DeviceFeed.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/PressAt.h"
+#include "engine/ui/Slider.h"
+#include "engine/ui/TextGraphic.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/ui/TARV_UI_Manager.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/damage/VOKA_DetachablePart.h"
+#include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include "vehicle/replay/VOKA_ReplayPlayback.h"
+#include "vehicle/replay/VOKA_UI_ReplayDemoHint.h"
+#include "vehicle/replay/VOKA_UI_ReplayPanel.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+struct TownReplay : testing::Test {
+    TownReplay()
+    {
+        Application::UseDataFolder(testing::TempDir() + "town replay");
+        OfferContent();
+        StartGame();
+        Clock::UseTestClock(0.02f);
+        for (const std::string& file : Files::List(Application::dataFolder, "TARV_*")) Files::Delete(file);
+        LoadSceneNow("Town");
+        Pass(0.1f); // traffic comes by chance, and would get in the way
+        for (const auto& spawner : All<NIVO_TrafficSpawner>()) spawner->node->SetActive(false);
+        for (const auto& other : All<NIVO_CarController>()) other->node->SetActive(false);
+        Pass(1);
+        player = TARV_GameplayManager::Instance()->player;
+        car = player->node->Get<VOKA_CarController>();
+        director = VOKA_ReplayDirector::Current;
+    }
+    ~TownReplay() override { EndGame(); }
+
+    static void Pass(float seconds)
+    {
+        for (int i = 0; i < int(seconds * 50 + 0.5f); i++) OneFrame();
+    }
+    void Press(KeyCode key)
+    {
+        feed.Key(key, true);
+        OneFrame();
+        feed.Key(key, false);
+        OneFrame();
+    }
+
+    TestLog log;
+    DeviceFeed feed;
+    Ref<TARV_Player> player;
+    Ref<VOKA_CarController> car;
+    Ref<VOKA_ReplayDirector> director;
+};
+
+TEST_F(TownReplay, ThePlayerSeesTheDriveAgainAndGoesOn)
+{
+    feed.Key(KeyCode::W, true);
+    Pass(5);
+    feed.Key(KeyCode::D, true);
+    Pass(0.3f);
+    feed.Key(KeyCode::D, false);
+    feed.Key(KeyCode::A, true);
+    Pass(0.3f);
+    feed.Key(KeyCode::A, false);
+    feed.Key(KeyCode::W, false);
+    feed.Key(KeyCode::S, true);
+    Pass(2);
+    feed.Key(KeyCode::S, false);
+    const Vec3 position = car->Rigid()->Position(), velocity = car->Rigid()->Velocity();
+    const float health = player->health;
+    const int money = TARV::GetMoney();
+
+    Press(KeyCode::P);
+    ASSERT_TRUE(VOKA_ReplayDirector::IsActive) << director->LastStartMessage();
+    director->Seek(0);
+    director->SetPaused(false);
+    double sum = 0, worst = 0;
+    int steps = 0;
+    while (director->IsStepping() && steps < 2000) {
+        OneFrame();
+        const int64_t next = director->Playback()->Frame() + 1;
+        if (next > director->Playback()->WindowEnd()) continue;
+        const double off =
+            double(Distance(car->Rigid()->Position(), director->Buffer()->Vehicle(next, director->FocusSlot()).position));
+        sum += off, worst = std::max(worst, off), steps++;
+    }
+    std::printf("%d steps, off by %.3f mm in the mean, %.3f mm at worst\n", steps, sum / steps * 1000, worst * 1000);
+    EXPECT_GT(steps, 380);
+    EXPECT_LT(sum / steps, 0.005);
+    EXPECT_LT(worst, 0.02);
+
+    Press(KeyCode::P);
+    EXPECT_FALSE(VOKA_ReplayDirector::IsActive);
+    EXPECT_EQ(player->health, health);
+    EXPECT_EQ(TARV::GetMoney(), money);
+    EXPECT_LT(Distance(car->Rigid()->Position(), position), Length(velocity) * 0.1f); // two or three steps on
+    const float before = car->speed;
+    feed.Key(KeyCode::W, true);
+    Pass(2);
+    EXPECT_GT(car->speed, before);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+// Into a wall of the town: whatever was shown of it, afterwards the wreck is the same.
+TEST_F(TownReplay, ACrashedCarIsTheSameAfterwards)
+{
+    const Ref<VOKA_Damage> damage = car->Damage();
+    feed.Key(KeyCode::W, true);
+    Pass(5);
+    feed.Key(KeyCode::D, true);
+    for (int i = 0; i < 400 && damage->repaired; i++) OneFrame();
+    const bool told = Any<VOKA_UI_ReplayDemoHint>()->statusText->GetText().starts_with("Crashed? Press P");
+    Pass(3);
+    feed.Key(KeyCode::D, false);
+    feed.Key(KeyCode::W, false);
+    Pass(3);
+    ASSERT_FALSE(damage->repaired);
+    EXPECT_TRUE(told);
+    struct Part {
+        bool broken;
+        float strength;
+        Vec3 place; // in the car's frame
+    };
+    const auto parts = [&] {
+        std::vector<Part> all;
+        for (const Ref<VOKA_DetachablePart>& part : damage->parts)
+            all.push_back({part->broken, part->strength, car->node->PointToLocal(part->node->Position())});
+        return all;
+    };
+    const std::vector<float> health = damage->zoneHealth;
+    const std::vector<Part> before = parts();
+    const Vec3 position = car->Rigid()->Position();
+
+    Stopwatch watch;
+    Press(KeyCode::P);
+    const double start = watch.Milliseconds();
+    ASSERT_TRUE(VOKA_ReplayDirector::IsActive) << director->LastStartMessage();
+    ASSERT_GE(director->ImpactCount(), 1);
+    EXPECT_EQ(director->LastStartMessage(), ""); // nothing to explain: all since the start is there
+    watch.Restart();
+    director->Seek(0);
+    const double seek = watch.Milliseconds();
+    EXPECT_EQ(damage->zoneHealth, std::vector<float>(4, 100));
+    director->SetPaused(false);
+    while (director->IsStepping()) OneFrame();
+    watch.Restart();
+    director->StopReplay();
+    std::printf("started in %.0f ms, back to the beginning in %.0f ms, stopped in %.0f ms\n", start, seek,
+                watch.Milliseconds());
+
+    EXPECT_TRUE(Identical(car->Rigid()->Position(), position));
+    EXPECT_EQ(damage->zoneHealth, health);
+    Pass(1);
+    const std::vector<Part> after = parts();
+    for (size_t i = 0; i < before.size(); i++) {
+        EXPECT_EQ(after[i].broken, before[i].broken) << damage->parts[i]->node->name;
+        EXPECT_EQ(after[i].strength, before[i].strength) << damage->parts[i]->node->name;
+        EXPECT_LT(Distance(after[i].place, before[i].place), 0.1f) << damage->parts[i]->node->name;
+    }
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(TownReplay, ThePanelServesKeysMouseAndFingers)
+{
+    feed.Key(KeyCode::W, true);
+    Pass(6);
+    feed.Key(KeyCode::W, false);
+    const Ref<VOKA_UI_ReplayPanel> panel = Any<VOKA_UI_ReplayPanel>();
+    const Ref<Node> money = TARV_UI_Manager::Instance()->moneyText->node;
+    ASSERT_TRUE(panel && money->ActiveInTree());
+    EXPECT_FALSE(panel->panelRoot->ActiveInTree());
+
+    Press(KeyCode::P);
+    EXPECT_TRUE(panel->shown && panel->panelRoot->ActiveInTree());
+    EXPECT_FALSE(money->ActiveInTree());
+    EXPECT_TRUE(director->IsPaused());
+    feed.Key(KeyCode::Left, true);
+    Pass(1);
+    EXPECT_TRUE(director->IsRewinding());
+    feed.Key(KeyCode::Left, false);
+    Pass(0.1f);
+    EXPECT_TRUE(director->IsPaused() && !director->IsRewinding());
+    EXPECT_NEAR(director->TimelineLength() - director->TimelinePosition(), 1, 0.1f);
+
+    const auto press = [&](Ref<Node> what) {
+        EXPECT_EQ(PressAt(feed, what), "");
+        Pass(0.04f);
+    };
+    press(panel->desktop.timeline->node); // its middle
+    EXPECT_NEAR(director->TimelinePosition(), director->TimelineLength() / 2, 0.05f);
+    press(panel->desktop.shotButtons[3]->node);
+    EXPECT_EQ(director->SelectedShot(), VOKA_ReplayDirector::ReplayShot::Orbit);
+    EXPECT_EQ(panel->desktop.tagLabel->GetText(), "REPLAY | ORBIT");
+    press(panel->desktop.playPauseButton->node);
+    EXPECT_FALSE(director->IsPaused());
+    press(panel->desktop.speedButton->node);
+    EXPECT_EQ(panel->desktop.speedLabel->GetText(), "2x");
+    press(panel->desktop.saveButton->node);
+    EXPECT_EQ(panel->desktop.tagLabel->GetText(), "Saved");
+    EXPECT_EQ(VOKA::ListReplayClips().size(), 1u);
+    for (const std::string& clip : VOKA::ListReplayClips()) EXPECT_TRUE(Files::Delete(clip));
+
+    Press(KeyCode::Escape);
+    EXPECT_FALSE(VOKA_ReplayDirector::IsActive);
+    Pass(0.5f);
+    EXPECT_FALSE(panel->panelRoot->ActiveInTree());
+    EXPECT_TRUE(money->ActiveInTree());
+    EXPECT_EQ(Clock::timeScale, 1); // Escape did not open the options as well
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+} // namespace

@@ -1,0 +1,180 @@
+// The town's traffic on its streets, without houses: it flows, stops at red lights and lets the player live.
+#include "content/Content.h"
+#include "content/places/town/Blocks.h"
+#include "content/places/town/Hills.h"
+#include "content/places/town/StreetMap.h"
+#include "content/places/town/Streets.h"
+#include "content/places/town/TownTraffic.h"
+#include "engine/core/Allocations.h"
+#include "engine/math/Random.h"
+#include "engine/render/HiddenThings.h"
+#include "engine/render/Light.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_Lane.h"
+#include "traffic_ai/traffic/NIVO_SceneManager.h"
+#include "traffic_ai/traffic/NIVO_TrafficLight.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "vehicle/core/VOKA.h"
+#include <gtest/gtest.h>
+#include <map>
+
+namespace {
+
+struct TownTraffic : testing::Test {
+    TownTraffic() : map(TownPlan::District())
+    {
+        OfferContent();
+        StartGame();
+        Random::Seed(3);
+        Clock::UseTestClock(0.02f);
+        const Ref<Node> town = NewNode("Town");
+        BuildCountry(map, town);
+        BuildStreets(map, town);
+        BuildBlocks(map, town);
+        BuildTraffic(map, Daytime::Day, town->Add<HiddenThings>());
+        registry = NIVO_SceneManager::Instance();
+        OneFrame();
+    }
+    ~TownTraffic() override { EndGame(); }
+
+    void Fill(int cars) // the whole town, at once
+    {
+        NIVO_TrafficSpawner& spawner = *registry->spawner;
+        spawner.radius = 2000;
+        spawner.autoCalculateCloseRadius = false;
+        spawner.closeRadius = 0;
+        spawner.maximumActiveVehicles = cars;
+        while (int(registry->allVehicles.size()) < cars) OneFrame();
+    }
+
+    const StreetMap map;
+    Ref<NIVO_SceneManager> registry;
+    TestLog log;
+};
+
+struct StopLines { // who crosses them, and what the lights say
+    std::vector<Ref<NIVO_TrafficLight>> lights = All<NIVO_TrafficLight>();
+    std::map<std::pair<uint64_t, uint64_t>, float> places; // m of a car's nose past a line
+    int passed = 0, passedOnRed = 0;
+
+    void Watch(const std::vector<Ref<NIVO_CarController>>& cars)
+    {
+        for (const Ref<NIVO_TrafficLight>& light : lights)
+            for (const Ref<NIVO_CarController>& car : cars) {
+                const Node& line = *light->triggerCollider->node;
+                const Vec3 nose = line.PointToLocal(car->node->PointToWorld({0, 0, car->bounds.front}));
+                if (std::fabs(nose.x) > light->triggerCollider->size.x / 2 || std::fabs(nose.z) > 2 ||
+                    Dot(car->node->Forward(), line.Forward()) < 0.5f)
+                    continue;
+                const auto [place, isNew] = places.try_emplace({car.Key(), light.Key()}, nose.z);
+                if (place->second < 0 && nose.z >= 0) {
+                    ++passed;
+                    passedOnRed += light->lightState == NIVO_TrafficLight::LightState::Red;
+                }
+                place->second = nose.z;
+            }
+    }
+};
+
+TEST_F(TownTraffic, ThirtyCarsFlowForTenMinutes)
+{
+    Fill(30);
+    StopLines lines;
+    std::map<uint64_t, float> standing; // s
+    float longest = 0;
+    double speeds = 0;
+    int readings = 0;
+    for (const double end = Clock::time + 600; Clock::time < end;) {
+        OneFrame();
+        lines.Watch(registry->allVehicles);
+        for (const Ref<NIVO_CarController>& car : registry->allVehicles) {
+            float& time = standing[car.Key()];
+            time = car->currentSpeed < 2 ? time + Clock::deltaTime : 0;
+            longest = std::max(longest, time);
+            speeds += car->currentSpeed, ++readings;
+            ASSERT_GT(car->node->Position().y, -1) << car->node->name << " fell off the road";
+        }
+    }
+    std::printf("mean %.1f km/h, longest stop %.0f s, %d stop lines passed, %d on red\n", speeds / readings, longest,
+                lines.passed, lines.passedOnRed);
+    EXPECT_GT(speeds / readings, 20);
+    EXPECT_LT(longest, 60);
+    EXPECT_GT(lines.passed, 200);
+    EXPECT_LE(lines.passedOnRed, lines.passed / 100);
+    EXPECT_EQ(registry->allVehicles.size(), 30u);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(TownTraffic, QuietDrivingAllocatesNothing)
+{
+    Fill(30);
+    while (Clock::time < 20) OneFrame();
+    uint64_t most = 0;
+    for (int i = 0; i < 500; ++i) {
+        OneFrame();
+        most = std::max(most, Allocations::LastFrameBytes());
+    }
+    EXPECT_EQ(most, 0u);
+}
+
+TEST_F(TownTraffic, LampsTellWhatACarDoes)
+{
+    const Ref<NIVO_Waypoint> place = registry->allWaypoints[0];
+    const Ref<NIVO_CarController> car = Instantiate(LoadAsset<NIVO_CarController>("Traffic_Van"),
+                                                    place->node->Position(), place->node->Rotation());
+    using Type = NIVO_CarController::LightType;
+    const auto brightness = [&](Type type) {
+        float sum = 0;
+        for (const NIVO_CarController::Lights& lamp : car->lights)
+            if (lamp.lightType == type) sum += lamp.light->intensity;
+        return sum;
+    };
+    const auto wait = [](float seconds) {
+        for (const double end = Clock::time + seconds; Clock::time < end;) OneFrame();
+    };
+    wait(0.4f);
+    EXPECT_EQ(brightness(Type::Brake) + brightness(Type::Indicator_L) + brightness(Type::Headlight), 0);
+    car->crashed = car->isNight = true;
+    while (car->indicatorTimer < 0.98f) OneFrame();
+    wait(0.4f); // hazard lights: on for half a second, off for half a second
+    EXPECT_GT(brightness(Type::Indicator_L), 1.8f);
+    EXPECT_GT(brightness(Type::Indicator_R), 1.8f);
+    EXPECT_GT(brightness(Type::Brake), 1.8f);
+    EXPECT_GT(brightness(Type::Headlight), 2.5f);
+    wait(0.5f);
+    EXPECT_EQ(brightness(Type::Indicator_L) + brightness(Type::Indicator_R), 0);
+}
+
+TEST_F(TownTraffic, CarsStopBehindThePlayerAndFindAWayRound)
+{
+    registry->spawner->maximumActiveVehicles = 0;
+    const Ref<NIVO_Lane> lane = *std::find_if(registry->allLanes.begin(), registry->allLanes.end(),
+                                              [](Ref<NIVO_Lane> l) { return l->waypoints.size() > 7; });
+    const Ref<Node> first = lane->waypoints[0]->node, fifth = lane->waypoints[4]->node;
+    const Ref<VOKA_CarController> player = VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("Sedan"), fifth->Position(),
+                                                          fifth->Rotation(), true, true, true);
+    const auto standing = std::make_shared<VOKA_Inputs>();
+    standing->handbrakeInput = 1;
+    player->Inputs()->OverrideInputs(standing);
+    const Ref<NIVO_CarController> car =
+        Instantiate(LoadAsset<NIVO_CarController>("Traffic_Taxi"), first->Position(), first->Rotation());
+    car->SetWaypoint(lane->waypoints[0]);
+    while (Clock::sceneTime < 2) OneFrame();
+
+    const Vec3 place = player->node->Position();
+    float closest = 100; // m between their bumpers while the taxi stands behind
+    bool passed = false;
+    for (const double end = Clock::time + 40; Clock::time < end && !passed;) {
+        OneFrame();
+        const Vec3 behind = player->node->PointToLocal(car->node->Position());
+        if (car->currentSpeed < 1 && std::fabs(behind.x) < 0.5f) closest = std::min(closest, -behind.z - 4.7f);
+        passed = behind.z > 8;
+    }
+    EXPECT_TRUE(passed);
+    EXPECT_GT(closest, 1);
+    EXPECT_LT(closest, 4);
+    EXPECT_LT(Distance(player->node->Position(), place), 0.05f) << "nobody touched the player";
+}
+
+} // namespace

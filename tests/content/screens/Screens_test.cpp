@@ -1,0 +1,163 @@
+// The screens over the game, pressed as a player would.
+#include "content/Content.h"
+#include "engine/core/Allocations.h"
+#include "engine/core/Application.h"
+#include "engine/core/Files.h"
+#include "engine/core/Preferences.h"
+#include "engine/input/DeviceFeed.h"
+#include "engine/render/Render.h"
+#include "engine/ui/Build.h"
+#include "engine/ui/PressAt.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
+#include "vehicle/input_camera_hud/hud/VOKA_Telemetry.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
+#include "vehicle/input_camera_hud/touch/VOKA_UIController.h"
+#include "vehicle/input_camera_hud/touch/VOKA_UI_MobileLayoutManager.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Screens : testing::Test {
+    void Open()
+    {
+        Preferences::DeleteAll();
+        StartGame();
+        OfferContent();
+        Clock::UseTestClock(0.02f);
+        Render::StartWithout(1280, 720);
+        LoadSceneNow("Test field");
+        Frames(60);
+        hud = Any<VOKA_UI_ModernDashboard>();
+    }
+    ~Screens() override
+    {
+        EndGame();
+        Application::phone = false;
+        Preferences::DeleteAll();
+    }
+    static void Frames(int count)
+    {
+        for (int i = 0; i < count; i++) OneFrame();
+    }
+    Ref<Node> Named(const std::string& name) const // the first active one
+    {
+        Ref<Node> found;
+        hud->node->EachInTree<UiRect>(Which::Active, [&](UiRect& rect) {
+            if (!found && rect.node->name == name) found = rect.node;
+        });
+        return found;
+    }
+    void Press(const std::string& name)
+    {
+        EXPECT_EQ(PressAt(feed, Named(name)), "") << name;
+        Frames(20);
+    }
+    void Tap(KeyCode key)
+    {
+        feed.Key(key, true);
+        OneFrame();
+        feed.Key(key, false);
+        Frames(20);
+    }
+    TestLog log;
+    DeviceFeed feed;
+    Ref<VOKA_UI_ModernDashboard> hud;
+};
+
+TEST_F(Screens, OptionsControlsAndPhotos)
+{
+    Open();
+    ASSERT_TRUE(hud);
+    Press("Menu");
+    EXPECT_TRUE(Named("Options"));
+    hud->gaugeStyleDropdown->SetIndex(2);
+    EXPECT_TRUE(hud->gaugeStyleRoots[2]->ActiveInTree());
+    hud->gaugeStyleDropdown->SetIndex(0);
+    Press("Controls");
+    EXPECT_FALSE(Named("Options"));
+    Press("Key"); // of the first row: throttle
+    EXPECT_TRUE(Named("Waiting"));
+    Tap(KeyCode::J);
+    EXPECT_FALSE(Named("Waiting"));
+    Tap(KeyCode::Escape);
+    EXPECT_TRUE(Named("Options"));
+    Tap(KeyCode::Escape);
+    EXPECT_FALSE(Named("Options") || Named("Controls"));
+    feed.Key(KeyCode::J, true);
+    Frames(100);
+    EXPECT_GT(VOKA_SceneManager::Instance()->activePlayerVehicle->speed, 5);
+    feed.Key(KeyCode::J, false);
+
+    Press("Menu");
+    Press("Photo");
+    EXPECT_TRUE(VOKA_PhotoMode::IsActive);
+    EXPECT_FALSE(Named("Dashboard"));
+    Press("Camera");
+    EXPECT_EQ(VOKA_PhotoMode::Instance()->CurrentModeName(), "Free Cam");
+    Tap(KeyCode::Escape);
+    EXPECT_FALSE(VOKA_PhotoMode::IsActive);
+    EXPECT_TRUE(Named("Dashboard"));
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(Screens, DrivingCostsTheScreenLittle)
+{
+    Open();
+    feed.Key(KeyCode::W, true);
+    Frames(300);
+    uint64_t bytes = 0;
+    for (int i = 0; i < 100; i++) OneFrame(), bytes += Allocations::LastFrameBytes();
+    EXPECT_EQ(bytes, 0u);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(Screens, APhoneIsDrivenWithThumbs)
+{
+    Application::phone = true;
+    Open();
+    const Ref<Node> throttle = Named("Throttle");
+    ASSERT_TRUE(throttle);
+    const auto finger = [&](int id, TouchPhase phase, Ref<Node> on) {
+        const Area area = UiRect::Of(*on)->Rect();
+        const Vec3 at = on->PointToWorld({area.x + area.width / 2, area.y + area.height / 2, 0});
+        feed.Touch(id, phase, {at.x, at.y});
+    };
+    finger(0, TouchPhase::Began, throttle);
+    finger(1, TouchPhase::Began, Named("Right"));
+    Frames(150);
+    const Ref<VOKA_CarController> car = VOKA_SceneManager::Instance()->activePlayerVehicle;
+    EXPECT_GT(car->speed, 15);
+    EXPECT_GT(HeadingDegrees(car->node->Rotation()), 3);
+    finger(0, TouchPhase::Ended, throttle);
+    finger(1, TouchPhase::Ended, throttle);
+    Frames(5);
+
+    Press("Menu");
+    Press("Move");
+    EXPECT_TRUE(VOKA_UI_MobileLayoutManager::IsAnyEditing);
+    Press("Done");
+    EXPECT_FALSE(VOKA_UI_MobileLayoutManager::IsAnyEditing);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(Screens, TelemetryComesAndGoes)
+{
+    Open();
+    Press("Menu");
+    const Ref<Dropdown> choice = Named("Telemetry")->InTree<Dropdown>();
+    choice->SetIndex(1);
+    Frames(10);
+    const Ref<VOKA_Telemetry> telemetry = Any<VOKA_Telemetry>();
+    ASSERT_TRUE(telemetry);
+    for (const VOKA_Telemetry::WheelInfo& wheel : telemetry->wheelInfos)
+        EXPECT_TRUE(wheel.GroundHit_Wheel->GetText().starts_with("Hit: "));
+    choice->SetIndex(0);
+    EXPECT_FALSE(Any<VOKA_Telemetry>());
+    choice->SetIndex(1);
+    EXPECT_TRUE(Any<VOKA_Telemetry>() == telemetry);
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+} // namespace

@@ -1,0 +1,184 @@
+#include "tests/engine/audio/SoundTest.h"
+
+#include <cstdlib>
+
+// What a source is doing must not depend on the device.
+class PlayingTest : public SoundTest, public testing::WithParamInterface<AudioDevice> {
+public:
+    PlayingTest() { EXPECT_EQ(Audio::Open(GetParam()), GetParam()); }
+};
+
+INSTANTIATE_TEST_SUITE_P(Devices, PlayingTest, testing::Values(AudioDevice::None, AudioDevice::Memory));
+
+TEST_P(PlayingTest, PlaysFromTheSameLineOnAndEndsOnTime)
+{
+    const Ref<Source> source = NewSource(Tone(440, 0.06f));
+    EXPECT_FALSE(source->IsPlaying());
+    source->Play();
+    EXPECT_TRUE(source->IsPlaying());
+    Run(2);
+    EXPECT_EQ(source->Position(), 1764); // 0.04 s
+    EXPECT_TRUE(source->IsPlaying());
+    Run(1);
+    EXPECT_FALSE(source->IsPlaying());
+
+    source->SetPitch(0.5f);
+    source->Play();
+    Run(5);
+    EXPECT_TRUE(source->IsPlaying());
+    EXPECT_NEAR(source->Position(), 2205, 1);
+    source->Play();
+    EXPECT_EQ(source->Position(), 0);
+    Run(6);
+    EXPECT_FALSE(source->IsPlaying());
+}
+
+TEST_P(PlayingTest, StandsStillButPlaysWhileNothingIsHeard)
+{
+    struct Case {
+        const char* why;
+        void (*begin)(SoundTest&, Source&);
+        void (*end)(SoundTest&, Source&);
+        bool moves;
+    };
+    const Case cases[] = {
+        {"paused", [](SoundTest&, Source&) { Audio::paused = true; },
+         [](SoundTest&, Source&) { Audio::paused = false; }, false},
+        {"pitch 0", [](SoundTest&, Source& s) { s.SetPitch(0); }, [](SoundTest&, Source& s) { s.SetPitch(1); }, false},
+        {"volume 0", [](SoundTest&, Source& s) { s.SetVolume(0); }, [](SoundTest&, Source& s) { s.SetVolume(1); },
+         true},
+        {"no ears", [](SoundTest& t, Source&) { t.ears->SetActive(false); },
+         [](SoundTest& t, Source&) { t.ears->SetActive(true); }, true},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.why);
+        const Ref<Source> source = NewSource(Tone(440, 10));
+        source->Play();
+        Run(5);
+        c.begin(*this, *source);
+        Run(5);
+        EXPECT_TRUE(source->IsPlaying());
+        EXPECT_EQ(source->Position(), c.moves ? 8820 : 4410);
+        c.end(*this, *source);
+        Run(5);
+        EXPECT_EQ(source->Position(), c.moves ? 13230 : 8820);
+    }
+}
+
+TEST_P(PlayingTest, RefusesWhatCannotPlay)
+{
+    const Ref<Source> empty = NewSource({});
+    empty->Play();
+    EXPECT_FALSE(empty->IsPlaying());
+
+    const Ref<Source> off = NewSource(Tone(440, 1));
+    off->SetEnabled(false);
+    off->Play();
+    EXPECT_FALSE(off->IsPlaying());
+    off->playOnAwake = false;
+    off->SetEnabled(true);
+    EXPECT_FALSE(off->IsPlaying());
+
+    off->Play();
+    off->SetVolume(0.1f);
+    off->SetVolume(std::nanf(""));
+    off->SetPitch(INFINITY);
+    EXPECT_EQ(off->Volume(), 0.1f);
+    EXPECT_EQ(off->Pitch(), 1);
+    off->SetClip(Tone(220, 1));
+    EXPECT_FALSE(off->IsPlaying());
+    off->Play();
+    Run(1);
+    Destroy(off->GetClip());
+    Run(2);
+    EXPECT_FALSE(off->IsPlaying());
+}
+
+TEST_P(PlayingTest, SwitchedOnAgainOnlyLoopsThatPlayOnAwakeComeBack)
+{
+    const Ref<Node> car = NewNode("Car");
+    const Ref<Source> siren = NewSource(Tone(440, 1)), horn = NewSource(Tone(220, 1));
+    for (const Ref<Source>& source : {siren, horn}) {
+        source->node->SetParent(car);
+        source->loop = true;
+        source->playOnAwake = source == siren;
+        source->Play();
+    }
+    Run(3);
+    car->SetActive(false);
+    EXPECT_FALSE(siren->IsPlaying());
+    EXPECT_EQ(siren->Position(), 0);
+    Run(3);
+    car->SetActive(true);
+    EXPECT_TRUE(siren->IsPlaying());
+    EXPECT_FALSE(horn->IsPlaying());
+}
+
+TEST_P(PlayingTest, LoopsComeRoundAndTimeScaleLeavesThemAlone)
+{
+    const Ref<Source> source = NewSource(Tone(441, 0.05f));
+    source->loop = true;
+    source->Play();
+    Clock::timeScale = 0;
+    Run(4);
+    EXPECT_EQ(source->Position(), 4 * 882 - 2205);
+}
+
+TEST_F(SoundTest, ImportantSoundsKeepTheirVoicesInACrowd)
+{
+    Audio::Open(AudioDevice::Memory);
+    const Ref<Clip> murmur = Tone(300, 1, 0.001f);
+    std::vector<Ref<Source>> crowd;
+    for (int i = 0; i < 299; i++) {
+        crowd.push_back(NewSource(murmur, {float(i % 20), 0, float(i / 20)}));
+        crowd.back()->loop = true;
+        crowd.back()->minDistance = 3;
+        crowd.back()->Play();
+    }
+    const Ref<Source> engine = NewSource(Tone(1000, 1), {0, 0, 60});
+    engine->loop = true;
+    engine->priority = 96;
+    engine->minDistance = 10;
+    engine->Play();
+    for (int i = 0; i < 50; i++) {
+        for (Ref<Source>& source : crowd) source->node->SetPosition(source->node->Position() + Vec3{0.1f, 0, 0.1f});
+        const std::vector<float> sound = Render(1);
+        EXPECT_EQ(Audio::VoicesInUse(), 64);
+        EXPECT_NEAR(Strength(sound, 0, 1000), Strength(sound, 1, 1000), 0.001f);
+        EXPECT_GT(Strength(sound, 0, 1000), 0.02f) << i;
+    }
+}
+
+// A clip whose pitch tells how long it has been playing.
+TEST_F(SoundTest, ASourceThatRegainsAVoiceJoinsWhereItShouldBe)
+{
+    Audio::Open(AudioDevice::Memory);
+    std::vector<float> samples;
+    for (int part = 0; part < 10; part++) {
+        for (int i = 0; i < 4410; i++) samples.push_back(0.25f * std::sin(2 * pi * (1000 + 500 * part) * i / 44100));
+    }
+    const Ref<Source> source = NewSource(NewClip("Scale", samples));
+    source->Play();
+    Run(5);
+    source->SetVolume(0);
+    Run(20);
+    source->SetVolume(1);
+    Run(1);
+    const std::vector<float> sound = Render(3); // from 0.52 s on
+    EXPECT_GT(Strength(sound, 0, 3500), 0.1f);
+    EXPECT_LT(Strength(sound, 0, 1500), 0.01f);
+    EXPECT_LT(Strength(sound, 0, 4000), 0.01f);
+}
+
+TEST(SoundCardDeathTest, AMissingOneIsOneNoticeAndTheGameGoesOn)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+    const auto play = [] {
+        setenv("ALSOFT_DRIVERS", "none such", true);
+        StartGame();
+        if (Audio::Open(AudioDevice::Card) != AudioDevice::None) std::exit(1);
+        OneFrame();
+        std::exit(0);
+    };
+    EXPECT_EXIT(play(), testing::ExitedWithCode(0), testing::MatchesRegex("Notice: No sound [^\n]*\n"));
+}

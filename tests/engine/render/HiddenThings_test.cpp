@@ -1,0 +1,33 @@
+#include "engine/render/HiddenThings.h"
+#include "tests/engine/render/RenderTest.h"
+
+using HiddenThingsTest = OffScreenTest;
+
+TEST_F(HiddenThingsTest, WhatNobodySeesIsNotDrawn)
+{
+    Render::Resize(32, 32);
+    const Ref<HiddenThings> hidden = NewNode("Hidden")->Add<HiddenThings>();
+    hidden->AddWall(*NewNode("House"), {0, 5, 50}, {200, 10, 10}, 1);
+    const auto thing = [&](Vec3 place, float height) {
+        const Ref<Model> model = NewNode("Thing")->Add<Model>();
+        model->node->SetPosition(place);
+        model->mesh = MeshBuilder().Box({2, height, 2}, {0, height / 2, 0}).Build();
+        return model;
+    };
+    const Ref<Model> behind = thing({0, 0, 150}, 3), tower = thing({20, 0, 150}, 60), beside = thing({150, 0, 60}, 3),
+                     small = thing({0, 0, -60}, 3);
+    hidden->Add(behind), hidden->Add(tower), hidden->Add(beside), hidden->Add(small, 40);
+    const Ref<Camera> eye = NewNode("Eye")->Add<Camera>();
+    eye->node->tag = "MainCamera";
+    const auto look = [&](Vec3 from) {
+        eye->node->SetPosition(from);
+        for (int i = 0; i < 30; ++i) OneFrame();
+        return std::array{behind->IsEnabled(), tower->IsEnabled(), beside->IsEnabled(), small->IsEnabled()};
+    };
+    EXPECT_EQ(look({0, 2, 0}), (std::array{false, true, true, false}));
+    EXPECT_EQ(look({0, 40, 0}), (std::array{true, true, true, false})); // over the roof
+    EXPECT_EQ(look({0, 2, -40}), (std::array{false, true, true, true}));
+    Render::onlyCaptures = true;
+    EXPECT_EQ(look({0, 40, 0}), (std::array{false, true, true, true})) << "no picture, no work";
+    Render::onlyCaptures = false;
+}

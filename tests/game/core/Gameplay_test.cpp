@@ -1,0 +1,327 @@
+// A gameplay scene on a plane: the player's car, its scores, its troubles, and what becomes money.
+#include "engine/physics/Contact.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_AutoHandbrake.h"
+#include "game/core/TARV_Events.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_RepairStation.h"
+#include "game/core/TARV_SaveGameManager.h"
+#include "game/core/TARV_SceneManager.h"
+#include "game/missions/TARV_MissionObjective_FreeRoam_MP.h"
+#include "game/missions/TARV_SpawnPoint.h"
+#include "tests/game/TestGame.h"
+#include "traffic_ai/police/TARV_CopsManager.h"
+#include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+
+namespace {
+
+void Pass(float seconds)
+{
+    for (const double end = Clock::time + seconds - 1e-6; Clock::time < end;) OneFrame();
+}
+
+class GameplayScene : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        StartGameWithCars();
+        BuildTestPlane();
+        TARV_SceneManager::Instance()->levelType = TARV_SceneManager::LevelType::Gameplay;
+        const Ref<Node> place = NewNode("Start");
+        place->SetPosition({0, 3, 0}); // above the road
+        manager = NewNode("Gameplay", {}, false)->Add<TARV_GameplayManager>();
+        manager->spawnPoint = place->Add<TARV_SpawnPoint>();
+    }
+    void Begin(int countDown = 0)
+    {
+        manager->countdownToStart = countDown;
+        manager->node->SetActive(true);
+        OneFrame();
+        player = manager->player;
+        car = player ? player->CarController() : Ref<VOKA_CarController>();
+        Pass(float(countDown) + 0.1f);
+    }
+    Ref<ATARV_Mission> NewMission()
+    {
+        return NewNode("Mission")->Add<TARV_MissionObjective_FreeRoam_MP>();
+    }
+
+    TestLog log;
+    Ref<TARV_GameplayManager> manager;
+    Ref<TARV_Player> player;
+    Ref<VOKA_CarController> car;
+};
+
+struct Counter {
+    int calls = 0;
+    void Count() { ++calls; }
+};
+
+TEST_F(GameplayScene, TheCountdownHoldsTheCarAndEachChangeIsToldOnce)
+{
+    Counter states, started;
+    TARV_Events::OnGameStateChanged.Add<&Counter::Count>(&states);
+    TARV_Events::OnMissionStarted.Add<&Counter::Count>(&started);
+    manager->countdownToStart = 3;
+    manager->node->SetActive(true);
+    OneFrame();
+    player = manager->player;
+    ASSERT_TRUE(player && player->isLocalPlayer);
+    Pass(1);
+    EXPECT_FALSE(player->CanControl());
+    TARV::PauseGame();
+    for (int i = 0; i < 300; ++i) OneFrame();
+    TARV::ResumeGame();
+    EXPECT_EQ(started.calls, 0);
+    Pass(2.2f);
+    EXPECT_TRUE(player->CanControl());
+    EXPECT_EQ(states.calls, 2);
+    EXPECT_EQ(started.calls, 1);
+    EXPECT_EQ(manager->allPlayers.size(), 1u);
+    EXPECT_TRUE(log.Count("Lights couldn't found") + log.Count("Customizer couldn't found") == int(log.faults.size()));
+    TARV_Events::OnGameStateChanged.Remove<&Counter::Count>(&states);
+    TARV_Events::OnMissionStarted.Remove<&Counter::Count>(&started);
+}
+
+TEST_F(GameplayScene, TheCarStandsOnTheRoadAtOnce)
+{
+    Begin();
+    EXPECT_NEAR(car->node->Position().y, 0.47f, 0.12f);
+    EXPECT_LT(Length(car->Rigid()->Velocity()), 1);
+    player->node->SetActive(false);
+    car->node->SetPosition({0, 5, 0});
+    player->skipVelocityResetOnEnable = true;
+    player->node->SetActive(true);
+    EXPECT_LT(car->node->Position().y, 1);
+}
+
+TEST_F(GameplayScene, ASavedCarThatDoesNotExistBecomesTheFirst)
+{
+    for (const int wrong : {7, -1}) {
+        TARV::SetVehicle(wrong);
+        EXPECT_EQ(manager->ValidateVehicleIndex(TARV::GetVehicle()), 0);
+        EXPECT_EQ(TARV::GetVehicle(), 0);
+    }
+    EXPECT_EQ(log.Count("Vehicle index 7 is out of range (0-1)"), 1);
+    TARV_PlayerVehicles::Instance()->playerVehicles[0].vehicle = {};
+    EXPECT_EQ(manager->ValidateVehicleIndex(0), 1);
+    EXPECT_EQ(TARV::GetVehicle(), 1);
+}
+
+TEST_F(GameplayScene, FastDrivingBecomesMoneyButNotWhileItIsShownAgain)
+{
+    Begin();
+    const int money = TARV::GetMoney();
+    const auto drive = [&](float seconds) {
+        for (const double end = Clock::time + seconds; Clock::time < end;) {
+            car->Rigid()->SetVelocity({0, car->Rigid()->Velocity().y, 25});
+            OneFrame();
+        }
+    };
+    drive(5);
+    EXPECT_NEAR(player->score_Speed, 90 * 3, 20); // 90 km/h, counted from 2 s on
+    EXPECT_NEAR(float(TARV::GetMoney() - money), player->Score(), 95);
+    VOKA_ReplayDirector::IsActive = true;
+    const float score = player->Score();
+    const int before = TARV::GetMoney();
+    drive(2);
+    EXPECT_EQ(player->Score(), score);
+    EXPECT_EQ(TARV::GetMoney(), before);
+    VOKA_ReplayDirector::IsActive = false;
+}
+
+TEST_F(GameplayScene, HitsHurtWreckAndAngerThePolice)
+{
+    Begin();
+    const Ref<Node> cops = NewNode("Police");
+    const Ref<Node> cop = NewNode("Cop", cops);
+    cop->SetPosition({50, 0, 0});
+    const Ref<TARV_AI_Cop> driver = cop->Add<TARV_AI_Cop>();
+    const Ref<BoxCollider> box = cop->Add<BoxCollider>();
+    cops->Add<TARV_CopsManager>();
+    OneFrame();
+    EXPECT_TRUE(player->policeNearby);
+
+    Contact hit;
+    hit.other = box;
+    hit.relativeVelocity = {0, 0, 4.9f};
+    hit.impulse = {0, 0, 30000};
+    player->ContactBegan(hit);
+    EXPECT_EQ(player->health, 100);
+    hit.relativeVelocity = {0, 0, 9};
+    player->ContactBegan(hit);
+    EXPECT_NEAR(player->health, 90, 1e-3f);
+    EXPECT_EQ(player->felony, 25);
+    player->ContactBegan(hit);
+    EXPECT_EQ(player->felony, 25); // exactly 25 stays
+    player->felony = 26;
+    player->ContactBegan(hit);
+    EXPECT_EQ(player->felony, 36);
+
+    driver->SetEnabled(false); // its own look-out would let him go: it has no car
+    driver->targetChase = player;
+    player->policeFineMoney = 99.9f;
+    while (!player->busted && Clock::time < 30) {
+        player->Busting();
+        OneFrame();
+    }
+    EXPECT_TRUE(player->busted && !player->CanControl());
+    manager->SetAllPlayersControl(true);
+    EXPECT_FALSE(player->CanControl());
+    const int money = TARV::GetMoney();
+    const int fine = int(player->policeFineMoney);
+    EXPECT_GT(fine, 99);
+    manager->PayFineToBeFree();
+    EXPECT_EQ(TARV::GetMoney(), money - fine);
+    EXPECT_TRUE(!player->busted && player->CanControl() && player->policeFineMoney == 0 && player->felony == 0);
+
+    hit.impulse = {0, 0, 1e6f};
+    player->ContactBegan(hit);
+    EXPECT_FALSE(player->IsAlive());
+    EXPECT_FALSE(player->CanControl());
+    EXPECT_FALSE(VOKA_SceneManager::Instance()->activePlayerVehicle);
+}
+
+TEST_F(GameplayScene, TheStationRepairsOnlyWhatIsBroken)
+{
+    OfferTemplate("First car", [](Node& root) {
+        BuildTestCar(root);
+        root.Add<TARV_Player>();
+        NewNode("VOKA_Damage", &root)->Add<VOKA_Damage>();
+    });
+    TARV_PlayerVehicles::Instance()->playerVehicles[0].vehicle = LoadAsset<VOKA_CarController>("First car");
+    Begin();
+    const Ref<TARV_RepairStation> station = NewNode("Station")->Add<TARV_RepairStation>();
+    const Ref<Collider> touching = player->node->InTree<BoxCollider>();
+    const Ref<VOKA_Damage> damage = car->Damage();
+    station->TriggerEntered(touching);
+    EXPECT_FALSE(damage->repairNow);
+    player->health = 40;
+    station->TriggerEntered(touching);
+    EXPECT_TRUE(damage->repairNow);
+    EXPECT_EQ(player->health, 100);
+    station->TriggerLeft(touching);
+    EXPECT_TRUE(damage->repaired && !damage->repairNow);
+
+    player->health = 40;
+    damage->repaired = false;
+    player->SetInvincibleMode(true); // repairs before it switches the module off
+    EXPECT_TRUE(damage->repaired && !damage->IsEnabled());
+    EXPECT_EQ(player->health, 100);
+    player->SetInvincibleMode(false);
+    EXPECT_TRUE(damage->IsEnabled());
+}
+
+TEST_F(GameplayScene, AMissionEndsOnceAndPays)
+{
+    Begin();
+    manager->defaultMission = NewMission();
+    const Ref<ATARV_Mission> mission = NewMission();
+    mission->timeLimited = true;
+    mission->time = 42;
+    mission->gameobjectsToEnable = {NewNode("Prop", {}, false)};
+    manager->currentMission = mission;
+    EXPECT_TRUE(manager->OnMission());
+    manager->StartMission(0);
+    EXPECT_EQ(manager->timeLimit, 42);
+    const int money = TARV::GetMoney();
+    manager->MissionCompleted(true);
+    EXPECT_EQ(TARV::GetMoney(), money + 10000);
+    EXPECT_FALSE(mission->node->OwnActive());
+    EXPECT_TRUE(mission->gameobjectsToEnable[0]->OwnActive());
+    EXPECT_FALSE(manager->OnMission());
+    EXPECT_EQ(manager->timeLimit, -1);
+    manager->currentMission = {};
+    manager->MissionCompleted(true);
+    EXPECT_EQ(log.Count("MissionCompleted called but currentMission is null"), 1);
+}
+
+TEST_F(GameplayScene, NewCarsKeepAwayFromOthers)
+{
+    Begin();
+    const Vec3 here = car->node->Position();
+    const Vec3 free = here + Vec3{4, 0, 0};
+    EXPECT_EQ(Distance(manager->ValidateSpawnPosition(free, 2), free), 0);
+    for (int i = 0; i < 20; ++i) {
+        const float away = Distance(manager->ValidateSpawnPosition(here + Vec3{1, 0, 0}, 2), here);
+        EXPECT_TRUE(away >= 3 && away < 9.1f) << away;
+    }
+    const auto place = [](Vec3 at) {
+        const Ref<Node> node = NewNode("Place");
+        node->SetPosition(at);
+        return node->Add<TARV_SpawnPoint>();
+    };
+    manager->multiplayerSpawnPoints = {place({10, 0, 0}), place({-20, 0, 0}), place({0, 0, 20})};
+    const Ref<Node> wall = NewNode("Wall");
+    wall->SetPosition({0, 1, 10});
+    wall->Add<BoxCollider>()->size = {8, 4, 1};
+    OneFrame();
+    float distance = 0;
+    EXPECT_EQ(manager->FindBestSpawnPoint(distance), manager->multiplayerSpawnPoints[1]);
+    manager->RPC_ReserveSpawnPosition(2, {-20, 0, 0});
+    EXPECT_EQ(manager->FindBestSpawnPoint(distance), manager->multiplayerSpawnPoints[2]);
+    EXPECT_FALSE(manager->IsSpawnPathClear({0, 0, 5}, {0, 0, 15}));
+    EXPECT_TRUE(manager->IsSpawnPathClear({6, 0, 5}, {6, 0, 15}));
+}
+
+TEST_F(GameplayScene, ThePauseHoldsAfterACrashAndTheUsualSpeedReturns)
+{
+    VOKA_CrashCamera::Instance();
+    NewNode("Rig")->Add<VOKA_Camera>();
+    Begin();
+    TARV::defaultTimeScale = -1; // as if the first pause came in the middle of a crash
+    ASSERT_TRUE(VOKA_CrashCamera::Instance()->BeginSequence(car, car->node->Position(), Vec3::Forward()));
+    OneFrame();
+    EXPECT_LT(Clock::timeScale, 1);
+    TARV::PauseGame();
+    for (int i = 0; i < 200; ++i) OneFrame();
+    EXPECT_EQ(Clock::timeScale, 0);
+    TARV::ResumeGame();
+    EXPECT_EQ(Clock::timeScale, 1);
+}
+
+TEST_F(GameplayScene, TheHandbrakeAidPullsInADriftAlone)
+{
+    Begin();
+    const Ref<TARV_AutoHandbrake> aid = player->node->Add<TARV_AutoHandbrake>();
+    TARV::SetAutoHandbrake(true);
+    struct Case {
+        float sideways, ahead, steering, expected; // m/s
+    };
+    const Case cases[] = {{0, 20, 1, 0}, {9.33f, 20, 1, 0.3f}, {9.33f, 20, 0, 0}, {1.5f, 3, 1, 0}, {16, 40, 1, 0}};
+    for (const Case& c : cases) {
+        car->Rigid()->SetAngularVelocity({});
+        car->node->SetRotation({});
+        car->Rigid()->SetVelocity({c.sideways, 0, c.ahead});
+        car->speed = c.ahead * 3.6f;
+        car->Inputs()->inputs->steerInput = c.steering;
+        car->Inputs()->handbrakeInput = 0;
+        aid->PhysicsStep();
+        EXPECT_NEAR(aid->currentAutoHandbrakeInput, c.expected, 0.01f) << c.sideways << " " << c.ahead;
+        EXPECT_NEAR(car->Inputs()->handbrakeInput, c.expected, 0.01f);
+    }
+    car->Inputs()->handbrakeInput = 1;
+    aid->PhysicsStep();
+    EXPECT_EQ(car->Inputs()->handbrakeInput, 1);
+}
+
+TEST_F(GameplayScene, LayersAreKeptAsTheSettingsWish)
+{
+    NameLayer(13, "TARV_Marker");
+    const Ref<Node> top = NewNode("Top"), child = NewNode("Child", top, false);
+    EXPECT_EQ(TARV::GetLayerIndex(""), -1);
+    EXPECT_TRUE(TARV::EnsureLayer(top, "TARV_Marker", true));
+    EXPECT_TRUE(TARV::IsOnLayer(child, "TARV_Marker"));
+    EXPECT_FALSE(TARV::EnsureLayer(top, "TARV_Marker", true));
+    EXPECT_FALSE(TARV::EnsureLayer(top, "No such layer", true));
+    EXPECT_EQ(log.Count("EnsureLayer: Layer 'No such layer' does not exist"), 1);
+    TARV_Settings::Instance()->enableAutoLayerManagement = false;
+    top->layer = 0;
+    EXPECT_FALSE(TARV::EnsureLayer(top, "TARV_Marker", true));
+    EXPECT_EQ(top->layer, 0);
+}
+
+} // namespace

@@ -1,0 +1,196 @@
+// The save file: what survives, also when the file does not.
+#include "engine/core/Json.h"
+#include "engine/core/Preferences.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_Events.h"
+#include "game/core/TARV_SaveGameManager.h"
+#include "tests/game/TestGame.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+
+namespace {
+
+using Save = TARV_SaveGameManager;
+std::string Path() { return Save::SaveFilePath(); }
+std::string Content(const std::string& path)
+{
+    std::string text;
+    Files::ReadText(path, text);
+    return text;
+}
+void Relaunch() // the next start of the program, on the same files
+{
+    StartTestGame();
+    Save::EnsureInitialized();
+}
+
+class SaveFile : public testing::Test {
+protected:
+    void SetUp() override { StartGameWithCars(); }
+    TestLog log;
+};
+
+TEST_F(SaveFile, AFirstRunWritesNothingUntilSomethingChanges)
+{
+    Save::EnsureInitialized();
+    EXPECT_EQ(TARV::GetMoney(), 10000);
+    EXPECT_TRUE(TARV::IsOwnedVehicle(0));
+    EXPECT_TRUE(TARV::GetPlayerName().starts_with("New Player "));
+    EXPECT_FALSE(Files::Exists(Path()));
+    TARV::SetDrawDistance(800);
+    EXPECT_TRUE(Files::Exists(Path()));
+}
+
+TEST_F(SaveFile, BringsBackWhatWasSaved)
+{
+    TARV::SetPlayerName("Zoë \"Z\"");
+    TARV::ChangeMoney(-12500);
+    TARV::UnlockVehicle(1);
+    TARV::SetMusicVolume(0.1f);
+    TARV::PurchaseItem("paint/red");
+    TARV::PurchaseItem("paint/red");
+    Save::UpdateSaveData([](TARV_SaveData& data) {
+        data.AddOrUpdateMissionRecord("Harbour", 61.2f, 3, true);
+        data.AddXP(2500);
+        data.SaveVehicleCustomization(1, "{\"paint\":3}");
+    });
+    TARV::Save();
+
+    Relaunch();
+    const TARV_SaveData& data = Save::LoadedData();
+    EXPECT_EQ(data.playerName, "Zoë \"Z\"");
+    EXPECT_EQ(data.playerMoney, -2500);
+    EXPECT_EQ(data.ownedVehicles, (std::vector<int>{0, 1}));
+    EXPECT_EQ(data.musicVolume, 0.1f);
+    EXPECT_EQ(data.purchasedItems.size(), 1u);
+    ASSERT_TRUE(data.GetMissionRecord("Harbour"));
+    EXPECT_EQ(data.GetMissionRecord("Harbour")->bestTime, 61.2f);
+    EXPECT_EQ(data.multiplayerLevel, 3);
+    EXPECT_EQ(data.GetVehicleCustomization(1), "{\"paint\":3}");
+    EXPECT_EQ(data.GetVehicleCustomization(0), "");
+    EXPECT_TRUE(log.faults.empty());
+}
+
+TEST_F(SaveFile, SkipsWritingTheSameAgain)
+{
+    TARV::ChangeMoney(1);
+    const std::string before = Content(Path());
+    Files::WriteText(Path(), "touched");
+    Save::MarkDirty();
+    TARV::Save();
+    EXPECT_EQ(Content(Path()), "touched");
+    Save::Save(true);
+    EXPECT_EQ(Content(Path()).size(), before.size());
+}
+
+// Each text lies there instead of the save; the backup holds 777 money.
+TEST_F(SaveFile, ADamagedOneFallsBackToTheBackupAndLosesNothing)
+{
+    TARV::ChangeMoney(777 - 10000);
+    TARV::ChangeMoney(5); // the backup holds the write before the latest
+    const std::string good = Content(Path());
+    for (const std::string& bad :
+         {std::string(), good.substr(0, good.size() / 2), std::string("{}"), std::string(5000, '\0'),
+          std::string("[\"playerName playerMoney selectedVehicle\"]")}) {
+        Files::WriteText(Path(), bad);
+        const size_t faultsBefore = log.faults.size();
+        Relaunch();
+        EXPECT_EQ(TARV::GetMoney(), 777) << bad.substr(0, 40);
+        EXPECT_GT(log.faults.size(), faultsBefore);
+        EXPECT_TRUE(bad.empty() || Content(Path() + ".damaged") == bad);
+
+        TARV::ChangeMoney(0); // must not push the bad content into the backup
+        Relaunch();
+        EXPECT_EQ(TARV::GetMoney(), 777);
+        EXPECT_NE(Content(Path() + ".backup"), bad);
+    }
+}
+
+TEST_F(SaveFile, ADamagedOneWithoutBackupStartsAfreshAndIsKept)
+{
+    Files::WriteText(Path(), "{\"playerName\": \"Ann\", \"playerMoney\": 5");
+    Relaunch();
+    EXPECT_EQ(TARV::GetMoney(), 10000);
+    TARV::ChangeMoney(1);
+    EXPECT_EQ(Content(Path() + ".damaged"), "{\"playerName\": \"Ann\", \"playerMoney\": 5");
+    EXPECT_EQ(log.Count("no usable backup"), 1);
+}
+
+TEST_F(SaveFile, TakesWhatIsUsableFromAnAbsurdOne)
+{
+    Files::WriteText(Path(), R"({"playerName": "Ann", "playerMoney": 5, "selectedVehicle": 7, "version": 5,
+        "audioVolume": 1e30, "drawDistance": -3, "trafficDensity": 1.5, "ownedVehicles": "all", "unknown": [1, 2]})");
+    Relaunch();
+    const TARV_SaveData& data = Save::LoadedData();
+    EXPECT_EQ(data.playerName, "Ann");
+    EXPECT_EQ(data.audioVolume, 1);
+    EXPECT_EQ(data.drawDistance, 1000);
+    EXPECT_EQ(data.trafficDensity, 1.5f);
+    EXPECT_TRUE(data.ownedVehicles.empty());
+    EXPECT_EQ(log.Count("impossible values, replaced by the usual ones: audioVolume, drawDistance."), 1);
+    EXPECT_EQ(log.Count("ownedVehicles"), 1);
+    EXPECT_EQ(log.Count("Save data version (5) is newer than current version (1)"), 1);
+    TARV::ChangeMoney(0);
+    EXPECT_NE(Content(Path()).find("\"version\": 1"), std::string::npos);
+}
+
+TEST_F(SaveFile, DeletingStartsAfreshAndForgetsTheCars)
+{
+    Preferences::SetText("First car", "paint");
+    Preferences::SetText("First car_DamageData", "dent");
+    Preferences::SetText("rebinds", "keys");
+    Preferences::SetText("other", "stays");
+    TARV::ChangeMoney(5);
+    TARV::ChangeMoney(5);
+    Save::Delete();
+    EXPECT_FALSE(Files::Exists(Path()));
+    EXPECT_FALSE(Files::Exists(Path() + ".backup"));
+    EXPECT_EQ(TARV::GetMoney(), 10000);
+    EXPECT_FALSE(Preferences::Has("First car") || Preferences::Has("First car_DamageData") || Preferences::Has("rebinds"));
+    EXPECT_TRUE(Preferences::Has("other"));
+}
+
+TEST_F(SaveFile, IsWrittenByItselfOnceThePlayerHasBegun)
+{
+    const Ref<Save> manager = NewNode("Save")->Add<Save>();
+    const auto pass = [](float seconds) {
+        for (const double end = Clock::time + seconds; Clock::time < end;) OneFrame();
+    };
+    Save::MarkDirty();
+    pass(31);
+    EXPECT_FALSE(Files::Exists(Path())); // nothing earned yet
+    TARV::ChangeMoney(1);
+    Save::UpdateSaveData([](TARV_SaveData& data) { data.perfectMissions = 4; });
+    pass(31);
+    EXPECT_NE(Content(Path()).find("\"perfectMissions\": 4"), std::string::npos);
+
+    Save::UpdateSaveData([](TARV_SaveData& data) { data.perfectMissions = 5; });
+    manager->Focused(false);
+    EXPECT_NE(Content(Path()).find("\"perfectMissions\": 5"), std::string::npos);
+    Save::UpdateSaveData([](TARV_SaveData& data) { data.perfectMissions = 6; });
+    manager->Focused(false); // within 2 s
+    EXPECT_NE(Content(Path()).find("\"perfectMissions\": 5"), std::string::npos);
+
+    NewNode("Another")->Add<Save>();
+    OneFrame();
+    EXPECT_EQ(All<Save>().size(), 1u);
+    EXPECT_EQ(Save::Instance(), manager);
+}
+
+TEST_F(SaveFile, NamesThatAreTooShortAreRefused)
+{
+    const std::string name = TARV::GetPlayerName();
+    for (const char* bad : {"", "ab", "éé"}) TARV::SetPlayerName(bad);
+    EXPECT_EQ(TARV::GetPlayerName(), name);
+    EXPECT_TRUE(TARV::IsFirstGameplay());
+    TARV::SetPlayerName("abc");
+    EXPECT_EQ(TARV::GetPlayerName(), "abc");
+    EXPECT_EQ(log.Count("at least 3 characters"), 3);
+}
+
+TEST(TrafficDensity, GivesTheLimitOfCars)
+{
+    const std::pair<float, int> cases[] = {{0, 18}, {0.5f, 18}, {0.75f, 20}, {1, 26}, {1.25f, 32}, {2, 50}, {9, 50}};
+    for (const auto& [density, limit] : cases) EXPECT_EQ(Save::TrafficVehicleLimit(density), limit) << density;
+}
+
+} // namespace

@@ -1,0 +1,103 @@
+// What the game adds to the chase view: shakes and widenings that end where they began.
+#include "engine/physics/Contact.h"
+#include "engine/render/Camera.h"
+#include "game/core/TARV_Events.h"
+#include "game/ui/TARV_Camera.h"
+#include "game/ui/TARV_Camera_Enhanced.h"
+#include "tests/game/TestGame.h"
+#include "vehicle/core/VOKA_Events.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_HoodCamera.h"
+
+namespace {
+
+class GameCamera : public testing::Test {
+protected:
+    GameCamera()
+    {
+        StartGameWithCars();
+        BuildTestPlane();
+        const Ref<Node> node = NewNode("Rig", {}, false);
+        lens = NewNode("Lens", NewNode("Pivot", node))->Add<Camera>();
+        rig = node->Add<VOKA_Camera>();
+        node->Add<TARV_Camera>();
+        effects = node->Add<TARV_Camera_Enhanced>();
+        node->SetActive(true);
+        car = NewTestCar();
+        Run(1);
+    }
+    void Run(float seconds)
+    {
+        for (const double end = Clock::time + seconds - 1e-6; Clock::time < end;) OneFrame();
+    }
+    void Hit(Ref<VOKA_CarController> vehicle, float impulse)
+    {
+        Contact contact;
+        contact.impulse = {0, 0, -impulse};
+        VOKA_Events::OnVOKACollision.Raise(vehicle, contact);
+    }
+    float Largest(float seconds) // m that the pivot leaves its place by
+    {
+        float most = 0;
+        for (const double end = Clock::time + seconds; Clock::time < end;) {
+            OneFrame();
+            most = std::max(most, Length(rig->pivot->LocalPosition() - rig->pivotBaseLocalPosition));
+        }
+        return most;
+    }
+
+    Ref<VOKA_Camera> rig;
+    Ref<Camera> lens;
+    Ref<TARV_Camera_Enhanced> effects;
+    Ref<VOKA_CarController> car;
+};
+
+TEST_F(GameCamera, HitsOfThePlayersCarShakeTheChaseView)
+{
+    const Ref<VOKA_CarController> other = std::exchange(car, NewTestCar({20, 0.47f, 0})); // the last one is the player's
+    Run(1);
+    const float view = rig->targetFieldOfView;
+    Hit(other, 5000);
+    EXPECT_LT(Largest(0.3f), 1e-3f) << "somebody else's";
+    Hit(car, 30);
+    EXPECT_LT(Largest(0.3f), 1e-3f) << "a touch";
+    Hit(car, 450); // too little for the rig's own shake
+    Run(0.1f);
+    EXPECT_LT(rig->targetFieldOfView, view - 1);
+    EXPECT_GT(Largest(0.2f), 0.005f);
+    Run(1);
+    EXPECT_LT(Largest(0.1f), 1e-3f);
+    EXPECT_NEAR(rig->targetFieldOfView, view, 0.1f);
+
+    TARV_Events::OnMissionStarted.Raise();
+    Run(0.4f);
+    EXPECT_NEAR(rig->targetFieldOfView, view + effects->missionStartFOVPunch, 1);
+    Clock::timeScale = 0;
+    OneFrame();
+    const float held = effects->additiveFOV;
+    for (int i = 0; i < 10; ++i) OneFrame();
+    EXPECT_EQ(effects->additiveFOV, held);
+    Clock::timeScale = 1;
+    Run(1);
+    EXPECT_NEAR(rig->targetFieldOfView, view, 0.1f);
+
+    EXPECT_NEAR(lens->nearPlane, 0.3f, 1e-4f);
+    NewNode("Hood", car->node)->Add<VOKA_HoodCamera>();
+    rig->SetTarget(car); // it looks for mounts once
+    rig->ChangeCamera(VOKA_Camera::CameraMode::FPS);
+    Run(0.1f);
+    EXPECT_NEAR(lens->nearPlane, 0.1f, 1e-4f);
+}
+
+TEST_F(GameCamera, OffsetsDoNotPileUpWhenTheRigOnlyEases)
+{
+    rig->enableCollisionEffects = false;
+    effects->enableSpeedEffects = effects->enableDriftEnhancement = false;
+    for (int i = 0; i < 100; ++i) {
+        effects->additiveShakeOffset = {0.1f, 0, 0};
+        OneFrame();
+    }
+    EXPECT_NEAR(rig->pivot->LocalPosition().x, 0.1f, 0.02f);
+}
+
+} // namespace

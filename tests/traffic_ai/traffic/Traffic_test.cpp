@@ -1,0 +1,287 @@
+#include "engine/core/Log.h"
+#include "engine/physics/Contact.h"
+#include "tests/traffic_ai/TestTraffic.h"
+#include "traffic_ai/traffic/NIVO_DontSpawnAround.h"
+#include "traffic_ai/traffic/NIVO_TrafficLight.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "traffic_ai/traffic/TrafficNetwork.h"
+
+#include <set>
+
+namespace {
+using Car = Ref<NIVO_CarController>;
+
+// ---- lanes and registry ----
+
+TEST_F(Traffic, WaypointsSlowCarsForTheirTurns)
+{
+    const Vec3 places[] = {{0, 0, 0}, {0, 0, 20}, {20, 0, 20}};
+    const Ref<NIVO_Lane> lane = NIVO::CreateNewLaneWithWaypoints(places, 1.5f, 60);
+    EXPECT_NEAR(lane->waypoints[0]->desiredSpeedForNextWaypoint, 60, 0.1f);
+    EXPECT_NEAR(lane->waypoints[1]->desiredSpeedForNextWaypoint, 30, 0.1f);
+    EXPECT_TRUE(lane->waypoints[0]->firstWaypoint && lane->waypoints[2]->lastWaypoint);
+
+    NIVO::AddWaypointsBetween(lane->waypoints[0], lane->waypoints[1], 4);
+    ASSERT_EQ(lane->waypoints.size(), 6u); // at 5, 10 and 15 m
+    EXPECT_NEAR(lane->waypoints[3]->node->Position().z, 15, 0.01f);
+    NIVO::CloseCircuit(lane);
+    NIVO::ReverseCircuit(lane);
+    Ref<NIVO_Waypoint> waypoint = lane->waypoints[0];
+    EXPECT_NEAR(waypoint->node->Position().x, 20, 0.01f);
+    for (size_t i = 0; i < 6; ++i) waypoint = waypoint->nextWaypoint;
+    EXPECT_EQ(waypoint, lane->waypoints[0]) << "still a circuit";
+}
+
+TEST_F(Traffic, TheRegistryKnowsWhoIsThere)
+{
+    const Ref<NIVO_SceneManager> registry = NIVO_SceneManager::Instance();
+    const Ref<NIVO_Lane> lane = Ring(60, 16, 50);
+    Drive(lane->waypoints[0]), Drive(lane->waypoints[8]);
+    const std::vector<Car> before = registry->allVehicles;
+    for (Car car : before) car->node->SetActive(false);
+    EXPECT_EQ(before.size(), 2u);
+    EXPECT_TRUE(registry->allVehicles.empty());
+
+    const Ref<NIVO_DontSpawnAround> zone = NewNode("Zone")->Add<NIVO_DontSpawnAround>();
+    zone->SetEnabled(false), zone->SetEnabled(true);
+    EXPECT_EQ(registry->dontSpawnArounds.size(), 1u);
+
+    const Ref<NIVO_TrafficSpawner> old = NewNode("Spawner")->Add<NIVO_TrafficSpawner>();
+    OneFrame();
+    EXPECT_EQ(registry->spawner, old);
+    const Ref<NIVO_TrafficSpawner> next = NewNode("Another")->Add<NIVO_TrafficSpawner>();
+    OneFrame(), OneFrame();
+    EXPECT_EQ(registry->spawner, next);
+    EXPECT_FALSE(old);
+}
+
+// ---- driving ----
+
+TEST_F(Traffic, ARowOfCarsKeepsItsDistance)
+{
+    const Ref<NIVO_Lane> lane = Ring(60, 24, 55);
+    std::vector<Car> cars;
+    for (int i = 0; i < 12; ++i) cars.push_back(Drive(lane->waypoints[size_t(i)]));
+    Seconds(30);
+    for (int i = 0; i < 500; ++i) {
+        OneFrame();
+        for (Car car : cars) {
+            ASSERT_GT(car->currentSpeed, 15);
+            ASSERT_NEAR(Length(car->node->Position()), 60, 2.5f);
+            for (Car other : cars)
+                if (other != car) { ASSERT_GT(Distance(car->node->Position(), other->node->Position()), 4.5f); }
+        }
+    }
+}
+
+TEST_F(Traffic, CarsWaitWhereTheyAreTold)
+{
+    const Ref<NIVO_Lane> lane = Ring(60, 24, 50);
+    lane->waypoints[6]->wait = 4;
+    const Car car = Drive(lane->waypoints[0]);
+    float stood = 0;
+    for (int i = 0; i < 1000; ++i) {
+        OneFrame();
+        stood += car->stopNow ? 0.02f : 0;
+    }
+    EXPECT_NEAR(stood, 4, 0.1f);
+    EXPECT_GT(car->currentSpeed, 10);
+}
+
+struct Stop : Traffic { // something 60 m ahead of a car
+    Car car;
+    Ref<Node> place;
+    void SetUp() override
+    {
+        Traffic::SetUp();
+        std::vector<Vec3> places;
+        for (int i = 0; i < 30; ++i) places.push_back({0, 0, 20.f * float(i)});
+        const Ref<NIVO_Lane> lane = NIVO::CreateNewLaneWithWaypoints(places, 1.5f, 50);
+        NIVO_SceneManager::Instance()->UpdateEverything();
+        car = Drive(lane->waypoints[0]);
+        place = NewNode("Place", {}, false);
+        place->SetPosition({0, 0.6f, 80});
+    }
+};
+
+TEST_F(Stop, AtARedLightUntilItIsGreen)
+{
+    const Ref<NIVO_TrafficLight> light = place->Add<NIVO_TrafficLight>();
+    light->triggerCollider = NewNode("Box", place)->Add<BoxCollider>();
+    light->triggerCollider->trigger = true;
+    light->triggerCollider->size = {4, 2, 0.3f};
+    place->SetActive(true);
+    Seconds(29);
+    EXPECT_LT(car->currentSpeed, 1);
+    EXPECT_GT(car->node->Position().z, 70);
+    EXPECT_LT(car->node->Position().z, 78);
+    EXPECT_EQ(car->direction, 1) << "it knows why it stands";
+    Seconds(5);
+    EXPECT_EQ(light->lightState, NIVO_TrafficLight::LightState::Green);
+    EXPECT_GT(car->node->Position().z, 84);
+    Seconds(17);
+    EXPECT_EQ(light->lightState, NIVO_TrafficLight::LightState::Yellow);
+    EXPECT_TRUE(light->triggerCollider->IsEnabled());
+}
+
+TEST_F(Stop, InAQueueBeforeARedLight)
+{
+    place->Add<BoxCollider>()->size = {1.8f, 1, 4}; // the player, say
+    place->SetActive(true);
+    const Ref<NIVO_TrafficLight> light = NewNode("Light", {}, false)->Add<NIVO_TrafficLight>();
+    light->node->SetPosition({0, 0.6f, 86});
+    light->triggerCollider = light->node->Add<BoxCollider>();
+    light->triggerCollider->trigger = true;
+    light->triggerCollider->size = {4, 4, 0.3f};
+    light->node->SetActive(true);
+    while (Clock::time < 29) {
+        OneFrame();
+        ASSERT_EQ(car->direction, 1);
+    }
+    EXPECT_LT(car->currentSpeed, 1);
+    Seconds(10);
+    EXPECT_GT(std::fabs(car->node->Position().x), 0.1f) << "green: past whoever sleeps there";
+}
+
+TEST_F(Stop, BehindAWreckItBacksOut)
+{
+    place->Add<BoxCollider>()->size = {1.8f, 1, 4};
+    place->SetActive(true);
+    bool reversed = false;
+    for (int i = 0; i < 1500; ++i) {
+        OneFrame();
+        reversed |= car->direction == -1;
+        ASSERT_GT(Dot(car->node->Up(), Vec3::Up()), 0.9f);
+    }
+    EXPECT_TRUE(reversed);
+
+    car->ignoreInputs = true; // switched off in the middle of it
+    car->node->SetActive(false), car->node->SetActive(true);
+    EXPECT_FALSE(car->ignoreInputs);
+    EXPECT_EQ(car->direction, 1);
+}
+
+TEST_F(Stop, AfterAHardHitForGood)
+{
+    car->canCrash = true;
+    car->disableAfterCrash = 5;
+    Contact hit{};
+    hit.relativeVelocity = {0, 0, 2.9f};
+    car->ContactBegan(hit);
+    EXPECT_FALSE(car->crashed);
+    Seconds(3);
+    hit.relativeVelocity = {0, 0, 3};
+    car->ContactBegan(hit);
+    Seconds(3);
+    EXPECT_TRUE(car->crashed);
+    EXPECT_LT(car->currentSpeed, 0.5f);
+    Seconds(3);
+    EXPECT_FALSE(car->node->ActiveInTree());
+}
+
+// ---- the pool ----
+
+struct Pool : Traffic {
+    Ref<NIVO_TrafficSpawner> spawner;
+    void SetUp() override
+    {
+        Traffic::SetUp();
+        Ring(200, 60, 50);
+        const Ref<Node> node = NewNode("Spawner", {}, false);
+        spawner = node->Add<NIVO_TrafficSpawner>();
+        spawner->trafficVehicles = {{LoadAsset<NIVO_CarController>("Car"), 20}};
+        spawner->ignoreCloseRadiusOnEnable = false;
+        spawner->initializationDelay = 1;
+    }
+    int Active() const
+    {
+        int active = 0;
+        for (Car car : spawner->spawnedTrafficVehicles) active += car->node->ActiveInTree();
+        return active;
+    }
+};
+
+TEST_F(Pool, FillsTheRingAroundThePlayerAndLeavesTheRest)
+{
+    spawner->node->SetActive(true);
+    Seconds(0.9f);
+    EXPECT_TRUE(spawner->spawnedTrafficVehicles.empty());
+    Seconds(4);
+    EXPECT_EQ(spawner->spawnedTrafficVehicles.size(), 20u);
+    EXPECT_EQ(Active(), 6);
+    spawner->maximumActiveVehicles = 15;
+    Seconds(6);
+    EXPECT_EQ(Active(), 15);
+    for (Car car : spawner->spawnedTrafficVehicles)
+        if (car->node->ActiveInTree()) { EXPECT_GT(car->currentSpeed, 5); }
+
+    spawner->node->SetPosition({380, 0, 0}); // the far side of the ring lies out of reach now
+    Seconds(5);
+    for (Car car : spawner->spawnedTrafficVehicles)
+        if (car->node->ActiveInTree()) { EXPECT_LE(Distance(car->node->Position(), {380, 0, 0}), 301); }
+    spawner->node->SetPosition({5000, 0, 0});
+    OneFrame();
+    EXPECT_EQ(Active(), 0);
+}
+
+TEST_F(Pool, KeepsOutOfZonesAndForbiddenLanes)
+{
+    const Ref<NIVO_DontSpawnAround> zone = NewNode("Zone")->Add<NIVO_DontSpawnAround>();
+    zone->radius = 250;
+    spawner->node->SetActive(true);
+    Seconds(4);
+    EXPECT_EQ(Active(), 0);
+    zone->SetEnabled(false);
+    NIVO_SceneManager::Instance()->allLanes[0]->supportedLight = false;
+    Seconds(2);
+    EXPECT_EQ(Active(), 0);
+    NIVO_SceneManager::Instance()->allLanes[0]->supportedLight = true;
+    Seconds(2);
+    EXPECT_GT(Active(), 0);
+}
+
+struct Room : TrafficNetwork { // two players; another client is the master unless told otherwise
+    bool master = false;
+    Owner owner = Owner::Other;
+    int made = 0;
+    Room() { current = this; }
+    ~Room() override { current = nullptr; }
+    bool InRoom() const override { return true; }
+    bool IsMaster() const override { return master; }
+    int PlayersInRoom() const override { return 2; }
+    void AddPlayerPositions(std::vector<Vec3>& list) const override { list.push_back({}); }
+    bool FindView(const Node&, View& view) const override { return view = {7, owner, false}, true; }
+    void TakeView(Node&) override { owner = Owner::Me; }
+    Ref<Node> Create(const std::string& name, Vec3 position, Quat rotation) override
+    {
+        ++made;
+        return Instantiate(LoadAsset<Node>(name), position, rotation);
+    }
+    void Destroy(Ref<Node> node) override { ::Destroy(node); }
+};
+
+TEST_F(Pool, InARoomTheMasterDrives)
+{
+    Room room;
+    spawner->node->SetActive(true);
+    Seconds(3);
+    EXPECT_TRUE(spawner->spawnedTrafficVehicles.empty());
+
+    const Car foreign = Drive(NIVO_SceneManager::Instance()->allWaypoints[0]); // as the master's pool arrives here
+    EXPECT_FALSE(foreign->node->ActiveInTree());
+    foreign->node->SetActive(true); // the master's call
+    EXPECT_TRUE(foreign->node->ActiveInTree());
+    EXPECT_FALSE(foreign->ShouldRunAILogic());
+
+    room.master = true;
+    room.owner = TrafficNetwork::Owner::Nobody;
+    EXPECT_TRUE(foreign->ShouldRunAILogic());
+    EXPECT_EQ(room.owner, TrafficNetwork::Owner::Me);
+    spawner->OnJoinedRoom();
+    spawner->OnMasterClientSwitched(); // only one pool comes of both
+    Seconds(3);
+    EXPECT_EQ(room.made, 20);
+    EXPECT_EQ(Active(), 8) << "two more for the second player";
+}
+
+} // namespace

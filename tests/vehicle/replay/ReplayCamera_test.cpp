@@ -1,0 +1,133 @@
+// The replay's camera: shots, cuts, slow motion at impacts, and the player's own camera given back.
+#include "engine/core/Allocations.h"
+#include "engine/render/Camera.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_HoodCamera.h"
+#include "vehicle/replay/VOKA_ReplayCameraDirector.h"
+#include "vehicle/replay/VOKA_ReplayPlayback.h"
+
+#include <gtest/gtest.h>
+#include <set>
+
+using Shot = VOKA_ReplayDirector::ReplayShot;
+using Result = VOKA_ReplayStartResult;
+
+namespace {
+
+struct ReplayCamera : testing::Test {
+    ReplayCamera()
+    {
+        StartTestGame();
+        BuildTestPlane();
+        {
+            Authoring build;
+            rig = NewNode("Camera rig");
+            NewNode("Lens", NewNode("Pivot", rig))->Add<Camera>();
+            camera = rig->Add<VOKA_Camera>();
+        }
+        car = NewTestCar();
+        NewNode("Hood", car->node)->Add<VOKA_HoodCamera>();
+        VOKA_SceneManager::Instance()->RegisterPlayer(car);
+        director = NewNode("Director")->Add<VOKA_ReplayDirector>();
+        director->openAtCurrentMoment = false;
+    }
+    ~ReplayCamera() override { EndGame(); }
+
+    static void Steps(int count)
+    {
+        for (int i = 0; i < count; i++) OneFrame();
+    }
+    VOKA_ReplayCameraDirector& Directed() { return *director->CameraDirector(); }
+
+    TestLog log;
+    Ref<Node> rig;
+    Ref<VOKA_Camera> camera;
+    Ref<VOKA_CarController> car;
+    Ref<VOKA_ReplayDirector> director;
+};
+
+TEST_F(ReplayCamera, ShowsEveryShotAndGivesTheCameraBack)
+{
+    TestDriver(car).Drive(12, {0.5f, 0, 0.05f});
+    const VOKA_Camera::CameraMode mode = camera->cameraMode;
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    EXPECT_EQ(director->SelectedShot(), Shot::Auto);
+    EXPECT_EQ(director->ActiveShot(), Shot::Chase);
+    EXPECT_GE(Directed().DebugTvSegmentCount(), 2);
+
+    const auto distance = [&] { return Distance(camera->actualCamera->node->Position(), car->node->Position()); };
+    for (const auto& [shot, nearest, farthest] :
+         {std::tuple{Shot::TV, 3.f, 60.f}, {Shot::Orbit, 0.4f, 16.f}, {Shot::Free, 0.f, 41.f}, {Shot::Hood, 0.f, 3.f},
+          {Shot::Chase, 3.f, 15.f}}) {
+        director->SelectShot(shot);
+        Steps(25);
+        EXPECT_EQ(director->ActiveShot(), shot);
+        EXPECT_GE(distance(), nearest) << int(shot);
+        EXPECT_LE(distance(), farthest) << int(shot);
+    }
+    EXPECT_FALSE(director->IsShotAvailable(Shot::Impact));
+    director->SelectShot(Shot::Impact);
+    EXPECT_EQ(director->SelectedShot(), Shot::Chase);
+    EXPECT_EQ(log.Count("SelectShot(Impact) ignored - the replay window has no impact."), 1);
+
+    director->SelectShot(Shot::Orbit);
+    director->StopReplay();
+    EXPECT_EQ(camera->cameraMode, mode);
+    EXPECT_FALSE(camera->node->Parent());
+    Steps(50);
+    EXPECT_LT(distance(), 15);
+}
+
+TEST_F(ReplayCamera, CutsByItselfAndAllocatesNothing)
+{
+    TestDriver(car).Drive(16, {0.4f, 0, 0.05f});
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    Steps(5);
+    std::set<Shot> seen;
+    uint64_t most = 0;
+    for (int i = 0; i < 700; i++) {
+        OneFrame();
+        seen.insert(director->ActiveShot());
+        if (seen.size() > 1 || i < 100) most = std::max<uint64_t>(most, Allocations::LastFrameBytes());
+    }
+    EXPECT_TRUE(seen.contains(Shot::Chase) && seen.contains(Shot::TV) && seen.contains(Shot::Orbit));
+    EXPECT_LE(most, 1024u); // a change of mode starts the chase view's focus anew
+    EXPECT_GE(Directed().DebugAutoCutIndex(), 2);
+    EXPECT_NEAR(Directed().DebugAutoHoldSeconds(), Directed().DebugAutoCutIndex() == 2 ? 6.352f : 6.028f, 0.01f);
+}
+
+TEST_F(ReplayCamera, SlowsDownForACrash)
+{
+    const Ref<Node> wall = NewNode("Wall");
+    wall->SetPosition({0, 1.5f, 60});
+    wall->Add<BoxCollider>()->size = {20, 3, 2};
+    NewNode("VOKA_Damage", car->node)->Add<VOKA_Damage>();
+    TestDriver(car).Drive(8, {1});
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    ASSERT_GE(director->ImpactCount(), 1);
+    const float hit = director->ImpactTime(0);
+    bool slow = false, circled = false;
+    while (director->IsStepping()) {
+        OneFrame();
+        const float time = director->TimelinePosition();
+        if (director->IsCrashSlowMoActive()) {
+            slow = true;
+            EXPECT_EQ(Clock::timeScale, 0.5f);
+            EXPECT_GT(time, hit - 1.6f);
+        }
+        circled |= director->ActiveShot() == Shot::Impact;
+        if (time < hit - 1.6f) {
+            EXPECT_FALSE(slow);
+        }
+    }
+    EXPECT_TRUE(slow);
+    EXPECT_TRUE(circled);
+    director->SelectShot(Shot::Impact);
+    EXPECT_EQ(director->ActiveShot(), Shot::Impact);
+    director->StopReplay();
+    EXPECT_EQ(Clock::timeScale, 1);
+}
+
+} // namespace

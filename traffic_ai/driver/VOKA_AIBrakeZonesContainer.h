@@ -1,0 +1,15 @@
+#pragma once
+#include "traffic_ai/driver/VOKA_AIBrakeZone.h"
+#include <vector>
+
+// The brake zones of a path: those below its object. It hides them from rays.
+class VOKA_AIBrakeZonesContainer : public VOKA_GenericComponent {
+public:
+    std::vector<Ref<VOKA_AIBrakeZone>> brakeZones;
+
+    void GetAllBrakeZones();
+
+    void Created() override;
+
+    FIELDS(VOKA_GenericComponent, brakeZones)
+};

@@ -1,0 +1,67 @@
+#include "traffic_ai/police/TARV_CopsManager.h"
+#include "engine/core/Log.h"
+#include "engine/core/NumberText.h"
+#include "engine/math/Rotation.h"
+#include "engine/net/Client.h"
+#include "game/core/TARV.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+
+static constexpr float outOfSight = 200; // m
+
+bool TARV_CopsManager::NobodyNear(const TARV_AI_Cop& cop)
+{
+    const auto isCop = [&](const Node* car) {
+        return std::any_of(allCops.begin(), allCops.end(),
+                           [&](const Ref<TARV_AI_Cop>& other) { return other && other->node == car; });
+    };
+    for (const Ref<VOKA_CarController>& car : VOKA_SceneManager::Instance()->allVehicles)
+        if (car && Distance(car->node->Position(), cop.node->Position()) < outOfSight && !isCop(car->node)) return false;
+    return true;
+}
+
+void TARV_CopsManager::Frame()
+{
+    if (!TARV_AI_Cop::ShouldRunAI() || !VOKA_SceneManager::Instance() || VOKA_ReplayDirector::IsActive) return;
+    for (const Ref<TARV_AI_Cop>& cop : allCops)
+        if (cop && cop->health <= 0 && NobodyNear(*cop)) RestoreCop(cop);
+}
+
+void TARV_CopsManager::RestoreCop(Ref<TARV_AI_Cop> cop)
+{
+    const Ref<NetView> own = node->Get<NetView>(), its = cop->node->Get<NetView>();
+    if (TARV::IsMultiplayer() && own && its) own->Call("RPC_RestoreCop", Target::All, its->Id());
+    else RestoreCopLocal(cop);
+}
+
+void TARV_CopsManager::RPC_RestoreCop(int viewId, const MessageInfo& info)
+{
+    if (!Net().FromMaster(info)) return;
+    for (const Ref<TARV_AI_Cop>& cop : allCops) {
+        const Ref<NetView> view = cop ? cop->node->Get<NetView>() : Ref<NetView>();
+        if (!view || view->Id() != viewId) continue;
+        if (cop->health <= 0) RestoreCopLocal(cop);
+        return;
+    }
+    LogWarning("CopsManager: Could not find cop with ViewID " + Text(viewId) + " in allCops list.", this);
+}
+
+void TARV_CopsManager::RestoreCopLocal(Ref<TARV_AI_Cop> cop)
+{
+    cop->health = 100;
+    cop->SetControlWithLock(true);
+    const Ref<VOKA_CarController> car = cop->CarController();
+    if (!car) return;
+    if (car->Damage()) car->Damage()->repairNow = true;
+    VOKA::Transport(car, cop->node->Position() + Vec3{0, 2, 0}, Heading(cop->node->Rotation()));
+}
+
+std::vector<std::string> TARV_CopsManager::CheckErrors()
+{
+    for (const Ref<TARV_AI_Cop>& cop : allCops)
+        if (!cop) return {"Missing or null cop found in the list! The list will be refreshed automatically."};
+    return {};
+}

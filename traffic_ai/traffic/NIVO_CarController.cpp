@@ -1,0 +1,274 @@
+#include "traffic_ai/traffic/NIVO_CarController.h"
+#include "engine/audio/Source.h"
+#include "engine/core/Clock.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/Contact.h"
+#include "engine/physics/PhysicsWheel.h"
+#include "engine/render/Renderer.h"
+#include "traffic_ai/traffic/NIVO.h"
+#include "traffic_ai/traffic/NIVO_GetBounds.h"
+#include "traffic_ai/traffic/NIVO_Lane.h"
+#include "traffic_ai/traffic/NIVO_SceneManager.h"
+#include "traffic_ai/traffic/TrafficNetwork.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+
+Ref<Body> NIVO_CarController::Rigid() { return rigid ? rigid : rigid = node->Get<Body>(); }
+
+Ref<NIVO_Lane> NIVO_CarController::CurrentLane() const
+{
+    return currentWaypoint ? currentWaypoint->connectedLane : Ref<NIVO_Lane>();
+}
+
+Ref<NIVO_Lane> NIVO_CarController::NextLane() const
+{
+    return nextWaypoint ? nextWaypoint->connectedLane : Ref<NIVO_Lane>();
+}
+
+void NIVO_CarController::SetWaypoint(Ref<NIVO_Waypoint> waypoint) { currentWaypoint = nextWaypoint = waypoint; }
+
+void NIVO_CarController::Created()
+{
+    carController = this;
+    if (COM && Rigid()) Rigid()->SetCentreOfMass(node->PointToLocal(COM->Position()));
+    raycastDistanceOrg = raycastDistance;
+    hit.reserve(48);
+    closerVehicles.reserve(16);
+
+    navigator = NewNode("Navigator", node);
+    navigatorPoint = NewNode("NavigatorPoint", node);
+    const Ref<Node> projector = NewNode("Projector", node);
+    projector->layer = node->layer;
+    projector->SetLocalPosition({0, 0, bounds.front});
+    projector->SetLocalScale({2 * bounds.right, 2 * bounds.up, 1});
+    projection = projector->Add<BoxCollider>();
+    projection->trigger = true;
+
+    const auto engineSound = [&](Ref<Clip> clip) {
+        return clip ? NIVO::NewAudioSource(node, clip->name, {}, minAudioRadius, maxAudioRadius, 0, clip, true, true)
+                    : Ref<Source>();
+    };
+    engineSoundOnSource = engineSound(engineSoundOn);
+    engineSoundOffSource = engineSound(engineSoundOff);
+    if (horn)
+        hornSource =
+            NIVO::NewAudioSource(node, horn->name, {}, minAudioRadius, maxAudioRadius, 0.5f, horn, false, false);
+    for (const Lights& lamp : lights)
+        if (lamp.meshRenderer) lamp.meshRenderer->Own(lamp.materialIndex); // later, the road would notice
+    if (!wheels.empty() && wheels[0].wheelCollider) wheels[0].wheelCollider->SetSubsteps(5, 9, 6);
+}
+
+void NIVO_CarController::Enabled()
+{
+    // The pool of another client arrives switched on, all cars in one spot; its master says which ones drive.
+    if (!wasEnabled && BelongsToAnother()) {
+        wasEnabled = true;
+        node->SetActive(false);
+        return;
+    }
+    wasEnabled = true;
+    OnTrafficSpawned.Raise(this);
+    node->SetPosition(node->Position() + spawnPositionOffset);
+    if (!currentWaypoint) FindClosest();
+    ResetVehicle();
+    PaintBody();
+    outputEvent_OnEnable.Raise(outputOnEnable);
+}
+
+void NIVO_CarController::Disabled()
+{
+    OnTrafficDeSpawned.Raise(this);
+    ResetVehicle();
+    outputEvent_OnDisable.Raise(outputOnDisable);
+}
+
+bool NIVO_CarController::BelongsToAnother() const
+{
+    TrafficNetwork::View view;
+    return TrafficNetwork::Online() && TrafficNetwork::current->FindView(*node, view) && view.id != 0 &&
+           view.owner == TrafficNetwork::Owner::Other;
+}
+
+bool NIVO_CarController::ShouldRunAILogic()
+{
+    if (!TrafficNetwork::Online()) return true;
+    TrafficNetwork& network = *TrafficNetwork::current;
+    TrafficNetwork::View view;
+    if (!network.FindView(*node, view)) return false;
+    if (view.id == 0) return true;
+    if (view.owner != TrafficNetwork::Owner::Nobody) return view.owner == TrafficNetwork::Owner::Me;
+    if (Clock::unscaledTime - lastOwnershipFixTime >= ownershipFixCooldown) {
+        lastOwnershipFixTime = Clock::unscaledTime;
+        if (network.IsMaster() && !view.fixedOwner) network.TakeView(*node);
+    }
+    return network.IsMaster();
+}
+
+void NIVO_CarController::Frame()
+{
+    if (VOKA_ReplayDirector::IsActive) return; // it moves the car now
+    if (ShouldRunAILogic()) {
+        Inputs();
+        ClampInputs();
+        Navigation();
+        Interaction();
+        Takeover();
+    } else
+        ClampInputs();
+    AlignWheels();
+    UpdateLights();
+    ChooseDetail();
+    Sounds();
+    Others();
+    if (lastTimeShifted > 0) lastTimeShifted -= Clock::deltaTime;
+    lastTimeShifted = Clamp(lastTimeShifted, 0.f, 10.f);
+}
+
+void NIVO_CarController::PhysicsStep()
+{
+    if (VOKA_ReplayDirector::IsActive || gearRatios.empty()) return;
+    currentSpeed = Length(Rigid()->Velocity()) * 3.6f;
+    const bool runsLogic = ShouldRunAILogic();
+    if (runsLogic) {
+        Throttle();
+        Brake();
+        Engine();
+        Clutch();
+        Gearbox();
+        Steering();
+        Rays();
+        SideRays();
+    }
+    WheelTorques(runsLogic);
+}
+
+void NIVO_CarController::ClampInputs()
+{
+    for (float* pedal : {&throttleInput, &throttleInputRaw, &brakeInput, &brakeInputRaw}) *pedal = Clamp01(*pedal);
+    for (float* wheel : {&steerInput, &steerInputRaw}) *wheel = Clamp(*wheel, -1.f, 1.f);
+}
+
+void NIVO_CarController::Inputs()
+{
+    if (ignoreInputs) return;
+    if (crashed) {
+        throttleInput = 0, brakeInput = 1;
+        return;
+    }
+    const float dt = Clock::deltaTime;
+    throttleInput = smoothInputs ? MoveTowards(throttleInput, throttleInputRaw, 5 * dt) : throttleInputRaw;
+    brakeInput = smoothInputs ? MoveTowards(brakeInput, brakeInputRaw, 10 * dt) : brakeInputRaw;
+    steerInput = smoothInputs ? MoveTowards(steerInput, steerInputRaw, 10 * dt) : steerInputRaw;
+    if (stopNow) throttleInput = 0, brakeInput = 1;
+}
+
+void NIVO_CarController::Interaction()
+{
+    closerVehicles.clear();
+    const Vec3 place = node->Position(), forward = node->Forward();
+    for (Ref<NIVO_CarController> other : NIVOSceneManager()->allVehicles) {
+        const NIVO_CarController* car = other.Pointer();
+        if (!car || car == this || !car->node->ActiveInTree()) continue;
+        const Vec3 way = car->node->Position() - place;
+        if (LengthSquared(way) < 15 * 15 && Dot(way, forward) > 0) closerVehicles.push_back(other);
+    }
+}
+
+void NIVO_CarController::Takeover()
+{
+    if (crashed) return;
+    if (!canTakeover || stopNow) stoppedTime = 0;
+    else if (currentSpeed > 2) stoppedTime = 0;
+    else if (!stoppedForReason) stoppedTime += Clock::deltaTime;
+    // Who does not get past in the same time again is stuck there too.
+    const float needed = passingObstacle ? 2 * timeNeededToTakeover : timeNeededToTakeover;
+    if (stoppedTime < needed) return;
+    if (IsRedAhead()) stoppedTime = 0; // a queue: somebody waits there who is no traffic car
+    else Run(ReverseOut());
+}
+
+Routine NIVO_CarController::ReverseOut()
+{
+    direction = -1;
+    passingObstacle = ignoreInputs = true;
+    throttleInput = 1, brakeInput = 0, steerInput = 1;
+    co_await Seconds(1);
+    ignoreInputs = false;
+    overtakingTimer = 1;
+    direction = 1;
+}
+
+void NIVO_CarController::Others()
+{
+    if (m_disableAfterCrash > 0) {
+        m_disableAfterCrash -= Clock::deltaTime;
+        if (m_disableAfterCrash < 0) {
+            m_disableAfterCrash = 0;
+            node->SetActive(false);
+            return;
+        }
+    }
+    if (!checkUpsideDown || Dot(node->Up(), Vec3{0, -1, 0}) <= -0.1f) return;
+    m_checkUpsideDown += Clock::deltaTime;
+    if (m_checkUpsideDown < 3) return;
+    m_checkUpsideDown = 0;
+    node->SetRotation(LookAlong(node->Forward()));
+}
+
+void NIVO_CarController::ContactBegan(const Contact& contact)
+{
+    outputEvent_OnCollision.Raise(outputOnCollision);
+    if (!canCrash || Length(contact.relativeVelocity) < crashImpact) return;
+    crashed = true;
+    m_disableAfterCrash = disableAfterCrash;
+}
+
+// ---- authoring ----
+
+void NIVO_CarController::SetDefaults()
+{
+    carController = this;
+    if (const Ref<Node> old = node->ChildNamed("COM")) DestroyNow(old);
+    COM = NewNode("COM", node);
+    if (!node->Get<Body>()) {
+        const Ref<Body> body = node->Add<Body>();
+        body->SetMass(1350);
+        body->SetLinearDamping(0.01f);
+        body->SetAngularDamping(0.35f);
+        body->SetInterpolation(Interpolation::Interpolate);
+    }
+    MeasureBounds();
+    CreateEngineTorqueCurve();
+}
+
+void NIVO_CarController::MeasureBounds()
+{
+    const Quat rotation = node->Rotation();
+    node->SetRotation({});
+    const Vec3 half = NIVO_GetBounds::GetBounds(*node).Extents();
+    node->SetRotation(rotation);
+    if (!IsZero(half)) bounds = {half.z, -half.z, -half.x, half.x, half.y, -half.y};
+}
+
+void NIVO_CarController::Validate()
+{
+    carController = this;
+    if (autoGenerateEngineRPMCurve) CreateEngineTorqueCurve();
+    if (COM && IsZero(COM->LocalPosition())) {
+        float front = -infinity, rear = infinity;
+        for (const Wheel& wheel : wheels)
+            if (wheel.wheelCollider) {
+                const float z = node->PointToLocal(wheel.wheelCollider->node->Position()).z;
+                front = std::max(front, z), rear = std::min(rear, z);
+            }
+        if (front >= rear) COM->SetLocalPosition({0, 0, (front + rear) / 2});
+    }
+    for (Lights& lamp : lights) {
+        if (lamp.intensity == 0) lamp.intensity = 1;
+        if (lamp.flareIntensity == 0) lamp.flareIntensity = 0.85f;
+        if (lamp.smoothness == 0) lamp.smoothness = 20;
+        if (lamp.shaderKeyword.empty()) lamp.shaderKeyword = "_EmissionColor";
+    }
+    for (Paint& paint : paints)
+        if (paint.colorString.empty() || paint.colorString == "_Color") paint.colorString = "_BaseColor";
+}

@@ -1,0 +1,122 @@
+// How the car looks and sounds; less of it far from the camera.
+#include "engine/audio/Source.h"
+#include "engine/core/Clock.h"
+#include "engine/math/ColourText.h"
+#include "engine/math/Random.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/PhysicsWheel.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Flare.h"
+#include "engine/render/Light.h"
+#include "engine/render/Renderer.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
+
+void NIVO_CarController::AlignWheels()
+{
+    if (!wheelAligning) return;
+    for (const Wheel& wheel : wheels) {
+        if (!wheel.wheelCollider || !wheel.wheelModel) continue;
+        Vec3 position;
+        Quat rotation;
+        wheel.wheelCollider->WorldPose(position, rotation);
+        wheel.wheelModel->SetPose(position, rotation);
+    }
+}
+
+void NIVO_CarController::UpdateLights()
+{
+    if (!lighting) {
+        for (Lights& lamp : lights)
+            if (lamp.light) lamp.light->intensity = 0;
+        return;
+    }
+    const bool blinks = indicatorTimer < 0.5f;
+    for (Lights& lamp : lights) {
+        if (!lamp.light) continue;
+        if (!lamp.flare) lamp.flare = lamp.light->node->Get<Flare>();
+        float target = 0;
+        switch (lamp.lightType) {
+        case LightType::Brake: target = brakeInput > 0.25f ? lamp.intensity : isNight ? 0.2f : 0; break;
+        case LightType::Indicator_L: target = (crashed || willTurnLeft) && blinks ? lamp.intensity : 0; break;
+        case LightType::Indicator_R: target = (crashed || willTurnRight) && blinks ? lamp.intensity : 0; break;
+        case LightType::Headlight: target = isNight ? lamp.intensity : 0; break;
+        }
+        Fade(lamp, target);
+    }
+    indicatorTimer += Clock::deltaTime;
+    if (indicatorTimer > 1) indicatorTimer = 0;
+}
+
+void NIVO_CarController::Fade(Lights& lamp, float target)
+{
+    Light& light = *lamp.light;
+    const float before = light.intensity;
+    light.intensity = Lerp(light.intensity, target, Clock::deltaTime * lamp.smoothness);
+    if (light.intensity < 0.05f) light.intensity = 0;
+    if (light.intensity != before && lamp.meshRenderer && lamp.materialIndex < lamp.meshRenderer->SlotCount() &&
+        !lamp.shaderKeyword.empty())
+        if (const Ref<Material> glass = lamp.meshRenderer->Own(lamp.materialIndex)) {
+            glass->SetKeyword("_EMISSION", true);
+            glass->Set(lamp.shaderKeyword, light.colour * light.intensity);
+        }
+    const Ref<Camera> camera = Camera::Main();
+    if (!lamp.flare || !camera) return;
+    const Vec3 way = camera->node->Position() - light.node->Position();
+    const float angle = Angle(light.node->Forward(), way);
+    const float strength = angle != 0 ? 10 / Length(way) * lamp.flareIntensity * ((angle * -3 + 500) / 500) * 0.5f
+                                      : lamp.flareIntensity;
+    lamp.flare->attenuateByShape = false;
+    lamp.flare->intensity = strength * light.intensity;
+}
+
+void NIVO_CarController::ChooseDetail()
+{
+    const Ref<Camera> camera = Camera::Main();
+    if (!optimization) wheelAligning = lighting = sounding = true;
+    else if (camera)
+        wheelAligning = lighting = sounding = Distance(camera->node->Position(), node->Position()) <= distanceForLOD;
+}
+
+void NIVO_CarController::Sounds()
+{
+    if (!sounding) {
+        for (Ref<Source> source : {engineSoundOnSource, engineSoundOffSource, hornSource})
+            if (source && source->IsPlaying()) source->Stop();
+        return;
+    }
+    const float pitch = Lerp(minAudioPitch, maxAudioPitch, currentEngineRPM / maxEngineRPM);
+    const auto engine = [&](Ref<Source> source, float load) {
+        if (!source) return;
+        source->SetVolume(engineRunning ? Lerp(minAudioVolume, maxAudioVolume, load) : 0);
+        source->SetPitch(engineRunning ? pitch : 0);
+        if (source->IsActiveAndEnabled() && !source->IsPlaying()) source->Play();
+    };
+    engine(engineSoundOnSource, throttleInput);
+    engine(engineSoundOffSource, 1 - throttleInput);
+
+    const bool blocked = raycastedVehicle && !raycastedVehicle->stoppedForReason && raycastedVehicle->currentSpeed < 10;
+    waitForHorn = blocked ? waitForHorn + Clock::deltaTime : 0;
+    if (hornSource && waitForHorn > 10 && !hornSource->IsPlaying()) {
+        waitForHorn = 0;
+        hornSource->Play();
+    }
+}
+
+void NIVO_CarController::PaintBody()
+{
+    if (paints.empty()) return;
+    const Colour& c = syncedBodyColor;
+    if (c.r * c.r + c.g * c.g + c.b * c.b + c.a * c.a < 1e-10f)
+        syncedBodyColor = FromHsv(Random::Value(), Random::Value(), Random::Value());
+    for (const Paint& paint : paints)
+        if (paint.meshRenderer && paint.materialIndex < paint.meshRenderer->SlotCount())
+            if (const Ref<Material> own = paint.meshRenderer->Own(paint.materialIndex))
+                own->Set(paint.colorString, syncedBodyColor);
+}
+
+void NIVO_CarController::ApplyReceivedColor(Colour colour)
+{
+    if (Same(colour, syncedBodyColor)) return;
+    syncedBodyColor = colour;
+    PaintBody();
+}

@@ -1,0 +1,42 @@
+#include "traffic_ai/traffic/NIVO_Lane.h"
+#include "engine/core/Node.h"
+#include "engine/math/Rotation.h"
+
+void NIVO_Lane::UpdateLane()
+{
+    laneIndex = node->SiblingIndex();
+    node->name = "Lane_" + std::to_string(laneIndex);
+    waypoints = node->AllInTree<NIVO_Waypoint>(Which::All);
+
+    const int count = int(waypoints.size());
+    for (int i = 0; i < count; ++i) {
+        NIVO_Waypoint& w = *waypoints[i];
+        w.waypointPosition = w.node->Position();
+        w.index = w.node->SiblingIndex();
+        if (w.index == 0) w.firstWaypoint = true, w.lastWaypoint = false;
+        else if (count > 1) w.firstWaypoint = false, w.lastWaypoint = w.index == count - 1;
+
+        if (w.nextWaypoint && w.firstWaypoint) w.node->LookAt(w.nextWaypoint->node->Position());
+        if (w.previousWaypoint) { // along the lane, away from it
+            w.node->LookAt(w.previousWaypoint->node->Position());
+            w.node->Turn({0, 180, 0});
+        }
+        w.ignoreGizmos = hideMiddleWaypointsGizmos && i != 0 && i != count - 1;
+        w.node->name = "Waypoint" + std::to_string(i);
+        w.UpdateWaypoint();
+    }
+}
+
+void NIVO_Waypoint::UpdateWaypoint()
+{
+    connectedLane = node->InParents<NIVO_Lane>();
+    const auto measure = [&](Ref<NIVO_Waypoint> to, float& distance, float& angle, float& speed) {
+        const Vec3 way = to ? to->node->Position() - node->Position() : Vec3{};
+        distance = Length(way);
+        angle = Angle(node->Forward(), way);
+        speed = targetSpeed * (1 - Clamp01(angle / 180));
+    };
+    measure(nextWaypoint, distanceToNextWaypoint, angleToNextWaypoint, desiredSpeedForNextWaypoint);
+    measure(interConnectionWaypoint, distanceToInterConnectionWaypoint, angleToInterConnectionWaypoint,
+            desiredSpeedForInterConnectionWaypoint);
+}

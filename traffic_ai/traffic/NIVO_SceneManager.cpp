@@ -1,0 +1,68 @@
+#include "traffic_ai/traffic/NIVO_SceneManager.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_DontSpawnAround.h"
+#include "traffic_ai/traffic/NIVO_Lane.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+
+template<class T> static void Leave(std::vector<Ref<T>>& list, Ref<T> gone)
+{
+    std::erase_if(list, [&](Ref<T> one) { return !one || one == gone; });
+}
+
+template<class T> static void Join(std::vector<Ref<T>>& list, Ref<T> added)
+{
+    if (std::find(list.begin(), list.end(), added) == list.end()) list.push_back(added);
+}
+
+void NIVO_SceneManager::UpdateEverything()
+{
+    allLanes = All<NIVO_Lane>();
+    allWaypoints = All<NIVO_Waypoint>();
+    dontSpawnArounds = All<NIVO_DontSpawnAround>();
+    std::erase_if(dontSpawnArounds, [](Ref<NIVO_DontSpawnAround> zone) { return !zone->IsActiveAndEnabled(); });
+    for (Ref<NIVO_Lane> lane : allLanes) lane->UpdateLane();
+}
+
+void NIVO_SceneManager::Created()
+{
+    allVehicles.reserve(64);
+    UpdateEverything();
+}
+
+void NIVO_SceneManager::Enabled()
+{
+    NIVO_CarController::OnTrafficSpawned.Add<&NIVO_SceneManager::OnVehicleEnabled>(this);
+    NIVO_CarController::OnTrafficDeSpawned.Add<&NIVO_SceneManager::OnVehicleDisabled>(this);
+    NIVO_TrafficSpawner::OnSpawnerSpawned.Add<&NIVO_SceneManager::OnSpawner>(this);
+    NIVO_DontSpawnAround::OnDontSpawnAroundSpawned.Add<&NIVO_SceneManager::OnZoneEnabled>(this);
+    NIVO_DontSpawnAround::OnDontSpawnAroundDisabled.Add<&NIVO_SceneManager::OnZoneDisabled>(this);
+}
+
+void NIVO_SceneManager::Disabled()
+{
+    NIVO_CarController::OnTrafficSpawned.Remove<&NIVO_SceneManager::OnVehicleEnabled>(this);
+    NIVO_CarController::OnTrafficDeSpawned.Remove<&NIVO_SceneManager::OnVehicleDisabled>(this);
+    NIVO_TrafficSpawner::OnSpawnerSpawned.Remove<&NIVO_SceneManager::OnSpawner>(this);
+    NIVO_DontSpawnAround::OnDontSpawnAroundSpawned.Remove<&NIVO_SceneManager::OnZoneEnabled>(this);
+    NIVO_DontSpawnAround::OnDontSpawnAroundDisabled.Remove<&NIVO_SceneManager::OnZoneDisabled>(this);
+}
+
+void NIVO_SceneManager::OnVehicleEnabled(Ref<NIVO_CarController> car)
+{
+    Join(allVehicles, car);
+}
+
+void NIVO_SceneManager::OnVehicleDisabled(Ref<NIVO_CarController> car) { Leave(allVehicles, car); }
+
+void NIVO_SceneManager::OnSpawner(Ref<NIVO_TrafficSpawner> started)
+{
+    if (started == spawner) return;
+    if (spawner) Destroy(spawner->node);
+    spawner = started;
+}
+
+void NIVO_SceneManager::OnZoneEnabled(Ref<NIVO_DontSpawnAround> zone) { Join(dontSpawnArounds, zone); }
+void NIVO_SceneManager::OnZoneDisabled(Ref<NIVO_DontSpawnAround> zone)
+{
+    Leave(dontSpawnArounds, zone);
+}

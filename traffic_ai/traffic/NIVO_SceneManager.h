@@ -1,0 +1,36 @@
+#pragma once
+#include "traffic_ai/traffic/NIVO_Singleton.h"
+#include <vector>
+
+class NIVO_CarController;
+class NIVO_DontSpawnAround;
+class NIVO_Lane;
+class NIVO_TrafficSpawner;
+class NIVO_Waypoint;
+
+// Knows all traffic of the scene. To switch off the cars of its list go through a copy: each one leaves it at once.
+class NIVO_SceneManager : public NIVO_Singleton<NIVO_SceneManager> {
+public:
+    static constexpr int executionOrder = -1; // there before those who tell it of themselves
+
+    std::vector<Ref<NIVO_Lane>> allLanes;
+    std::vector<Ref<NIVO_Waypoint>> allWaypoints;
+    std::vector<Ref<NIVO_CarController>> allVehicles;      // those switched on
+    Ref<NIVO_TrafficSpawner> spawner;                      // fills itself in; content leaves it empty
+    std::vector<Ref<NIVO_DontSpawnAround>> dontSpawnArounds; // those switched on
+
+    void UpdateEverything(); // after lanes or waypoints have changed
+
+    void Created() override;
+    void Enabled() override;
+    void Disabled() override;
+
+    FIELDS(NIVO_Singleton<NIVO_SceneManager>, spawner)
+
+private:
+    void OnVehicleEnabled(Ref<NIVO_CarController> car);
+    void OnVehicleDisabled(Ref<NIVO_CarController> car);
+    void OnSpawner(Ref<NIVO_TrafficSpawner> started);
+    void OnZoneEnabled(Ref<NIVO_DontSpawnAround> zone);
+    void OnZoneDisabled(Ref<NIVO_DontSpawnAround> zone);
+};

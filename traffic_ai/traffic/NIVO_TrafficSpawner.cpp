@@ -1,0 +1,261 @@
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "engine/core/Node.h"
+#include "engine/math/Numbers.h"
+#include "engine/math/Random.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Body.h"
+#include "engine/render/Camera.h"
+#include "traffic_ai/traffic/NIVO.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_DontSpawnAround.h"
+#include "traffic_ai/traffic/NIVO_Lane.h"
+#include "traffic_ai/traffic/NIVO_SceneManager.h"
+#include "traffic_ai/traffic/TrafficNetwork.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+
+using Car = Ref<NIVO_CarController>;
+
+static bool IsOn(Car car) { return car && car->node->OwnActive(); } // also while its container is hidden
+
+Ref<Node> NIVO_TrafficSpawner::Container()
+{
+    if (container) return container;
+    container = NodeNamed("NIVO_TrafficVehiclesContainer");
+    if (!container) container = NewNode("NIVO_TrafficVehiclesContainer");
+    container->SetPose({}, {});
+    return container;
+}
+
+Ref<NIVO_SceneManager> NIVO_TrafficSpawner::NIVOSceneManager()
+{
+    return sceneManager ? sceneManager : sceneManager = NIVO_SceneManager::Instance();
+}
+
+float NIVO_TrafficSpawner::Period() const { return float(std::max(checkTrafficPerSecond, 1)); }
+
+// ---- start and pool ----
+
+void NIVO_TrafficSpawner::Created()
+{
+    realtimeSync = node->Get<TrafficPoolSync>();
+    Container();
+    CreateLater();
+}
+
+void NIVO_TrafficSpawner::Enabled()
+{
+    if (ignoreCloseRadiusOnEnable && !openStart.Running()) openStart = Run(IgnoreCloseRadiusForAMoment());
+}
+
+Routine NIVO_TrafficSpawner::IgnoreCloseRadiusForAMoment()
+{
+    const float usual = closeRadius;
+    const bool automatic = autoCalculateCloseRadius;
+    closeRadius = 0;
+    autoCalculateCloseRadius = false;
+    co_await Seconds(Period() + 0.1f);
+    closeRadius = usual;
+    autoCalculateCloseRadius = automatic;
+}
+
+void NIVO_TrafficSpawner::Started()
+{
+    OnSpawnerSpawned.Raise(this);
+    Every<&NIVO_TrafficSpawner::Check>(0.04f, Period());
+}
+
+void NIVO_TrafficSpawner::CreateLater()
+{
+    creation.Stop();
+    creation = Run(CreateAfterDelay());
+}
+
+Routine NIVO_TrafficSpawner::CreateAfterDelay()
+{
+    co_await Seconds(initializationDelay);
+    CreateAllVehicles();
+}
+
+void NIVO_TrafficSpawner::CreateAllVehicles()
+{
+    const bool online = TrafficNetwork::Online();
+    if (online && !TrafficNetwork::Master()) return;
+    for (const TrafficVehicle& row : trafficVehicles)
+        for (int i = 0; row.trafficVehicle && i < row.amount; ++i) {
+            const Ref<Node> source = row.trafficVehicle->node;
+            const Ref<Node> made = online ? TrafficNetwork::current->Create(source->name, {}, {})
+                                          : Instantiate(source, {}, {}, Container());
+            if (!made) continue;
+            if (online) made->SetParent(Container());
+            const Car car = made->Get<NIVO_CarController>();
+            made->SetActive(false);
+            if (!car) continue;
+            if (online && realtimeSync) realtimeSync->TrackInitialVehicleState(car); // as switched off
+            spawnedTrafficVehicles.push_back(car);
+        }
+    for (size_t i = spawnedTrafficVehicles.size(); i > 1; --i)
+        std::swap(spawnedTrafficVehicles[i - 1], spawnedTrafficVehicles[Random::Range(0, int(i))]);
+    for (Car car : spawnedTrafficVehicles) car->isNight = isNight;
+}
+
+void NIVO_TrafficSpawner::CleanupTrafficVehicles()
+{
+    for (size_t i = spawnedTrafficVehicles.size(); i-- > 0;) {
+        const Car car = spawnedTrafficVehicles[i];
+        if (!car) continue;
+        TrafficNetwork::View view;
+        TrafficNetwork* network = TrafficNetwork::current;
+        if (network && network->FindView(*car->node, view) && view.id != 0) network->Destroy(car->node);
+        else Destroy(car->node);
+    }
+    spawnedTrafficVehicles.clear();
+}
+
+void NIVO_TrafficSpawner::OnJoinedRoom()
+{
+    creation.Stop();
+    CleanupTrafficVehicles();
+    if (TrafficNetwork::Master()) CreateLater();
+}
+
+void NIVO_TrafficSpawner::OnLeftRoom()
+{
+    CleanupTrafficVehicles();
+    CreateLater();
+}
+
+void NIVO_TrafficSpawner::OnMasterClientSwitched()
+{
+    creation.Stop();
+    spawnedTrafficVehicles.clear(); // they go with their master
+    if (TrafficNetwork::Master()) CreateLater();
+}
+
+// ---- each frame ----
+
+void NIVO_TrafficSpawner::FindPlayers()
+{
+    players.clear();
+    if (TrafficNetwork::Online()) TrafficNetwork::current->AddPlayerPositions(players);
+    if (players.empty()) players.push_back(node->Position());
+}
+
+bool NIVO_TrafficSpawner::IsNearPlayer(Vec3 place, float distance) const
+{
+    for (Vec3 player : players)
+        if (LengthSquared(player - place) <= distance * distance) return true;
+    return false;
+}
+
+void NIVO_TrafficSpawner::Frame()
+{
+    if (VOKA_ReplayDirector::IsActive) return;
+    if (autoCalculateCloseRadius) closeRadius = radius * 0.5f;
+    closeRadius = std::min(closeRadius, radius);
+    radius = std::max(radius, 0.f), closeRadius = std::max(closeRadius, 0.f);
+    FindPlayers();
+    for (Car car : spawnedTrafficVehicles)
+        if (IsOn(car) && !IsNearPlayer(car->node->Position(), radius)) DeactivateVehicle(car);
+}
+
+void NIVO_TrafficSpawner::AfterFrame()
+{
+    if (checkMainCameraRuntime && !mainCamera) mainCamera = Camera::Main();
+    if (!mainCamera || !mainCamera->node->ActiveInTree()) return;
+    const Ref<Node> camera = mainCamera->node;
+    if (followType == FollowType::ParentCamera) {
+        if (node->Parent() != camera) node->SetParent(camera);
+        node->SetLocalPose({}, {});
+    } else if (followType == FollowType::FollowCamera) {
+        if (node->Parent() == camera) node->SetParent({});
+        node->SetPose(camera->Position(), LookAlong(camera->Forward()));
+    }
+}
+
+// ---- the check ----
+
+void NIVO_TrafficSpawner::Check()
+{
+    if (!IsActiveAndEnabled() || VOKA_ReplayDirector::IsActive) return;
+    if (realtimeSync && TrafficNetwork::Online() && !TrafficNetwork::Master()) return;
+    GetClosestWaypoints();
+    if (waypointsInRadius.empty()) return;
+    for (Car car : spawnedTrafficVehicles)
+        if (car) CheckVehicle(car);
+}
+
+void NIVO_TrafficSpawner::CheckVehicle(Car car)
+{
+    if (!IsOn(car)) {
+        const auto active = std::count_if(spawnedTrafficVehicles.begin(), spawnedTrafficVehicles.end(), IsOn);
+        if (active >= GetEffectiveMaximumActiveVehicles()) return;
+        const Ref<NIVO_Waypoint> place = Random::Pick(waypointsInRadius);
+        if (!place) return;
+        car->node->SetPose(place->node->Position(), place->node->Rotation());
+        car->SetWaypoint(place);
+        ActivateVehicle(car, CheckTraffic(car));
+    } else if (disableVehiclesBehindCamera && mainCamera && !TrafficNetwork::Online() &&
+               IsBehindCamera(car->node->Position()) &&
+               Distance(car->node->Position(), node->Position()) >= distanceToDisable)
+        DeactivateVehicle(car);
+}
+
+void NIVO_TrafficSpawner::GetClosestWaypoints()
+{
+    waypointsInRadius.clear();
+    FindPlayers();
+    for (Ref<NIVO_Waypoint> waypoint : NIVOSceneManager()->allWaypoints) {
+        if (!waypoint) continue;
+        const Vec3 place = waypoint->node->Position();
+        for (Vec3 player : players) {
+            const float distance = Distance(player, place);
+            if (distance <= closeRadius || distance > radius) continue;
+            waypointsInRadius.push_back(waypoint);
+            break;
+        }
+    }
+}
+
+int NIVO_TrafficSpawner::GetEffectiveMaximumActiveVehicles() const
+{
+    if (!TrafficNetwork::Online()) return maximumActiveVehicles;
+    return maximumActiveVehicles + 2 * (TrafficNetwork::current->PlayersInRoom() - 1);
+}
+
+bool NIVO_TrafficSpawner::IsBehindCamera(Vec3 place) const
+{
+    return Dot(Normalized(place - node->Position()), mainCamera->node->Forward()) < 0;
+}
+
+bool NIVO_TrafficSpawner::CheckTraffic(Car car)
+{
+    constexpr float gap = 15; // m
+    const Vec3 place = car->node->Position();
+    for (Car other : spawnedTrafficVehicles)
+        if (other != car && IsOn(other) && Distance(other->node->Position(), place) < gap) return false;
+
+    using Type = NIVO_VehicleTypes::VehicleType;
+    const bool known = car->vehicleType >= Type::Light && car->vehicleType <= Type::Police;
+    if (known && car->CurrentLane() && !NIVO::EqualVehicleType(car->vehicleType, car->CurrentLane())) return false;
+    for (Ref<NIVO_DontSpawnAround> zone : NIVOSceneManager()->dontSpawnArounds)
+        if (zone && Distance(zone->node->Position(), place) < zone->radius) return false;
+    return !(mainCamera && dontSpawnBehindCamera && IsBehindCamera(place));
+}
+
+void NIVO_TrafficSpawner::ActivateVehicle(Car activateVehicle, bool checkOtherTrafficVehicles)
+{
+    if (!checkOtherTrafficVehicles) return;
+    Node& car = *activateVehicle->node;
+    if (realtimeSync && TrafficNetwork::Master()) {
+        realtimeSync->OnVehicleEnable(activateVehicle, car.Position(), car.Rotation());
+        return;
+    }
+    car.SetActive(true);
+    activateVehicle->Rigid()->AddLocalForce({0, 0, 5}, Push::VelocityChange); // it leaves its place driving
+}
+
+void NIVO_TrafficSpawner::DeactivateVehicle(Car activateVehicle)
+{
+    if (realtimeSync && TrafficNetwork::Master()) realtimeSync->OnVehicleDisable(activateVehicle);
+    else activateVehicle->node->SetActive(false);
+}

@@ -1,7 +1,0 @@
-#include "vehicle/input_camera_hud/VOKA_UI_3DText.h"
-#include "engine/render/Camera.h"
-
-void VOKA_UI_3DText::Frame()
-{
-    if (const Ref<Camera> camera = Camera::Main()) node->SetRotation(camera->node->Rotation());
-}

@@ -1,0 +1,51 @@
+#include "vehicle/input_camera_hud/camera/VOKA_FixedCamera.h"
+#include "engine/core/Clock.h"
+#include "engine/math/Random.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Collider.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
+
+static Ref<VOKA_CarController> WatchedVehicle(Ref<VOKA_SceneManager> scene)
+{
+    Ref<VOKA_Camera> camera = scene ? scene->activePlayerCamera : Ref<VOKA_Camera>();
+    return camera ? camera->cameraTarget.playerVehicle : Ref<VOKA_CarController>();
+}
+
+void VOKA_FixedCamera::AfterFrame()
+{
+    if (!canTrackNow) return;
+    Ref<VOKA_CarController> vehicle = WatchedVehicle(VOKASceneManager());
+    if (!vehicle) return;
+
+    distance = Distance(node->Position(), vehicle->node->Position());
+    const float near = distance > maxDistance / 10 ? maximumFOV : 70;
+    VOKASceneManager()->activePlayerCamera->targetFieldOfView = Lerp(near, minimumFOV, distance * 1.5f / maxDistance);
+
+    const Vec3 ahead = vehicle->node->Forward();
+    targetPosition = vehicle->node->Position() + ahead * (vehicle->speed * 0.025f);
+    node->Move(ahead * (vehicle->speed / -50 * Clock::deltaTime)); // along its own axes
+    node->LookAt(targetPosition);
+    if (distance > maxDistance) ChangePosition();
+}
+
+void VOKA_FixedCamera::ChangePosition()
+{
+    if (!canTrackNow) return;
+    Ref<VOKA_CarController> vehicle = WatchedVehicle(VOKASceneManager());
+    if (!vehicle) return;
+
+    const Vec3 from = vehicle->node->Position();
+    const Vec3 direction = AxisAngle(Random::Range(-15.f, 15.f), vehicle->node->Up()) * vehicle->node->Forward();
+    const int count = RayAll(from, direction, maxDistance, raycastHitsBuffer);
+    for (int i = 0; i < count; ++i) {
+        const RayHit& hit = raycastHitsBuffer[i];
+        if (!hit.collider || hit.collider->trigger || hit.collider->node->IsBelow(*vehicle->node)) continue;
+        node->SetPosition(hit.point); // at the obstacle, 3 m back toward the vehicle
+        node->LookAt(from);
+        node->Move({0, 0, 3});
+        return;
+    }
+    node->SetPosition(from + Vec3::Up() * Random::Range(2.5f, 7.5f) + direction * (maxDistance * 0.9f));
+}

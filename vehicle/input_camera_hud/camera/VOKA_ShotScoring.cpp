@@ -1,0 +1,52 @@
+#include "vehicle/input_camera_hud/camera/VOKA_ShotScoring.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Collider.h"
+
+Vec3 VOKA_ShotScoring::CandidatePosition(Vec3 anchor, float azimuth, float elevation, float distance)
+{
+    return anchor + Euler(-elevation, azimuth, 0) * Vec3{0, 0, distance};
+}
+
+bool VOKA_ShotScoring::IsSightlineBlocked(Vec3 from, Vec3 to, LayerMask mask, Ref<Node> subjectRoot,
+                                          std::span<RayHit> buffer, bool& subjectCrossesLine)
+{
+    subjectCrossesLine = false;
+    const float length = Distance(from, to);
+    if (length <= smallestFloat) return false;
+    const int hits = RayAll(from, (to - from) / length, length, buffer, mask, Triggers::Ignore);
+    if (hits >= int(buffer.size())) return true;
+    for (int i = 0; i < hits; i++) {
+        const Ref<Collider> collider = buffer[size_t(i)].collider;
+        if (!collider || !subjectRoot || !collider->node->IsBelow(*subjectRoot)) return true;
+        subjectCrossesLine = true;
+    }
+    return false;
+}
+
+bool VOKA_ShotScoring::SelectImpactShot(Vec3 anchor, Vec3 normal, Vec3 carCentre, float shotDistance, LayerMask mask,
+                                        Ref<Node> subjectRoot, std::span<RayHit> buffer, Vec3& position)
+{
+    constexpr float deepest = 0.5f; // m below the impact, about where the road is
+    const Vec3 n = Normalized(normal);
+    float best = -infinity;
+    position = {};
+    for (int i = 0; i < 2 && best == -infinity; i++) {
+        const float distance = i == 0 ? shotDistance : shotDistance / 2;
+        for (int azimuth = 0; azimuth < CANDIDATE_AZIMUTHS; azimuth++)
+            for (const float elevation : CANDIDATE_ELEVATIONS) {
+                const float angle = float(azimuth) * 360 / CANDIDATE_AZIMUTHS;
+                const Vec3 candidate = CandidatePosition(anchor, angle, elevation, distance);
+                bool crosses;
+                if (candidate.y < anchor.y - deepest ||
+                    IsSightlineBlocked(candidate, anchor, mask, subjectRoot, buffer, crosses))
+                    continue;
+                const Vec3 toAnchor = Normalized(anchor - candidate), toCar = Normalized(carCentre - candidate);
+                const float score = -Dot(toAnchor, n) + 0.6f * Dot(toAnchor, toCar) - 0.5f * float(i) -
+                                    (crosses ? SelfOcclusionPenalty : 0);
+                if (score <= best) continue;
+                best = score;
+                position = candidate;
+            }
+    }
+    return best != -infinity;
+}
