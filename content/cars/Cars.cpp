@@ -88,7 +88,9 @@ void BuildPlayerCar(Node& root)
     root.Add<TARV_Player>()->vehicleSaveName = root.name;
     root.Add<TARV_AutoHandbrake>();
     root.Add<VOKA_RealtimeSync>();
-    root.InTree<VOKA_Customizer>(Which::All)->autoSave = false; // what is only tried on is not kept
+    const Ref<VOKA_Customizer> customizer = root.InTree<VOKA_Customizer>(Which::All);
+    customizer->saveFileName = root.name;
+    customizer->autoSave = false; // what is only tried on is not kept
 }
 
 template<class Registry> void FillWithCars(Registry& registry)

@@ -1,4 +1,5 @@
 #include "content/places/Gameplay.h"
+#include "content/screens/CustomizationPage.h"
 #include "content/screens/Minimap.h"
 #include "content/sounds/Sounds.h"
 #include "content/surfaces/Surfaces.h"
@@ -103,7 +104,8 @@ void AddTuningZone(Vec3 onTheGround, float yaw, Ref<Node> parent)
     const Ref<Node> zone = NewNode("Tuning", parent);
     zone->SetPose(onTheGround, Euler(0, yaw, 0));
     const Ref<Node> label = MarkZone(*zone, {"TUNING", {1, 0.55f, 0.1f, 1}});
-    NewNode("Place", zone)->SetLocalPosition({0, 0.5f, 0}); // the car stands there
+    const Ref<Node> place = NewNode("Place", zone); // the car stands there
+    place->SetLocalPosition({0, 0.5f, 0});
+    AddCustomizationPage()->location = place;
     zone->Add<VOKA_CustomizationTrigger>()->trigger = label;
-    AddMapSign(zone, MapSign::Tuning);
 }

@@ -6,4 +6,5 @@
 // What makes a place a part of the game: the player's saved car, scores that become money, the save.
 void AddGameplay(Vec3 onTheRoad, float yaw, Daytime);     // the player's car appears there
 void AddRepairStation(Vec3 onTheGround, Ref<Node> parent); // repairs the player's car when it drives in
-void AddTuningZone(Vec3 onTheGround, float yaw, Ref<Node> parent); // here the player changes the car
+// For demo scenes, after their camera rig: the car that drives in is changed for free.
+void AddTuningZone(Vec3 onTheGround, float yaw, Ref<Node> parent);

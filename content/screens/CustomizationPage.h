@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/core/Object.h"
 
-class Node;
-class VOKA_UI_ModernDashboard;
+class VOKA_CustomizationDemo;
 
-// The page on which the player changes the car; the car stays in view beside it.
-void AddCustomizationPage(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent);
+// The page on which every part is free, with a camera that turns round the car beside it; for demo scenes. Both are
+// switched off until a car is taken in. Comes after the scene's camera rig.
+Ref<VOKA_CustomizationDemo> AddCustomizationPage();

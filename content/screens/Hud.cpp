@@ -1,5 +1,4 @@
 #include "content/screens/Hud.h"
-#include "content/screens/CustomizationPage.h"
 #include "content/screens/DamagePanel.h"
 #include "content/screens/Gauges.h"
 #include "content/screens/MenuKey.h"
@@ -113,7 +112,6 @@ void AddHud()
     const Ref<Node> buttons = AddCornerButtons(screen);
     AddMessage(root, screen);
     const Ref<VOKA_UI_PhotoMode> photo = AddPhotoPanel(root, screen);
-    AddCustomizationPage(*dashboard, screen);
     const Ref<VOKA_UI_ReplayPanel> replay = AddReplayPanel(root, screen);
     AddOptionsPage(*dashboard, screen);
 

@@ -2,7 +2,6 @@
 #include "content/screens/ControlsPage.h"
 #include "content/screens/GaugePictures.h"
 #include "content/screens/Pieces.h"
-#include "content/screens/Showroom.h"
 #include "content/screens/TelemetryPanel.h"
 #include "engine/core/Application.h"
 #include "engine/math/Numbers.h"
@@ -138,7 +137,6 @@ void AddButtons(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
     const Ref<Button> photo = NewButton("Photo", first, "Photo mode");
     photo->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
     photo->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(dashboard.node->Get<VOKA_UI_PhotoMode>());
-    NewButton("Car", first, "Your car")->click.Add<&Showroom::Enter>(dashboard.node->Get<Showroom>());
     const Ref<Node> second = row();
     NewButton("Restart", second, "Start again")->click.Add<&VOKA_UI_ModernDashboard::RestartScene>(&dashboard);
     NewButton("Quit", second, "Quit game")->click.Add<&VOKA_UI_ModernDashboard::QuitGame>(&dashboard);

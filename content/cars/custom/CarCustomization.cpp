@@ -59,7 +59,7 @@ template<class T> Ref<Node> OfferSetup(const char* name)
 void AddCustomization(Node& root, const CarData& car)
 {
     const Ref<Node> customizer = NewNode("VOKA_Customizer", &root);
-    customizer->Add<VOKA_Customizer>()->saveFileName = root.name;
+    customizer->Add<VOKA_Customizer>()->saveFileName = "Demo_" + root.name; // what is free stays out of the game
     const Ref<Material> paint = PaintOf(root);
 
     for (const Ref<VOKA_VehicleUpgrade_Paint>& painter :

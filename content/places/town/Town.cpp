@@ -82,11 +82,8 @@ void BuildTown(Daytime time)
         return round[point] + Euler(0, HeadingDegrees(round[point + 1] - round[point]), 0) * Vec3{3.4f, 0, 0};
     };
     AddRepairStation(kerbLane(72), town);
-    for (const StreetMap::Block& block : map.blocks) {
-        if (block.use != TownPlan::Use::Yard) continue;
-        AddRepairStation(block.Centre(), town); // where cars come down hard
-        AddTuningZone(block.Centre() + Vec3{9, 0.1f, 12}, 0, town); // out of the traffic's way
-    }
+    for (const StreetMap::Block& block : map.blocks)
+        if (block.use == TownPlan::Use::Yard) AddRepairStation(block.Centre(), town); // where cars come down hard
     AddGameplay(start, yaw, time);
     BuildMissions(map, town, hidden);
     BuildTownMap(map, town);

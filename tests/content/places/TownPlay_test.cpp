@@ -1,10 +1,8 @@
 // The town as a game: the saved car, money that survives a restart, the repair station, a wreck and the way out of it.
 #include "content/Content.h"
-#include "content/screens/Showroom.h"
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
-#include "engine/core/Preferences.h"
 #include "engine/math/Rotation.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/TextGraphic.h"
@@ -27,10 +25,6 @@
 #include "tests/vehicle/TestVehicle.h"
 #include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
 #include "vehicle/core/VOKA.h"
-#include "vehicle/customization/VOKA_CustomizationDemo.h"
-#include "vehicle/customization/VOKA_CustomizationTrigger.h"
-#include "vehicle/customization/VOKA_Customizer.h"
-#include "vehicle/customization/VOKA_VehicleUpgrade_PaintManager.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include <gtest/gtest.h>
 
@@ -79,33 +73,6 @@ TEST_F(TownPlay, TheSavedCarStandsReadyAndMoneySurvives)
     EXPECT_EQ(player->node->name, "Hatchback(Clone)");
     EXPECT_TRUE(TARV_SceneManager::Instance()->CheckErrors().empty() ||
                 TARV_SceneManager::Instance()->CheckErrors()[0].find("audiolisteners") == std::string::npos);
-    for (const std::string& line : log.faults) ADD_FAILURE() << line;
-}
-
-TEST_F(TownPlay, TheTuningZoneStopsTheCarOnceAndKeepsWhatWasChosen)
-{
-    Preferences::DeleteAll();
-    const Ref<VOKA_CarController> car = Enter()->CarController();
-    const Ref<Node> zone = Any<VOKA_CustomizationTrigger>()->node;
-    const VOKA_CustomizationDemo& showroom = *VOKA_CustomizationDemo::Instance();
-    VOKA::Transport(car, zone->Position() + Vec3{0, 0.5f, 0} - zone->Forward() * 7, zone->Rotation());
-    car->Rigid()->SetVelocity(zone->Forward() * 9);
-    Pass(1);
-    EXPECT_EQ(showroom.vehicle, car);
-    EXPECT_FALSE(car->canControl);
-    EXPECT_TRUE(showroom.modificationCanvas->ActiveInTree());
-    EXPECT_FALSE(showroom.playerCamera->node->OwnActive());
-    EXPECT_LT(Distance(car->node->Position(), zone->Position()), 1);
-    EXPECT_LT(Length(car->Rigid()->Velocity()), 0.3f);
-
-    car->Customizer()->PaintManager()->Paint({0, 0, 1, 1});
-    Any<Showroom>()->Leave();
-    car->Rigid()->SetVelocity(zone->Forward() * 9);
-    Pass(0.7f);
-    EXPECT_TRUE(car->canControl);
-    EXPECT_TRUE(showroom.playerCamera->node->OwnActive());
-    EXPECT_TRUE(Preferences::Has(car->Customizer()->saveFileName));
-    Preferences::DeleteAll();
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
 }
 
