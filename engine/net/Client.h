@@ -52,6 +52,7 @@ private:
     void Follow(const std::string& scene);
 
     // Notifications, calls and streams (Client_Messages.cpp)
+    void NoteMaster();
     void Tell(const NetEvent&);
     void Call(NetView&, const char* name, Target, const Bytes& arguments);
     void RunCall(int view, std::string_view name, std::span<const uint8_t> arguments, const MessageInfo&);

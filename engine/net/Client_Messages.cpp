@@ -17,6 +17,7 @@ void Client::Deliver(const NetEvent& event)
         if (autoSceneSync) Follow(event.text);
         return;
     case NetEvent::PlayerLeft: // its objects go first
+        NoteMaster();
         if (CurrentRoom()->cleanUp) RemoveObjectsOf(event.player->number);
         break;
     case NetEvent::PlayerEntered: newcomers = true; break;
@@ -25,8 +26,6 @@ void Client::Deliver(const NetEvent& event)
         break;
     case NetEvent::MasterSwitched:
         if (!event.player) return;
-        previousMaster = std::exchange(master, event.player->number);
-        masterSince = Now();
         break;
     default: break;
     }
@@ -34,6 +33,15 @@ void Client::Deliver(const NetEvent& event)
     if (event.kind != NetEvent::RoomJoined || !InRoom() || !autoSceneSync) return;
     const std::string& scene = CurrentRoom()->scene;
     if (!scene.empty() && scene != ActiveScene().path) Follow(scene);
+}
+
+// The room has its new master before anybody hears that the old one left.
+void Client::NoteMaster()
+{
+    const Player* present = CurrentRoom()->master;
+    if (!present || present->number == master) return;
+    previousMaster = std::exchange(master, present->number);
+    masterSince = Now();
 }
 
 template<class F> static void TellAll(F&& call)

@@ -73,11 +73,12 @@ Cause EnetTransport::Line::Serve(ENetHost* host, ENetPeer* peer)
         }
         ENetEvent event;
         int got;
+        const enet_uint32 heard = peer->lastReceiveTime; // the library forgets it before it tells of the end
         while ((got = enet_host_service(host, &event, 0)) > 0) {
             if (event.type == ENET_EVENT_TYPE_CONNECT) open = true, Tell({Event::Opened});
             else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
                 if (!open) return Cause::NoConnection;
-                const bool silent = enet_time_get() - peer->lastReceiveTime >= enet_uint32(netLimits::timeout * 900);
+                const bool silent = enet_time_get() - heard >= enet_uint32(netLimits::timeout * 900);
                 return silent ? Cause::ClientTimeout : Cause::ServerClosed;
             } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
                 const Bytes bytes(event.packet->data, event.packet->data + event.packet->dataLength);

@@ -311,7 +311,8 @@ bool Session::SetOffline(bool on)
     }
     if (!on && room) {
         state = NetState::Disconnected;
-        EndRoom();
+        queue.clear();
+        Later({.kind = NetEvent::RoomLeft}, true);
     }
     offline = on;
     return true;

@@ -53,7 +53,7 @@ void Session::SendCall(int view, std::string_view name, CallTarget target, int a
 
 void Session::SendOwner(int view, int actor)
 {
-    if (offline) return;
+    if (offline) return Later({.kind = NetEvent::Owner, .view = view, .owner = actor});
     ByteWriter out = RoomEvent(Message::Owner, sceneCount);
     out.Write(int32_t{view});
     out.Write(int32_t{actor});

@@ -292,6 +292,46 @@ TEST_F(NetClient, FollowsTheRoomsScene)
     all.clear();
 }
 
+TEST_F(NetClient, TheNewMasterHasItsRightsWhenTheOldOneIsSaidToHaveLeft)
+{
+    Peer bob(net, "Bob");
+    Enter(bob);
+    EnterTown();
+    bool hadRights = false;
+    Net().onEvent = [&](const NetEvent& event) {
+        if (event.kind == NetEvent::MasterSwitched) trace += "switched; ";
+    };
+    struct Heir : Component, NetReceiver {
+        bool* hadRights = nullptr;
+        void PlayerLeft(Player&) override { *hadRights = Net().FromMaster({&Net().Local(), Net().Local().number}); }
+    };
+    NewNode("Heir")->Add<Heir>()->hadRights = &hadRights;
+    bob.Disconnect();
+    Frames(3);
+    EXPECT_TRUE(hadRights);
+    EXPECT_TRUE(trace.ends_with("switched; "));
+    EXPECT_TRUE(Net().FromMaster({nullptr, 1})) << "what the old one sent last still counts";
+    Frames(300);
+    EXPECT_FALSE(Net().FromMaster({nullptr, 1}));
+    all.clear();
+}
+
+TEST_F(NetClient, AnOfflineRoomHandsOverAndEndsAtTheNextDispatch)
+{
+    ASSERT_TRUE(Net().SetOffline(true) && Net().CreateRoom("Alone"));
+    Frames(3);
+    const Ref<NetView> view = Net().Instantiate("Car", {}, {}, true)->Get<NetView>();
+    ASSERT_TRUE(view->Transfer(Net().Local()));
+    Frames(1);
+    EXPECT_EQ(view->Owner(), &Net().Local());
+    trace.clear();
+    Net().SetOffline(false);
+    EXPECT_EQ(trace, "");
+    Frames(1);
+    EXPECT_TRUE(trace.starts_with("left; left; ")) << trace;
+    EXPECT_FALSE(view);
+}
+
 TEST_F(NetClient, KeepsItsCarOverATimeOut)
 {
     Peer bob(net, "Bob");

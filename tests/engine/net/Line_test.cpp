@@ -156,4 +156,22 @@ TEST(Udp, CarriesAWholeVisit)
     EXPECT_EQ(cause, "no connection");
     EnetTransport::patience = 5;
 }
+
+TEST(Udp, AServiceThatClosesIsNoTimeOut)
+{
+    RoomService service;
+    std::optional<EnetServer> server(std::in_place, service);
+    std::string error, cause;
+    ASSERT_TRUE(server->Open("127.0.0.1", 0, error)) << error;
+    NetSettings settings = TestSettings();
+    settings.regions[0].port = server->Port();
+    Session ann;
+    ann.Connect(settings);
+    for (int i = 0; i < 1000 && !ann.Ready(); ++i) server->Serve(5), ann.Dispatch();
+    ASSERT_TRUE(ann.Ready());
+    ann.onEvent = [&](const NetEvent& event) { cause = event.text; };
+    server.reset();
+    for (int i = 0; i < 1000 && cause.empty(); ++i) usleep(5000), ann.Dispatch();
+    EXPECT_EQ(cause, "server closed");
+}
 } // namespace
