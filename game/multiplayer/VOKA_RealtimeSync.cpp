@@ -73,10 +73,28 @@ void VOKA_RealtimeSync::SetDefaults()
 
 void VOKA_RealtimeSync::PhysicsStep()
 {
-    if (!Net().InRoom() || !carController) return;
+    if (!carController) return;
+    if (following && IsMine()) StopFollowing(); // also when the room is over: the scene's cars stay
+    if (!Net().InRoom()) return;
     if (IsMine()) return DriveLocally();
+    if (!std::exchange(following, true) && Clock::time - lastUpdateTime > maxExtrapolationTime) GetInitialValues();
     ApplyRemoteMovement();
     ApplyRemoteInputsAndState();
+}
+
+void VOKA_RealtimeSync::StopFollowing()
+{
+    following = false;
+    VOKA_CarController& car = *carController;
+    if (const Ref<VOKA_Input> inputs = car.Inputs()) {
+        inputs->DisableOverrideInputs();
+        inputs->overrideExternalInputs = false;
+    }
+    if (car.Engine()) car.Engine()->DisableOverride();
+    if (car.Clutch()) car.Clutch()->DisableOverride();
+    if (car.Gearbox()) car.Gearbox()->DisableOverride(), car.Gearbox()->shiftingNow = false;
+    for (const Ref<VOKA_Differential>& differential : car.Differentials())
+        if (differential) differential->DisableOverride();
 }
 
 void VOKA_RealtimeSync::DriveLocally()

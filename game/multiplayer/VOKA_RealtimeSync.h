@@ -65,10 +65,12 @@ private:
     Vec3 PredictedPosition(float ahead) const { return targetPosition + networkVelocity * ahead; }
     Quat PredictedRotation(float ahead) const;
     void DriveLocally();
+    void StopFollowing(); // the drivetrain is its own again
 
     Ref<VOKA_CarController> carController;
     Ref<NetView> view;
     State state;
+    bool following = false;                 // was a copy in the last step
     std::vector<float> differentialOutputs; // left and right of each
     std::shared_ptr<VOKA_Inputs> handedIn;  // the record that the copy's input module reads
 };

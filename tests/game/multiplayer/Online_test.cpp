@@ -107,6 +107,29 @@ TEST_F(Online, TheDriveGoesOnInTheRoomAndAfterIt)
     EXPECT_EQ(log.exceptions, 0);
 }
 
+TEST_F(Online, ACarThatIsHandedOverRunsItsOwnDrivetrain)
+{
+    Meet();
+    bob.SendSpawn(1001, {Ownership::Takeover}, false, "Player Vehicles/First car", {10, 0.5f, 0}, {});
+    Pass(0.3f);
+    const Ref<VOKA_CarController> car = NetView::Find(1001)->node->Get<VOKA_CarController>();
+    const auto overrides = [&] {
+        return car->Engine()->overrideEngineRPM + car->Clutch()->overrideClutch + car->Gearbox()->overrideGear +
+               car->Differentials()[0]->overrideDifferential + car->Inputs()->overridePlayerInputs;
+    };
+    EXPECT_EQ(overrides(), 5);
+    bob.SendOwner(1001, 2);
+    Pass(0.3f);
+    EXPECT_EQ(overrides(), 0);
+
+    VOKA::Transport(car, {80, 0.5f, 0}, {});
+    Pass(0.3f);
+    NetView::Find(1001)->ownership = Ownership::Takeover;
+    ASSERT_TRUE(NetView::Find(1001)->Transfer(*Net().CurrentRoom()->Find(1)));
+    Pass(0.3f);
+    EXPECT_NEAR(car->node->Position().x, 80, 1) << "until its new owner is heard, it stays where it was given away";
+}
+
 TEST_F(Online, AnotherPlayersCarFollowsItsOwner)
 {
     Meet();
