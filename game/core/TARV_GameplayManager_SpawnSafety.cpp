@@ -88,6 +88,10 @@ Vec3 TARV_GameplayManager::ValidateSpawnPosition(Vec3 desiredPos, float safetyBu
         return desiredPos;
     }
     gameplayLog.Tell(Format("Desired spawn position too close to other players ({0:F2}m). Attempting offset...", nearest));
+    // Who has not driven off yet gets a marked place: a random one beside the start lies on the pavement.
+    if (spawnPoint && Distance(spawnPoint->node->Position(), desiredPos) < room)
+        for (const Ref<TARV_SpawnPoint>& place : multiplayerSpawnPoints)
+            if (place && NearestDistance(occupied, place->node->Position()) >= room) return place->node->Position();
     for (int i = 1; i <= offsetsTried; ++i) {
         const Vec3 candidate = GetRandomOffsetPosition(desiredPos, room, room + ring, attempts);
         if (NearestDistance(occupied, candidate) < room) continue;

@@ -7,6 +7,7 @@
 #include "content/places/town/Furniture.h"
 #include "content/places/town/Hills.h"
 #include "content/places/town/Houses.h"
+#include "content/places/town/MeetingPlaces.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/Streets.h"
 #include "content/places/town/TownMap.h"
@@ -85,6 +86,7 @@ void BuildTown(Daytime time)
     for (const StreetMap::Block& block : map.blocks)
         if (block.use == TownPlan::Use::Yard) AddRepairStation(block.Centre(), town); // where cars come down hard
     AddGameplay(start, yaw, time);
+    BuildMeetingPlaces(map, town);
     BuildMissions(map, town, hidden);
     BuildTownMap(map, town);
     AddGameHud();

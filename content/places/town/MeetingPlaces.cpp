@@ -1,0 +1,43 @@
+#include "content/places/town/MeetingPlaces.h"
+#include "content/places/town/StreetMap.h"
+#include "content/places/town/TownTraffic.h"
+#include "engine/math/Rotation.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/missions/TARV_SpawnPoint.h"
+
+namespace {
+// The lane by the kerb that leads straight to the player's start.
+StreetMap::Lane LaneBeforeStart(const StreetMap& map)
+{
+    const int junction = map.plan.round[0];
+    const Vec3 onward = map.plan.junctions[size_t(map.plan.round[1])] - map.plan.junctions[size_t(junction)];
+    StreetMap::Lane best{};
+    for (const StreetMap::Lane& lane : map.Lanes())
+        if (lane.toJunction == junction && Angle(lane.points.back() - lane.points.front(), onward) < 30 &&
+            lane.number >= best.number)
+            best = lane;
+    return best;
+}
+
+void AddSpawnPoints(const StreetMap::Lane& lane, Ref<Node> parent)
+{
+    constexpr int count = 8;
+    constexpr float apart = 9, beforeTheLights = 6; // m
+    const Vec3 way = Normalized(lane.points.back() - lane.points.front());
+    TARV_GameplayManager& gameplay = *TARV_GameplayManager::Instance();
+    gameplay.minSafeSpawnDistance = 6;
+    gameplay.multiplayerSpawnPoints.clear();
+    for (int i = 0; i < count; ++i) {
+        const Vec3 place = lane.points.back() - way * (beforeTheLights + apart * float(i));
+        const Ref<Node> node = NewNode("Spawn point " + std::to_string(i + 1), parent);
+        node->SetPose(place + Vec3{0, 0.5f, 0}, LookAlong(way));
+        gameplay.multiplayerSpawnPoints.push_back(node->Add<TARV_SpawnPoint>());
+        if (i % 3 == 1) AddNoSpawnZone(place);
+    }
+}
+} // namespace
+
+void BuildMeetingPlaces(const StreetMap& map, Ref<Node> town)
+{
+    AddSpawnPoints(LaneBeforeStart(map), NewNode("Meeting places", town));
+}
