@@ -12,6 +12,7 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/customization/VOKA_Customizer.h"
+#include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/effects/VOKA_PoliceLights.h"
 
 namespace {
@@ -42,6 +43,7 @@ void BuildPlainCar(Node& root)
 {
     BuildCar(root);
     DestroyNow(root.InTree<VOKA_Customizer>(Which::All));
+    root.InTree<VOKA_Damage>(Which::All)->saveName = "AI " + root.name;
     AddFarCar(root);
 }
 

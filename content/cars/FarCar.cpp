@@ -5,6 +5,7 @@
 #include "engine/core/Node.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Model.h"
+#include "vehicle/effects/VOKA_Lod.h"
 
 void FarCar::Started()
 {
@@ -16,7 +17,7 @@ void FarCar::Frame()
     const Ref<Camera> camera = Camera::Main();
     if (!camera || !plain) return;
     const float away = Distance(camera->node->Position(), node->Position());
-    const bool far = away > (isFar ? distance - 4 : distance);
+    const bool far = away > (isFar ? distance : distance + 4);
     if (far != isFar) Show(far);
 }
 
@@ -44,5 +45,8 @@ void AddFarCar(Node& root)
     plain->materials = {surfaces::Gloss()};
     plain->castsShadows = false; // the car's own coarse shadow stays
     plain->SetEnabled(false);
-    root.Add<FarCar>()->plain = plain;
+    const Ref<FarCar> far = root.Add<FarCar>();
+    far->plain = plain;
+    // Only where the car's own level of detail has ended damage and lamps: nothing breaks or glows unseen.
+    far->distance = VOKA_Lod::wholeWithin * root.InTree<VOKA_Lod>(Which::All)->LODFactor();
 }

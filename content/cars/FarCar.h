@@ -9,7 +9,7 @@ class Renderer;
 // Shows a car of many parts as one mesh of few triangles while it is far from the camera. Sits on the car's root.
 class FarCar : public Component {
 public:
-    float distance = 45; // m
+    float distance = 64; // m
     Ref<Model> plain;
 
     void Started() override;

@@ -1,6 +1,7 @@
 #include "featurelab_demo/lab/VOKA_FeatureLabSelfTest.h"
 #include "engine/core/Application.h"
 #include "engine/core/Clock.h"
+#include "engine/core/ExceptionText.h"
 #include "engine/core/Files.h"
 #include "engine/core/Json.h"
 #include "engine/core/Log.h"
@@ -11,8 +12,6 @@
 #include "vehicle/core/VOKA_CarController.h"
 
 #include <algorithm>
-#include <cxxabi.h>
-#include <memory>
 
 // Its report has a shape of its own, so the runner reads it here.
 static std::vector<ProbeCheck> ReadChecks(const VOKA_FeatureLabSelfTest& test)
@@ -70,7 +69,8 @@ Routine VOKA_FeatureLabSelfTest::RunRoutine()
     Report report;
     report.vehicle = lab->HasVehicle() ? lab->Context().V()->node->name : "NO VEHICLE";
     report.timestamp = LocalTime("yyyy-MM-dd_HH-mm-ss");
-    for (size_t i = 0; lab->HasVehicle() && i < lab->Entries().size(); i++) {
+    const bool began = lab->HasVehicle(); // when it goes meanwhile, the rest is listed as unavailable
+    for (size_t i = 0; began && i < lab->Entries().size(); i++) {
         report.results.push_back(Exercise(*lab->Entries()[i], lab->Context()));
         const std::string& outcome = report.results.back().outcome;
         ++(outcome == "pass"          ? report.passed
@@ -94,10 +94,8 @@ VOKA_FeatureLabSelfTest::EntryResult VOKA_FeatureLabSelfTest::Exercise(const VOK
     try {
         Try(entry, context, result);
     } catch (const std::exception& e) {
-        const std::unique_ptr<char, void (*)(void*)> name(
-            abi::__cxa_demangle(typeid(e).name(), nullptr, nullptr, nullptr), std::free);
         result.outcome = "error";
-        result.detail = std::string(name ? name.get() : typeid(e).name()) + ": " + e.what();
+        result.detail = ExceptionText(e);
     }
     return result;
 }

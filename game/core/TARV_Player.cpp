@@ -61,6 +61,8 @@ void TARV_Player::Frame()
     health = Clamp(health, 0.f, 100.f);
     felony = Clamp(felony, 0.f, 100.f);
     if (health < 99 && _invincibleMode) health = 100;
+    if (const Ref<VOKA_Damage> damage = _invincibleMode ? node->InTree<VOKA_Damage>() : nullptr)
+        damage->SetEnabled(false); // the level of detail switches it on whenever the camera comes near again
     if (isLocalPlayer) ShowTutorials();
     if (!CanControl()) return ForgetTimers();
     if (VOKA_ReplayDirector::IsActive) return; // what is shown again counts only once
@@ -208,10 +210,6 @@ void TARV_Player::SetInvincibleMode(bool state)
     if (state) health = 100;
     const Ref<VOKA_Damage> damage = node->InTree<VOKA_Damage>(Which::All);
     if (!damage) return;
-    if (state) { // at once: a module that is switched off repairs nothing
-        damage->repaired = false;
-        damage->repairNow = true;
-        damage->CheckRepairRaw();
-    }
+    if (state) damage->RepairAtOnce(); // a module that is switched off repairs nothing
     damage->SetEnabled(!state);
 }

@@ -43,6 +43,7 @@ public:
     static constexpr int ImpactFlagDamageFilter = 1, ImpactFlagParticleFilter = 2; // of recorded impacts
 
     std::string saveName; // begins the key of the saved record; empty: takes the vehicle's name
+    bool numberCopies = false; // further vehicles with this name count it on; set with a name that is taken over
     bool automaticInstallation = true; // finds meshes, parts, lamps and wheels by itself
     bool processInactiveGameobjects = false;
     std::vector<Ref<Model>> meshFilters; // that dents reach
@@ -115,6 +116,7 @@ public:
 
     // Repair
     void CheckRepairRaw(); // carries out a request at once
+    void RepairAtOnce();   // without a spring-back, whatever the vehicle counts as
     void AbandonPendingRepair();
     bool RepairPending() const { return repairPending; }
     int DamageStamp() const { return damageStamp; }
@@ -147,8 +149,8 @@ public:
     void Destroyed() override;
     void Validate() override;
 
-    FIELDS(VOKA_Component, saveName, automaticInstallation, processInactiveGameobjects, meshFilters, lights, parts,
-           wheels, damageFilter, maximumDamage, meshDeformation, softBodyDeformation, deformationRadius,
+    FIELDS(VOKA_Component, saveName, numberCopies, automaticInstallation, processInactiveGameobjects, meshFilters,
+           lights, parts, wheels, damageFilter, maximumDamage, meshDeformation, softBodyDeformation, deformationRadius,
            deformationMultiplier, deformationDirectionMode, minimumCollisionImpulse, minimumVertDistanceForDamagedMesh,
            recalculateNormals, preserveAuthoredNormals, normalDeformBlendRange, weldSeamNormals, recalculateBounds,
            wheelDamage, wheelDamageRadius, wheelDamageMultiplier, wheelDetachment, spawnDetachGrace, lightDamage,
@@ -157,6 +159,7 @@ public:
 
 private:
     void Install();
+    void TakeOwnSaveName();
     void FindDamageables();
     void CaptureMeshes();
     void CaptureWheels();

@@ -120,16 +120,17 @@ bool VOKA_DamageData::ApplyDamageData(Ref<VOKA_CarController> carController, VOK
     const bool solverWasBuilt = solver && solver->IsActiveAndEnabled() && solver->IslandsBuilt();
     damage.AbandonPendingRepair();
     damage.TakeShapes(data);
+    if (solverWasBuilt) solver->RebindToLoadedState(); // first: a part that breaks off keeps its island's shape
     for (size_t i = 0; i < std::min(damage.lights.size(), data.lightData.size()); ++i)
         if (damage.lights[i]) damage.lights[i]->broken = data.lightData[i];
     if (data.dataVersion > 0) RestoreParts(data, *carController, damage);
+    if (solver) solver->ThawAttachedParts();
 
     damage.MarkDamaged();
     damage.repairNow = false;
     damage.deformingNow = true;
     damage.deformed = false;
     damage.CheckDamageRaw();
-    if (solverWasBuilt && solver) solver->RebindToLoadedState();
     if (IsVerbose(damage)) LogMessage("Damage data loaded on vehicle named: " + carController->node->name);
     return true;
 }

@@ -155,6 +155,7 @@ void VOKA_Damage::PushWheels(float strength)
 void VOKA_Damage::DetachWheel(Ref<VOKA_WheelCollider> wheel)
 {
     if (!CarController() || !initialized || !wheel || !wheel->IsEnabled()) return;
+    if (wheel->WheelCollider() && !wheel->WheelCollider()->IsEnabled()) return; // it is off already
     wheel->DetachWheel();
     VOKA_Events::Event_OnVOKAWheelDetached(CarController(), wheel);
 }

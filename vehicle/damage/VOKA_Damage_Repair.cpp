@@ -8,6 +8,7 @@
 #include "vehicle/damage/VOKA_DeformationSolver.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include "vehicle/effects/VOKA_Lights.h"
+#include <utility>
 
 void VOKA_Damage::MarkDamaged()
 {
@@ -65,6 +66,16 @@ void VOKA_Damage::CheckRepairRaw()
         lastRepairSeconds = 0;
         FinishRepair(solverRepairs ? RepairRoute::InstantSnap : RepairRoute::LegacySameFrame);
     }
+}
+
+void VOKA_Damage::RepairAtOnce()
+{
+    AbandonPendingRepair();
+    const Ref<VOKA_DeformationSolver> solver = CarController() ? CarController()->DeformationSolver() : nullptr;
+    const bool wasInstant = solver && std::exchange(solver->instantRepair, true);
+    repairNow = true;
+    CheckRepairRaw();
+    if (solver) solver->instantRepair = wasInstant;
 }
 
 bool VOKA_Damage::RepairMeshes()

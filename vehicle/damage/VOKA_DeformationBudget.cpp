@@ -1,5 +1,6 @@
 #include "vehicle/damage/VOKA_DeformationBudget.h"
 #include "engine/core/Clock.h"
+#include "engine/core/Frame.h"
 #include "engine/core/Node.h"
 #include "engine/core/NumberText.h"
 #include "engine/physics/Body.h"
@@ -15,13 +16,15 @@ namespace {
 
 using Tier = VOKA_DeformationTier;
 
-constexpr float promoteDwellSeconds = 0.5f, dormantDwellSeconds = 5;
+constexpr float dormantDwellSeconds = 5;
 constexpr double memoryReleaseInterval = 1, sceneManagerProbeInterval = 1; // s
 constexpr double memoryReleaseFraction = 0.75;                            // of the cap
 constexpr float onScreenBonus = 1000, proximityScale = 1000, recencyBonus = 10, recencyWindow = 2;
 constexpr float vehicleExtent = 3; // m, half the size of the box that is looked for in the view
 
 bool StandsDown(Tier tier) { return tier >= Tier::Legacy; }
+
+AtStartFunction reset{[] { VOKA_DeformationBudget::ResetStatics(); }};
 
 } // namespace
 
@@ -164,7 +167,7 @@ bool VOKA_DeformationBudget::OverMemoryCapWithNothingToRelease()
 
 void VOKA_DeformationBudget::TickIfNeeded()
 {
-    if (Clock::physicsTime == lastRecomputeTime) return; // it runs back only when the game starts anew
+    if (Clock::physicsTime == lastRecomputeTime) return;
     lastRecomputeTime = Clock::physicsTime;
     RecomputeNow();
 }
@@ -191,7 +194,7 @@ void VOKA_DeformationBudget::RecomputeNow()
 
 Ref<VOKA_SceneManager> VOKA_DeformationBudget::SceneManager(double now)
 {
-    if (!sceneManager && (now >= nextSceneManagerProbeTime || now < nextSceneManagerProbeTime - sceneManagerProbeInterval)) {
+    if (!sceneManager && now >= nextSceneManagerProbeTime) {
         nextSceneManagerProbeTime = now + sceneManagerProbeInterval;
         sceneManager = Any<VOKA_SceneManager>();
     }
@@ -310,7 +313,7 @@ void VOKA_DeformationBudget::RunMemoryPass(double now)
         if (victim < 0) break;
         Release(victim, now);
     }
-    if (now < nextMemoryReleaseTime && now >= nextMemoryReleaseTime - memoryReleaseInterval) return;
+    if (now < nextMemoryReleaseTime) return;
     if (const int rejoiner = MemoryRejoiner(now); rejoiner >= 0) Rejoin(rejoiner, now);
 }
 

@@ -87,7 +87,6 @@ private:
     struct Viewer;
 
     static Entry* Find(Solver solver);
-    static void RemoveDestroyed();
     static Ref<VOKA_SceneManager> SceneManager(double now);
     static void RankSolvers(const Viewer& viewer, double now);
     static VOKA_DeformationCandidate Rank(Entry& entry, const Viewer& viewer, double now);

@@ -383,6 +383,13 @@ void VOKA_DeformationSolver::OnPartDetached(Ref<VOKA_CarController> vehicle, Ref
     }
 }
 
+void VOKA_DeformationSolver::ThawAttachedParts()
+{
+    for (const auto& island : islands)
+        if (island->frozen && island->meshFilter && island->meshFilter->node->IsBelow(*CarController()->node))
+            island->Unfreeze();
+}
+
 // ---- switched on and off ----
 
 VOKA_DeformationSolver::EnableRoute VOKA_DeformationSolver::RouteFor(const VOKA_Damage* damage) const

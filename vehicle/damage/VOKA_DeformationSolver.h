@@ -90,6 +90,7 @@ public:
     bool RestoreRepairSnapshot(); // a hit ended the repair: the old dents come back. False without a snapshot
     bool SnapToAuthored();
     bool RebindToLoadedState();   // after the damage module's vertex records were replaced
+    void ThawAttachedParts(); // those that hang on the vehicle again take dents again
     void BakeAndSleepAll();       // keeps the shape of this moment
     void ReleaseIslandsForMemoryBudget();
 

@@ -1,6 +1,7 @@
 // Builds the islands: a few in each physics step, their blueprints on worker threads where there are any. They are put
 // to use all together.
 #include "engine/core/Clock.h"
+#include "engine/core/ExceptionText.h"
 #include "engine/core/Log.h"
 #include "engine/core/NumberText.h"
 #include "engine/render/Model.h"
@@ -139,7 +140,7 @@ void VOKA_DeformationSolver::FallBackToSync(std::string_view reason, const std::
     buildResults.clear();
     buildCursor = 0;
     if (std::exchange(warnedAsyncBuildFallback, true)) return;
-    const std::string detail = exception ? std::string(" (") + exception->what() + ")" : "";
+    const std::string detail = exception ? " (" + ExceptionText(*exception) + ")" : "";
     LogWarning("VOKA_DeformationSolver on '" + node->name + "' could not continue its async island build because " +
                    std::string(reason) + detail + ". This spawn will use the synchronous incremental fallback.",
                this);

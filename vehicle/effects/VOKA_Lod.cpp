@@ -42,7 +42,7 @@ int VOKA_Lod::LevelByDistance()
         return 0;
 
     const float distance = Distance(node->Position(), scene->activeMainCamera->node->Position()) / LODFactor();
-    return distance < 50 ? 0 : distance < 60 ? 1 : distance < 75 ? 2 : 3;
+    return distance < wholeWithin ? 0 : distance < 60 ? 1 : distance < 75 ? 2 : 3;
 }
 
 void VOKA_Lod::Frame()

@@ -15,6 +15,7 @@ class VOKA_WheelCollider;
 class VOKA_Lod : public VOKA_Component {
 public:
     static constexpr int executionOrder = 10;
+    static constexpr float wholeWithin = 50; // m, times LODFactor: level 0
 
     bool forceToFirstLevel = false;
     bool forceToLatestLevel = false;

@@ -1,9 +1,13 @@
 // The cars as they ship, driven into a wall: how the body bends, comes to rest and is repaired.
 #include "content/Content.h"
+#include "game/core/TARV_Player.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA_Events.h"
 #include "vehicle/damage/VOKA_Damage.h"
-#include "vehicle/damage/VOKA_DeformationBudget.h"
+#include "vehicle/damage/VOKA_DamageData.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"
+#include "vehicle/damage/VOKA_DetachablePart.h"
+#include "vehicle/effects/VOKA_Lod.h"
 #include <gtest/gtest.h>
 #include <map>
 
@@ -14,7 +18,6 @@ struct Crash : testing::TestWithParam<const char*> {
     {
         OfferContent();
         StartTestGame();
-        VOKA_DeformationBudget::ResetStatics();
         BuildTestPlane();
         const Ref<Node> wall = NewNode("Wall");
         wall->SetPosition({0, 2, 12});
@@ -160,6 +163,119 @@ TEST_P(Crash, IsRepairedWhole)
     damage->Delete();
 }
 
+// What does not depend on the shape of the car is tried on one.
+struct Wreck : Crash {
+    void Hit(Vec3 local, Vec3 inwards, float impulse)
+    {
+        damage->ApplyImpact(car->node->PointToWorld(local), car->node->DirectionToWorld(inwards), impulse, true, 0);
+    }
+    void HitTheNose() { Hit({0, 0, 2.1f}, {0, 0, -1}, 20000); }
+    void Pass(int frames)
+    {
+        for (int i = 0; i < frames; ++i) OneFrame();
+    }
+    float DeepestIn(const VOKA_DetachablePart& part) const
+    {
+        float deepest = 0;
+        for (size_t i = 0; i < damage->meshFilters.size(); ++i) {
+            if (!damage->meshFilters[i]->node->IsBelow(*part.node)) continue;
+            const std::vector<Vec3>& authored = damage->originalMeshData[i].meshVerts;
+            for (size_t v = 0; v < authored.size(); ++v)
+                deepest = std::max(deepest, Distance(authored[v], damage->meshFilters[i]->mesh->Vertices()[v]));
+        }
+        return deepest;
+    }
+    VOKA_DetachablePart& FrontBumper() const
+    {
+        return **std::ranges::find_if(damage->parts, [](const auto& part) {
+            return part->partType == VOKA_DetachablePart::DetachablePartType::Bumper_F;
+        });
+    }
+    void CountLostWheel() { lostWheels++; }
+
+    int lostWheels = 0;
+};
+
+TEST_P(Wreck, ARecordKeepsTheDentsOfALostPartAndAWholeOneBendsAgain)
+{
+    const auto whole = VOKA_DamageData::CaptureSnapshot(car);
+    VOKA_DetachablePart& bumper = FrontBumper();
+    HitTheNose();
+    WaitForSleep();
+    bumper.OnCollision(1000);
+    const float dent = DeepestIn(bumper);
+    ASSERT_TRUE(bumper.broken && dent > 0.05f);
+    const auto wrecked = VOKA_DamageData::CaptureSnapshot(car);
+
+    damage->RepairAtOnce();
+    ASSERT_TRUE(VOKA_DamageData::RestoreSnapshot(car, wrecked.get(), true));
+    EXPECT_TRUE(bumper.broken);
+    EXPECT_NEAR(DeepestIn(bumper), dent, 0.001f);
+
+    ASSERT_TRUE(VOKA_DamageData::RestoreSnapshot(car, whole.get(), true));
+    EXPECT_LT(DeepestIn(bumper), 0.002f);
+    HitTheNose();
+    WaitForSleep();
+    EXPECT_NEAR(DeepestIn(bumper), dent, dent * 0.2f);
+}
+
+TEST_P(Wreck, TheHitThatInterruptsARepairLeavesItsDent)
+{
+    HitTheNose();
+    WaitForSleep();
+    const float front = MeanDent();
+    damage->repairNow = true;
+    Pass(5);
+    ASSERT_TRUE(damage->RepairPending());
+    Hit({0, 0.1f, -2.3f}, {0, 0, 1}, 20000);
+    WaitForSleep();
+    EXPECT_GT(MeanDent(), front * 1.3f);
+}
+
+TEST_P(Wreck, ARepairThatTakesTooLongSnaps)
+{
+    HitTheNose();
+    WaitForSleep();
+    solver->repairSettleTimeout = 0.05f;
+    WaitForRepair();
+    EXPECT_EQ(damage->LastRepairRoute(), VOKA_Damage::RepairRoute::BackstopSnap);
+    EXPECT_LT(DeepestInMeshes(), 0.002f);
+}
+
+TEST_P(Wreck, AWheelIsLostOnce)
+{
+    VOKA_Events::OnVOKAWheelDetached.Add<&Wreck::CountLostWheel>(static_cast<Wreck*>(this));
+    damage->spawnDetachGrace = 0;
+    for (int i = 0; i < 8; ++i) Hit({0.9f, 0, 2}, {0, 0, -1}, 75000), Pass(2);
+    VOKA_Events::OnVOKAWheelDetached.Remove<&Wreck::CountLostWheel>(static_cast<Wreck*>(this));
+    const auto isOff = [](const auto& wheel) { return !wheel->WheelCollider()->IsEnabled(); };
+    EXPECT_GT(lostWheels, 0);
+    EXPECT_EQ(lostWheels, std::ranges::count_if(damage->wheels, isOff));
+}
+
+TEST_P(Wreck, InvincibleMeansWholeAndStaysSo)
+{
+    const Ref<TARV_Player> player = car->node->Add<TARV_Player>();
+    for (int i = 0; i < 4; ++i) HitTheNose();
+    Pass(20);
+    player->SetInvincibleMode(true);
+    EXPECT_TRUE(damage->repaired);
+    EXPECT_EQ(damage->GetOverallDamageRatio(), 0);
+    EXPECT_LT(DeepestInMeshes(), 0.002f);
+    car->node->InTree<VOKA_Lod>()->Reload(); // as when the camera comes back from afar
+    Pass(1);
+    EXPECT_FALSE(damage->IsEnabled());
+}
+
+TEST_P(Wreck, CopiesKeepRecordsOfTheirOwn)
+{
+    const Ref<VOKA_CarController> second = Instantiate(LoadAsset<VOKA_CarController>(GetParam()), {9, 0.47f, 0}, {});
+    Pass(2);
+    EXPECT_EQ(damage->saveName, "Sedan");
+    EXPECT_EQ(second->Damage()->saveName, "Sedan 2");
+}
+
+INSTANTIATE_TEST_SUITE_P(Sedan, Wreck, testing::Values("Sedan"));
 INSTANTIATE_TEST_SUITE_P(Cars, Crash, testing::Values("Sedan", "Sport_Coupe", "Offroader", "Hatchback"),
                          [](const auto& car) { return std::string(car.param); });
 
