@@ -13,6 +13,7 @@
 #include "vehicle/core/VOKA_Axle.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 
 void RoundDriver::JoinTown()
 {
@@ -69,7 +70,7 @@ void RoundDriver::BackOnTheRoad()
 
 void RoundDriver::Frame()
 {
-    if (released || way.size() < 3) return;
+    if (released || way.size() < 3 || VOKA_ReplayDirector::IsActive) return;
     if (!control.IsValid()) {
         released = bool(car); // somebody took the wheel
         if (released || !Take()) return;

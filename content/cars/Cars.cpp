@@ -93,7 +93,7 @@ void BuildPlayerCar(Node& root)
     customizer->autoSave = false; // what is only tried on is not kept
 }
 
-template<class Registry> void FillWithCars(Registry& registry)
+void FillWithCars(VOKA_DemoVehicles& registry)
 {
     for (const char* name : names) registry.vehicles.push_back(LoadAsset<VOKA_CarController>(name));
 }
@@ -107,7 +107,10 @@ void OfferCars()
         OfferTemplate("Player Vehicles/" + std::string(name), BuildPlayerCar);
     }
     OfferAsset<VOKA_DemoVehicles>("VOKA_DemoVehicles", FillWithCars);
-    OfferAsset<VOKA_PrototypeContent>("VOKA_PrototypeContent", FillWithCars);
+    OfferTemplate("Prototype", BuildCar); // in primer, its shell of one piece
+    OfferAsset<VOKA_PrototypeContent>("VOKA_PrototypeContent", [](VOKA_PrototypeContent& registry) {
+        registry.vehicles.push_back(LoadAsset<VOKA_CarController>("Prototype"));
+    });
     OfferDrivenCars();
     OfferTrailer();
     OfferTrafficCars();

@@ -1,5 +1,4 @@
 #include "content/places/DrivingScene.h"
-#include "content/places/FeatureLab.h"
 #include "content/places/LookAround.h"
 #include "content/places/SteadyPicture.h"
 #include "content/screens/Hud.h"
@@ -23,6 +22,7 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CinematicCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
@@ -38,12 +38,22 @@ static void AddReplay()
             director->clipVehiclePrefabs.push_back(prefab->Get<VOKA_CarController>());
 }
 
+// It looks back at the car from ahead, a little above and beside its way.
+static void AddCinematicCamera()
+{
+    const Ref<Node> pivot = VOKA_CinematicCamera::Instance()->Pivot();
+    const Vec3 place{2.2f, 0.9f, 0}, car{0, 0.3f, 10};
+    pivot->SetLocalPose(place, LookAlong(car - place));
+    VOKA_CinematicCamera::Instance()->targetFOV = 32;
+}
+
 void AddVehicleServices()
 {
     VOKA_SceneManager::Instance(); // first: it knows cars only from their events
     VOKA_InputManager::Instance();
     const Ref<VOKA_CrashCamera> crash = VOKA_CrashCamera::Instance();
     crash->shotDistance = 7, crash->crashFOV = 44; // the whole car and what it hit
+    AddCinematicCamera();
     AddReplay();
 }
 
@@ -75,7 +85,6 @@ void AddScreens()
     back->order = -100;
     back->node->Add<LookAround>();
     AddHud();
-    NewNode("Feature lab key")->Add<FeatureLabKey>();
     if (!Application::phone && !std::exchange(keysShown, true)) NewCanvas("Keys")->node->Add<KeyHelp>();
 }
 

@@ -1,5 +1,4 @@
 // "Feature lab": the test field with the lab's panel open, all cars to choose from and a trailer.
-#include "content/places/FeatureLab.h"
 #include "content/places/Places.h"
 #include "engine/core/Assets.h"
 #include "engine/math/Rotation.h"
@@ -8,15 +7,13 @@
 #include "featurelab_demo/demo/VOKA_DemoVehicles.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabVehicleSelector.h"
-#include "game/missions/TARV_SpawnPoint.h"
 #include "vehicle/core/VOKA_CarController.h"
-#include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 
-static Ref<VOKA_FeatureLab> AddFeatureLab(Vec2 screen)
+static Ref<VOKA_FeatureLab> AddFeatureLab()
 {
     const Ref<Canvas> canvas = NewCanvas("Feature lab");
     canvas->order = 50; // over the dashboard
-    canvas->referenceSize = screen;
+    canvas->referenceSize = {1920, 1080}; // wide enough for panel and bar
     const Ref<VOKA_FeatureLab> lab = canvas->node->Add<VOKA_FeatureLab>();
     canvas->node->Add<VOKA_FeatureLabUI>();
     return lab;
@@ -28,19 +25,6 @@ static Ref<Node> AddAnchor(std::string name, Vec3 onTheRoad, Quat rotation)
     const Ref<Node> anchor = NewNode(std::move(name));
     anchor->SetPose(onTheRoad + Vec3{0, 0.5f, 0}, rotation);
     return anchor;
-}
-
-void FeatureLabKey::Enabled() { VOKA_InputManager::OnFeatureLab.Add<&FeatureLabKey::Open>(this); }
-void FeatureLabKey::Disabled() { VOKA_InputManager::OnFeatureLab.Remove<&FeatureLabKey::Open>(this); }
-
-void FeatureLabKey::Open()
-{
-    if (VOKA_FeatureLab::Instance()) return; // its panel knows the key itself
-    const Ref<VOKA_FeatureLab> lab = AddFeatureLab({1440, 810}); // its letters are small
-    lab->node->Get<VOKA_FeatureLabUI>()->showFeaturesButton = false; // the score stands there
-    if (const Ref<TARV_SpawnPoint> start = Any<TARV_SpawnPoint>()) lab->spawnAnchor = start->node;
-    else if (const Ref<Node> place = NodeNamed("VOKA_SpawnPoint"))
-        lab->spawnAnchor = AddAnchor("Respawn", place->Position(), place->Rotation());
 }
 
 // Something to run into: half of the lab is about damage.
@@ -58,7 +42,7 @@ void BuildFeatureLab()
     DestroyNow(start->Get<PlayerStart>()); // the bar brings the car
     for (const char* covered : {"Keys", "Status"}) // panel and bar stand there, and tell the same
         if (const Ref<Node> screen = NodeNamed(covered)) screen->SetActive(false);
-    const Ref<VOKA_FeatureLab> lab = AddFeatureLab({1920, 1080}); // wide enough for panel and bar
+    const Ref<VOKA_FeatureLab> lab = AddFeatureLab();
     lab->spawnAnchor = AddAnchor("Respawn", start->Position(), start->Rotation());
 
     const Vec3 trailer{-12, 0, 10};

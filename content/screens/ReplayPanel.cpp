@@ -54,6 +54,7 @@ struct Layout {
         cut->Rect().SetPivot({0.5f, 0.5f});
         controls.cutMarkerTemplate = &cut->Rect();
 
+        if (!touch) controls.markerMergeDistance = 0; // a mouse hits each of them
         const float size = touch ? 26 : 18;
         const Ref<Button> impact = NewButton("Impact Template", line, "");
         const Ref<Image> back = impact->node->Get<Image>();

@@ -43,7 +43,7 @@ void AddDriving(ActionMap& map)
     pedal(130, "Handbrake", "Keyboard/space", nullptr, "Gamepad/buttonSouth");
     pedal(140, "NOS", "Keyboard/leftShift", nullptr, "Gamepad/buttonWest");
     pedal(150, "Clutch", "Keyboard/leftCtrl", nullptr, nullptr);
-    AddPresses(map, {{200, "Start/Stop Engine", "Keyboard/i", "Gamepad/select"},
+    AddPresses(map, {{200, "Start/Stop Engine", "Keyboard/i", "Gamepad/leftStickPress"},
                      {202, "Low Beam Lights", "Keyboard/l", "Gamepad/dpad/up"},
                      {204, "High Beam Lights", "Keyboard/k", nullptr},
                      {206, "Indicator Left", "Keyboard/q", "Gamepad/dpad/left"},
@@ -71,6 +71,12 @@ void AddCamera(ActionMap& map)
                      {312, "Look Back", "Keyboard/b", "Gamepad/rightStickPress"},
                      {314, "Hold", "Mouse/rightButton", nullptr}});
 }
+
+void AddOptional(ActionMap& map)
+{
+    AddPresses(map, {{400, "Record", "Keyboard/g", nullptr}, {402, "Replay", "Keyboard/p", "Gamepad/select"}});
+    map.Add("Feature Lab", ActionKind::Press).Bind(BindingId(406), "Keyboard/tab").Bind(BindingId(404), "Keyboard/f10");
+}
 } // namespace
 
 void OfferInputActions()
@@ -79,9 +85,7 @@ void OfferInputActions()
         Ref<ActionAsset> actions = NewAsset<ActionAsset>("VOKA_InputActions");
         AddDriving(actions->Add("Vehicle"));
         AddCamera(actions->Add("Camera"));
-        AddPresses(actions->Add("Optional"), {{400, "Record", "Keyboard/g", nullptr},
-                                              {402, "Replay", "Keyboard/p", nullptr},
-                                              {404, "Feature Lab", "Keyboard/f10", nullptr}});
+        AddOptional(actions->Add("Optional"));
         asset.inputActions = actions;
     });
 }

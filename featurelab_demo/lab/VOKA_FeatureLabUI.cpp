@@ -42,7 +42,7 @@ void VOKA_FeatureLabUI::Frame()
 {
     if (!panelGroup) return;
     Show(*panelGroup, panelVisible && !VOKA_PhotoMode::IsActive);
-    featuresButton->node->SetActive(showFeaturesButton && !panelVisible && !VOKA_PhotoMode::IsActive);
+    featuresButton->node->SetActive(!panelVisible && !VOKA_PhotoMode::IsActive);
 }
 
 void VOKA_FeatureLabUI::SetPanelVisible(bool visible)

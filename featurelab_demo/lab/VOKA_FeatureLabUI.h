@@ -23,7 +23,6 @@ public:
     };
 
     bool startOpen = true;
-    bool showFeaturesButton = true; // in the corner, while the panel is hidden
     Ref<UiRect> SelectorBarRoot; // for the vehicles' buttons
 
     bool PanelVisible() const { return panelVisible; }
@@ -43,7 +42,7 @@ public:
     void Frame() override;
     void Destroyed() override;
 
-    FIELDS(VOKA_GenericComponent, startOpen, showFeaturesButton)
+    FIELDS(VOKA_GenericComponent, startOpen)
 
 private:
     static constexpr const char* CategoryLabels[] = {"Assists", "Engine", "Drivetrain",  "Physics & Aero", "Wheels",

@@ -3,9 +3,8 @@
 #include "engine/core/Files.h"
 #include "engine/core/Json.h"
 #include "engine/core/Log.h"
-#include "engine/math/Numbers.h"
+#include "vehicle/replay/VOKA_ReplayLimits.h"
 #include <algorithm>
-#include <cmath>
 
 using Clip = VOKA_Recorder::RecordedClip;
 
@@ -28,26 +27,22 @@ void VOKA_RecordIO::Save(const Clip& clip)
 // Whatever a file says, the live vehicle must be able to bear it.
 static void Clean(Clip& clip)
 {
-    constexpr float edge = 100000; // m
+    using Limits = VOKA_ReplayLimits;
     const size_t steps = std::min({clip.inputs.size(), clip.transforms.size(), clip.rigids.size()});
     clip.inputs.resize(steps);
     clip.transforms.resize(steps);
     clip.rigids.resize(steps);
-    const auto finite = [](Vec3& v) {
-        if (!IsFinite(v)) v = {};
-    };
     for (VOKA_Recorder::VehicleInput& input : clip.inputs) {
-        for (float* value : {&input.throttleInput, &input.brakeInput, &input.steerInput, &input.handbrakeInput,
-                             &input.clutchInput, &input.nosInput, &input.gearInput})
-            if (!std::isfinite(*value)) *value = 0;
+        for (float* pedal : {&input.throttleInput, &input.brakeInput, &input.handbrakeInput, &input.clutchInput,
+                             &input.nosInput, &input.gearInput})
+            *pedal = Limits::Pedal(*pedal);
+        input.steerInput = Limits::Steering(input.steerInput);
         input.gearState = VOKA_Gearbox::GearState(std::clamp(int(input.gearState), 0, 3));
     }
-    for (VOKA_Recorder::VehicleTransform& pose : clip.transforms) {
-        finite(pose.position);
-        pose.position = Min(Max(pose.position, {-edge, -edge, -edge}), {edge, edge, edge});
-        pose.rotation = Normalized(pose.rotation);
-    }
-    for (VOKA_Recorder::VehicleVelocity& motion : clip.rigids) finite(motion.velocity), finite(motion.angularVelocity);
+    for (VOKA_Recorder::VehicleTransform& pose : clip.transforms)
+        pose = {Limits::Position(pose.position), Limits::Rotation(pose.rotation, {})};
+    for (VOKA_Recorder::VehicleVelocity& motion : clip.rigids)
+        motion = {Limits::Velocity(motion.velocity), Limits::Spin(motion.angularVelocity)};
 }
 
 std::vector<Clip> VOKA_RecordIO::LoadAll()

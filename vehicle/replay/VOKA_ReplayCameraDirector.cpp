@@ -149,7 +149,8 @@ void VOKA_ReplayCameraDirector::StepFocus(int direction)
         if (!Playback().IsSlotPresent(candidate, Playback().Frame())) continue;
         if (candidate == focusSlot) return;
         slowMoRestoreFocus = false; // the player's choice outlives the slow motion
-        return SetFocus(candidate);
+        SetFocus(candidate);
+        return ForceCameraUpdate(); // also in a paused replay
     }
 }
 

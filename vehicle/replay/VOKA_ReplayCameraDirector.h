@@ -29,6 +29,7 @@ public:
     void FreeInput(Vec3 move, Vec2 look);               // holds until the next call
     void ForceCameraUpdate();                           // once, although time stands still
 
+    VOKA_ReplayDirector& Director() const { return director; }
     Shot SelectedShot() const { return selectedShot; }
     Shot ActiveShot() const { return activeShot; } // never Auto
     int FocusSlot() const { return running ? focusSlot : -1; }

@@ -51,6 +51,7 @@ public:
     const VOKA_DamageData::VOKA_DamageSnapshot* GetSnapshot(int snapshotId) const; // null when it is not held
     int64_t SnapshotFrame(int snapshotId) const;                                   // -1 likewise
     bool HasSnapshotFor(Ref<VOKA_CarController> car) const;
+    bool BudgetExceededByFloorWarned() const { return budgetWarned; } // each car's last snapshot alone is too much
 
     void TruncateAfter(int64_t frame); // play goes on from there
 

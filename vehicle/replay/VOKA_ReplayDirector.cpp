@@ -291,6 +291,7 @@ void VOKA_ReplayDirector::RollBack()
             ReportException(this, "StartReplay");
         }
     };
+    crashSlowMo = false;
     guarded([&] { cameraDirector->End(); });
     guarded([&] { playback->End(); });
     guarded([&] { worldState->Restore(); });
@@ -342,6 +343,7 @@ void VOKA_ReplayDirector::StopReplay()
     if (!Replaying()) return;
     LeavePhotoMode();
     RestoreRewindAssists();
+    crashSlowMo = false;
     playback->End();
     worldState->Restore();
     EndCameraDirection();
@@ -368,6 +370,7 @@ bool VOKA_ReplayDirector::ResumeFromReplay()
     LeavePhotoMode();
     if (rewinding) SetRewinding(false);
     RestoreRewindAssists();
+    crashSlowMo = false;
     const int64_t frame = playback->Frame();
     resumesUsed++;
     lastResumeDiscardedSeconds = std::max(buffer->StepSeconds() * float(playback->WindowEnd() - frame), 0.f);

@@ -128,6 +128,8 @@ public:
     void ParkInterpolation(Ref<Body> body, Interpolation restingMode);
     Interpolation RestingInterpolation(Ref<Body> body) const; // of a body that may be parked just now
     bool IsParticipantPart(Ref<Body> body) const;
+    void CopyFrozenBodies(std::vector<Ref<Body>>& into) const;
+    bool HasDamageSnapshotFor(Ref<VOKA_CarController> car) const;
     void LateStep();
 
     void Created() override;

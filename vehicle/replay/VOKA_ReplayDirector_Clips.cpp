@@ -15,6 +15,7 @@
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayClipIO.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
+#include "vehicle/replay/VOKA_ReplayLimits.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 #include "vehicle/replay/VOKA_ReplayWorldState.h"
 #include <algorithm>
@@ -117,6 +118,7 @@ VOKA_ReplayStartResult VOKA_ReplayDirector::PlayClip(const VOKA_ReplayClip& clip
 void VOKA_ReplayDirector::TakeClip(const VOKA_ReplayClip& clip, const std::vector<Ref<VOKA_CarController>>& cars)
 {
     auto clipBuffer = VOKA_ReplayClipIO::ToBuffer(clip);
+    VOKA_ReplayLimits::Apply(*clipBuffer);
     auto clipCapture = std::make_unique<VOKA_ReplayCapture>(*this, *clipBuffer);
     clipCapture->OverrideSlots(cars);
     clipCapture->OverrideProps(FindClipProps(clip));
@@ -170,8 +172,8 @@ std::vector<Ref<VOKA_CarController>> VOKA_ReplayDirector::MatchVehicles(const VO
         if (prefab != clipVehiclePrefabs.end()) {
             const size_t first = size_t(clip.vehicleFirstFrame[size_t(v)]) * clip.vehicleNames.size() + size_t(v);
             const VOKA_ReplayVehicleFrame& place = clip.vehicleFrames[first];
-            matched.push_back(
-                VOKA::SpawnVOK(*prefab, place.position, Normalized(place.rotation), false, false, true));
+            matched.push_back(VOKA::SpawnVOK(*prefab, VOKA_ReplayLimits::Position(place.position),
+                                             VOKA_ReplayLimits::Rotation(place.rotation, {}), false, false, true));
             spawnedForClip.push_back(matched.back());
             continue;
         }

@@ -271,3 +271,10 @@ void VOKA_ReplayDirector::AfterReplayDamageRestore()
 }
 
 bool VOKA_ReplayDirector::IsParticipantPart(Ref<Body> body) const { return worldState->IsParticipantPart(body); }
+
+void VOKA_ReplayDirector::CopyFrozenBodies(std::vector<Ref<Body>>& into) const { worldState->CopyFrozenBodies(into); }
+
+bool VOKA_ReplayDirector::HasDamageSnapshotFor(Ref<VOKA_CarController> car) const
+{
+    return capture && capture->HasSnapshotFor(car);
+}

@@ -15,6 +15,7 @@
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace Flags = VOKA_ReplayVehicleFlags;
 
@@ -101,7 +102,6 @@ void VOKA_ReplayPlayback::Begin()
         Slot& slot = slots[size_t(i)];
         slot.parked = false;
         slot.lastPosition = slot.rigid ? slot.rigid->Position() : Vec3{};
-        slot.lastRotation = slot.rigid ? slot.rigid->Rotation() : Quat{};
         slot.appliedImpacts = 0;
         if (slot.engine) slot.engine->replayOverrideKeepsInputs = true;
         if (slot.car && focusSlot < 0) focusSlot = i;
@@ -151,7 +151,7 @@ void VOKA_ReplayPlayback::Teleport(int64_t target)
             continue;
         }
         Unpark(slot);
-        const VOKA_ReplayVehicleFrame record = Clean(buffer.Vehicle(target, i), slot);
+        const VOKA_ReplayVehicleFrame& record = buffer.Vehicle(target, i);
         director.ParkInterpolation(slot.rigid);
         slot.rigid->Place(record.position, record.rotation);
         if (!slot.rigid->Kinematic()) {
@@ -159,7 +159,6 @@ void VOKA_ReplayPlayback::Teleport(int64_t target)
             slot.rigid->SetAngularVelocity(record.angularVelocity * sign);
         }
         slot.lastPosition = record.position;
-        slot.lastRotation = record.rotation;
     }
     PoseProps(target);
 }
@@ -175,52 +174,19 @@ void VOKA_ReplayPlayback::SeekTo(int64_t target)
     Teleport(target);
 }
 
+// The director hears of an end last: its listeners may stop the replay, and a clip's playback goes with it.
 void VOKA_ReplayPlayback::EarlyStep()
 {
     if (!active) return;
     if (ClipMode) EnsureClipBase();
-    if (FrameScale != 1) return ScaledStep();
-    float sign = Rewinding ? -1.f : 1.f;
-    if (holdFirst) {
-        holdFirst = false;
-    } else {
-        const int64_t next = frame + (Rewinding ? -1 : 1);
-        if (next > windowEnd) {
-            frame = windowEnd;
-            director.NotifyReachedEnd();
-            sign = 1;
-        } else if (next < windowStart) {
-            frame = windowStart;
-            director.NotifyReachedStart();
-            sign = 0;
-        } else {
-            frame = next;
-        }
-    }
-    ApplyFrame(frame, sign, 0);
-}
-
-void VOKA_ReplayPlayback::ScaledStep()
-{
-    float sign = Rewinding ? -1.f : 1.f;
-    if (holdFirst) {
-        holdFirst = false;
-    } else {
-        const double position = framePos + double(Rewinding ? -FrameScale : FrameScale);
-        if (position > double(windowEnd)) {
-            framePos = double(windowEnd);
-            director.NotifyReachedEnd();
-            sign = 1;
-        } else if (position < double(windowStart)) {
-            framePos = double(windowStart);
-            director.NotifyReachedStart();
-            sign = 0;
-        } else {
-            framePos = position;
-        }
-        frame = int64_t(std::floor(framePos));
-    }
-    ApplyFrame(frame, sign, Blend());
+    const double stride = std::exchange(holdFirst, false) ? 0 : double(Rewinding ? -FrameScale : FrameScale);
+    const double wanted = FramePosition() + stride;
+    const bool pastEnd = wanted > double(windowEnd), beforeStart = wanted < double(windowStart);
+    framePos = std::clamp(wanted, double(windowStart), double(windowEnd));
+    frame = int64_t(std::floor(framePos));
+    ApplyFrame(frame, beforeStart ? 0.f : Rewinding ? -1.f : 1.f, Blend());
+    if (pastEnd) director.NotifyReachedEnd();
+    else if (beforeStart) director.NotifyReachedStart();
 }
 
 void VOKA_ReplayPlayback::HoldStep()
@@ -243,27 +209,6 @@ bool VOKA_ReplayPlayback::IsBound(Slot& slot)
     return bool(slot.car);
 }
 
-// A clip may come from another car of that name, or from a damaged file: nothing that the live car can't bear passes.
-VOKA_ReplayVehicleFrame VOKA_ReplayPlayback::Clean(const VOKA_ReplayVehicleFrame& recorded, const Slot& slot) const
-{
-    constexpr float edge = 100000; // m
-    VOKA_ReplayVehicleFrame r = recorded;
-    if (!IsFinite(r.position)) r.position = slot.lastPosition;
-    r.position = Min(Max(r.position, {-edge, -edge, -edge}), {edge, edge, edge});
-    const float length = Dot(r.rotation, r.rotation);
-    if (!IsFinite(r.rotation) || !(length > 1e-6f) || !std::isfinite(length)) r.rotation = slot.lastRotation;
-    else if (std::fabs(length - 1) > 1e-4f) r.rotation = Normalized(r.rotation);
-    if (!IsFinite(r.velocity)) r.velocity = {};
-    if (!IsFinite(r.angularVelocity)) r.angularVelocity = {};
-    for (float* value : {&r.throttleP, &r.brakeP, &r.steerP, &r.handbrakeP, &r.clutchP, &r.nosP, &r.gearInputV,
-                         &r.engineRPM, &r.turboPsi})
-        if (!std::isfinite(*value)) *value = 0;
-    const int gears = slot.gearbox ? int(slot.gearbox->gearRatios.size()) : 1;
-    r.gear = int8_t(std::clamp(int(r.gear), 0, std::clamp(gears - 1, 0, 127)));
-    r.gearState = std::min<uint8_t>(r.gearState, uint8_t(VOKA_Gearbox::GearState::InForwardGear));
-    return r;
-}
-
 void VOKA_ReplayPlayback::ApplyFrame(int64_t shown, float sign, float blend)
 {
     for (int i = 0; i < SlotCount(); i++) {
@@ -274,9 +219,9 @@ void VOKA_ReplayPlayback::ApplyFrame(int64_t shown, float sign, float blend)
             continue;
         }
         Unpark(slot);
-        VOKA_ReplayVehicleFrame record = Clean(buffer.Vehicle(shown, i), slot);
+        VOKA_ReplayVehicleFrame record = buffer.Vehicle(shown, i);
         if (blend > 0 && shown + 1 <= windowEnd && IsSlotPresent(i, shown + 1)) {
-            const VOKA_ReplayVehicleFrame next = Clean(buffer.Vehicle(shown + 1, i), slot);
+            const VOKA_ReplayVehicleFrame& next = buffer.Vehicle(shown + 1, i);
             record.position = Lerp(record.position, next.position, blend);
             record.rotation = Slerp(record.rotation, next.rotation, blend);
             record.velocity = Lerp(record.velocity, next.velocity, blend);
@@ -288,7 +233,6 @@ void VOKA_ReplayPlayback::ApplyFrame(int64_t shown, float sign, float blend)
             slot.rigid->SetAngularVelocity(record.angularVelocity * sign);
         }
         slot.lastPosition = record.position;
-        slot.lastRotation = record.rotation;
         ApplyInputs(slot, record, !Rewinding && sign != 0);
         ApplyModules(slot, record);
         ApplySlip(i, shown);
@@ -311,7 +255,10 @@ void VOKA_ReplayPlayback::ApplyModules(Slot& slot, const VOKA_ReplayVehicleFrame
 {
     if (VOKA_Gearbox* gearbox = slot.gearbox.Pointer()) {
         gearbox->shiftingNow = record.Has(Flags::Shifting);
-        gearbox->OverrideGear(record.gear, record.gearInputV, VOKA_Gearbox::GearState(record.gearState));
+        // A clip may come from another car of that name, with more gears.
+        const int gear = std::clamp(int(record.gear), 0, std::max(int(gearbox->gearRatios.size()) - 1, 0));
+        const int state = std::min(int(record.gearState), int(VOKA_Gearbox::GearState::InForwardGear));
+        gearbox->OverrideGear(gear, record.gearInputV, VOKA_Gearbox::GearState(state));
     }
     if (VOKA_Engine* engine = slot.engine.Pointer()) {
         engine->OverrideRPM(record.engineRPM);
@@ -339,8 +286,8 @@ void VOKA_ReplayPlayback::ApplySlip(int index, int64_t shown)
         wheel->replaySlipOverride = !Rewinding && w < recorded && buffer.Contains(shown);
         if (!wheel->replaySlipOverride) continue;
         const VOKA_ReplayWheelFrame& record = buffer.Wheel(shown, index, int(w));
-        wheel->replayForwardSlip = std::isfinite(record.forwardSlip) ? record.forwardSlip : 0;
-        wheel->replaySidewaysSlip = std::isfinite(record.sidewaysSlip) ? record.sidewaysSlip : 0;
+        wheel->replayForwardSlip = record.forwardSlip;
+        wheel->replaySidewaysSlip = record.sidewaysSlip;
     }
 }
 
@@ -398,7 +345,7 @@ void VOKA_ReplayPlayback::LateStep()
         VOKA_Engine* engine = slot.engine.Pointer();
         if (!engine || slot.parked || !IsSlotPresent(i, frame)) continue;
         const VOKA_ReplayVehicleFrame& record = buffer.Vehicle(frame, i);
-        engine->turboChargePsi = std::isfinite(record.turboPsi) ? record.turboPsi : 0;
+        engine->turboChargePsi = std::min(record.turboPsi, engine->maxTurboChargePsi); // it outlasts the replay
         engine->turboBlowOut = record.Has(Flags::TurboBlowOut);
         engine->cutFuel = record.Has(Flags::CutFuel);
         engine->launchControlActive = record.Has(Flags::LaunchControl);

@@ -33,6 +33,11 @@ public:
 
     float PrepareWindow(int64_t windowStart, int64_t windowEnd); // gives the seconds that can be played
     void Begin();
+    void Begin(int64_t from, int64_t to)
+    {
+        PrepareWindow(from, to);
+        Begin();
+    }
     void EarlyStep(); // moves on and writes poses and inputs
     void HoldStep();  // the same frame again, at rest
     void LateStep();  // engine flags, impacts and props
@@ -74,7 +79,6 @@ private:
         int64_t first = -1, start = -1;      // of its recording; within the window
         bool parked = false, parkedWasKinematic = false;
         Vec3 lastPosition;
-        Quat lastRotation;
 
         int64_t appliedThrough = -1; // last frame whose impacts the vehicle has taken
         int appliedImpacts = 0;
@@ -86,10 +90,8 @@ private:
     bool Valid(int slot) const { return slot >= 0 && slot < int(slots.size()); }
     void BindSlots();
     bool IsBound(Slot& slot); // drops a vehicle that was destroyed
-    VOKA_ReplayVehicleFrame Clean(const VOKA_ReplayVehicleFrame& record, const Slot& slot) const;
     void BuildTimeline();
     void Teleport(int64_t target);
-    void ScaledStep();
     void ApplyFrame(int64_t shown, float velocitySign, float blend);
     void ApplyInputs(Slot& slot, const VOKA_ReplayVehicleFrame& record, bool forward);
     void ApplyModules(Slot& slot, const VOKA_ReplayVehicleFrame& record);

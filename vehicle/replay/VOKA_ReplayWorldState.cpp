@@ -190,9 +190,7 @@ void VOKA_ReplayWorldState::RefreshIsolation(const VOKA_ReplayCapture& capture)
     if (!captured) return;
     const auto collect = [](const Node& tree, Group& into) {
         tree.EachInTree<Collider>(Which::Active, [&](Collider& collider) {
-            if (collider.IsEnabled() && !collider.trigger && !collider.IsWheel() &&
-                std::find(into.begin(), into.end(), Ref<Collider>(&collider)) == into.end())
-                into.push_back(&collider);
+            if (collider.IsEnabled() && !collider.trigger && !collider.IsWheel()) into.push_back(&collider);
         });
     };
     std::vector<Group> groups;
@@ -203,9 +201,14 @@ void VOKA_ReplayWorldState::RefreshIsolation(const VOKA_ReplayCapture& capture)
         for (const PartRecord& part : parts)
             if (part.owner == vehicle.car && part.part) collect(*part.part->node, group);
     }
+    // What is frozen but not recorded stands where it was at the end, perhaps in the middle of the replayed way.
     Group props;
     for (const Ref<Body>& prop : capture.Props())
         if (prop && !IsParticipantPart(prop)) collect(*prop->node, props);
+    for (const BodyRecord& body : bodies)
+        if (body.rigid) collect(*body.rigid->node, props);
+    for (const VehicleRecord& vehicle : vehicles)
+        if (!vehicle.participant && vehicle.car) collect(*vehicle.car->node, props);
 
     for (size_t a = 0; a < groups.size(); a++) {
         for (size_t b = a + 1; b < groups.size(); b++) Isolate(groups[a], groups[b]);

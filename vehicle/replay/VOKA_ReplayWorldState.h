@@ -100,7 +100,7 @@ public:
     void Restore() { Restore({}); }
     void Restore(const Kept& kept);
 
-    void RefreshIsolation(const VOKA_ReplayCapture& capture); // replayed vehicles and props pass through each other
+    void RefreshIsolation(const VOKA_ReplayCapture& capture); // replayed vehicles pass through all that is loose
     void RestorePartKinematics();
     void HoldSkidmarksOff();
 

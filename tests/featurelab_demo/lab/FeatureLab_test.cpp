@@ -190,12 +190,12 @@ TEST_F(FeatureLab, EveryActionWorks)
     EXPECT_TRUE(Lab().HasVehicle());
 }
 
-TEST_F(FeatureLab, KeyOpensThePanelInTheGame)
+TEST_F(FeatureLab, ThePanelServesKeysAndMouse)
 {
-    Open("Test field");
-    EXPECT_FALSE(VOKA_FeatureLab::Instance());
+    Open("Feature lab");
+    Tap(KeyCode::Tab);
+    EXPECT_FALSE(Panel().PanelVisible());
     Tap(KeyCode::F10);
-    ASSERT_TRUE(VOKA_FeatureLab::Instance());
     EXPECT_TRUE(Panel().PanelVisible());
 
     const bool before = Car().Stability()->ABS;

@@ -92,8 +92,9 @@ TEST_F(Recorder, DamagedFilesHarmNobody)
     };
     write("a.json", "no json");
     write("b.json", R"({"recordName":"half","inputs":[{}]})");
-    write("c.json", R"({"recordName":"wild","inputs":[{"currentGear":99,"gearState":77},{}],
-        "transforms":[{"position":{"x":1e30,"y":0,"z":0},"rotation":{"x":0,"y":0,"z":0,"w":0}}],"rigids":[{}]})");
+    write("c.json", R"({"recordName":"wild","inputs":[{"currentGear":99,"gearState":77,"throttleInput":1e30},{}],
+        "transforms":[{"position":{"x":1e30,"y":0,"z":0},"rotation":{"x":0,"y":0,"z":0,"w":0}}],
+        "rigids":[{"velocity":{"x":1e30,"y":0,"z":-3e38}}]})");
     const auto clips = VOKA_RecordIO::LoadAll();
     ASSERT_EQ(clips.size(), 1u);
     EXPECT_EQ(clips[0].inputs.size(), 1u);
@@ -102,7 +103,9 @@ TEST_F(Recorder, DamagedFilesHarmNobody)
     EXPECT_EQ(clips[0].inputs[0].gearState, VOKA_Gearbox::GearState::InForwardGear);
     recorder->Play(clips[0]);
     EXPECT_LT(car->Gearbox()->currentGear, 6);
-    Steps(5);
+    Steps(50);
+    EXPECT_TRUE(std::isfinite(car->engineRPM));
+    EXPECT_LT(Length(car->Rigid()->Velocity()), 400);
 }
 
 } // namespace

@@ -178,6 +178,17 @@ TEST_F(ReplayClip, PlaysWithTheSameCarAtItsOwnPace)
     EXPECT_GT(director->RecordedSeconds(), 3); // the live recording is back
 }
 
+TEST_F(ReplayClip, AFastClipRewindsToItsFirstFrame)
+{
+    std::unique_ptr<VOKA_ReplayClip> clip = Drive(5);
+    clip->fixedDeltaTime = 0.005f;
+    ASSERT_EQ(director->PlayClip(*clip), Result::Started) << director->LastStartMessage();
+    director->Seek(0.115f); // no multiple of the four frames of a step
+    director->SetRewinding(true);
+    for (int i = 0; i < 20 && director->IsRewinding(); i++) OneFrame();
+    EXPECT_EQ(director->Playback()->Frame(), 0);
+}
+
 TEST_F(ReplayClip, MissingCarsAreSpawnedAndGoAgain)
 {
     std::unique_ptr<VOKA_ReplayClip> clip = Drive(2);
