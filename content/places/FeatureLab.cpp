@@ -3,6 +3,7 @@
 #include "engine/core/Assets.h"
 #include "engine/math/Rotation.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/ScreenPart.h"
 #include "featurelab_demo/demo/PlayerStart.h"
 #include "featurelab_demo/demo/VOKA_DemoVehicles.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
@@ -14,6 +15,7 @@ static Ref<VOKA_FeatureLab> AddFeatureLab()
     const Ref<Canvas> canvas = NewCanvas("Feature lab");
     canvas->order = 50; // over the dashboard
     canvas->referenceSize = {1920, 1080}; // wide enough for panel and bar
+    AddScreenPart(canvas->node, ScreenRole::Readout);
     const Ref<VOKA_FeatureLab> lab = canvas->node->Add<VOKA_FeatureLab>();
     canvas->node->Add<VOKA_FeatureLabUI>();
     return lab;

@@ -1,5 +1,4 @@
 #include "content/screens/ControlsPage.h"
-#include "content/screens/MenuKey.h"
 #include "content/screens/PadPictures.h"
 #include "content/screens/Pieces.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
@@ -101,5 +100,5 @@ void AddControlsPage(VOKA_UI_ModernDashboard& dashboard, Button& opens)
     opens.click.Add<&Node::SetActive>(page, true);
     back->click.Add<&VOKA_UI_PageFader::FadeOutAndDisable>(page->Get<VOKA_UI_PageFader>());
     back->click.Add<&VOKA_UI_ModernDashboard::ToggleSettings>(&dashboard);
-    dashboard.node->GetOrAdd<MenuKey>()->back.push_back(back);
+    LeadsBack(back);
 }

@@ -17,7 +17,6 @@
 #include "game/ui/TARV_UI_SliderHighlighter.h"
 #include "game/ui/TARV_UI_TextPopperOnTextChange.h"
 #include "vehicle/input_camera_hud/touch/VOKA_UI_MobileSafeArea.h"
-#include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 #include <tuple>
 
 namespace {
@@ -104,6 +103,7 @@ Ref<Node> AddNotice(const char* name, Ref<Node> screen, const char* title, Colou
     const Ref<TARV_UI_PanelTransition> entry = notice->Add<TARV_UI_PanelTransition>();
     entry->transitionType = TARV_UI_PanelTransition::TransitionType::FadeScale;
     notice->SetActive(false);
+    AddScreenPart(notice, ScreenRole::Dialog);
     return notice;
 }
 
@@ -119,13 +119,12 @@ void AddGleam(Ref<Node> button) // runs over it when the pointer comes
     button->Add<TARV_UI_SliderHighlighter>()->slider = gleam;
 }
 
-Ref<Button> AddNoticeButton(Ref<Node> notice, const char* label, KeyCode key = KeyCode::None)
+Ref<Button> AddNoticeButton(Ref<Node> notice, const char* label)
 {
     const Ref<Button> button = NewButton("Button", notice, label, ButtonLook::Accent);
     Place(*UiRect::Of(*button->node), {0.5f, 0}, {0, 26}, {240, looks::rowHeight});
     const Ref<TARV_UI_KeyInvoker> presses = button->node->Add<TARV_UI_KeyInvoker>();
     presses->buttonSFX = SoundNamed("Click");
-    presses->invokerKey = key;
     AddGleam(button->node);
     return button;
 }
@@ -135,7 +134,7 @@ void AddNotices(TARV_UI_Manager& hud, Ref<Node> screen)
     hud.wreckedLabel = AddNotice("Wrecked", screen, "WRECKED", looks::bad);
     NewLabel("Text", hud.wreckedLabel, "Your money is safe.", {0, 18}, looks::body, looks::dimText)
         ->Rect().SetSizeDelta({380, 30});
-    AddNoticeButton(hud.wreckedLabel, "Start again", KeyCode::Enter)->click.Add<&TARV_UI_Manager::RestartGameButton>(&hud);
+    AddNoticeButton(hud.wreckedLabel, "Start again")->click.Add<&TARV_UI_Manager::RestartGameButton>(&hud);
 
     hud.bustedLabel = AddNotice("Busted", screen, "BUSTED", looks::accent);
     const Ref<PlainText> fine = NewLabel("Fine", hud.bustedLabel, "", {0, 14}, looks::body);
@@ -146,6 +145,7 @@ void AddNotices(TARV_UI_Manager& hud, Ref<Node> screen)
     const Ref<Node> arrest = Shade("Arrest", screen, {0.5f, 0}, {0, 150}, {320, 44})->node;
     NewLabel("Text", arrest, "Get away!", {0, 5}, looks::body, looks::text, true)->Rect().SetSizeDelta({300, 30});
     hud.bustingFillImages = {Bar("Progress", arrest, 5, 290, looks::bad)};
+    AddScreenPart(arrest, ScreenRole::Hud);
     hud.bustingLabel = arrest;
 }
 
@@ -175,15 +175,14 @@ void AddGameHud()
     safe->Fill();
     safe->node->Add<VOKA_UI_MobileSafeArea>();
     const Ref<TARV_UI_Manager> hud = root->Add<TARV_UI_Manager>();
-    AddMoney(*hud, safe->node);
-    AddCountDown(*hud, safe->node);
-    AddMissionClock(*hud, safe->node);
-    AddMinimap(safe->node);
-    AddLessons(safe->node);
-    AddMissionButton(safe->node);
-    AddNews(root, safe->node);
-    AddNotices(*hud, safe->node);
-    AddOnlinePage(root, safe->node);
-    if (const Ref<VOKA_UI_ReplayPanel> replay = Any<VOKA_UI_ReplayPanel>(Which::All))
-        replay->hideWhileReplaying.push_back(safe->node);
+    const Ref<Node> screen = safe->node, layer = NewLayer("Game", screen, ScreenRole::Hud);
+    AddMoney(*hud, layer);
+    AddCountDown(*hud, layer);
+    AddMissionClock(*hud, layer);
+    AddMinimap(layer);
+    AddLessons(screen);
+    AddMissionButton(NewLayer("Prompts", screen, ScreenRole::Hint));
+    AddNews(root, NewLayer("Messages", screen, ScreenRole::Message));
+    AddNotices(*hud, screen);
+    AddOnlinePage(root, screen);
 }

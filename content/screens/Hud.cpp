@@ -1,7 +1,6 @@
 #include "content/screens/Hud.h"
 #include "content/screens/DamagePanel.h"
 #include "content/screens/Gauges.h"
-#include "content/screens/MenuKey.h"
 #include "content/screens/OptionsPage.h"
 #include "content/screens/PhotoPanel.h"
 #include "content/screens/Pieces.h"
@@ -104,22 +103,24 @@ void AddHud()
     const Ref<Node> screen = safe->node;
 
     const Ref<Node> touch = AddTouchControls(root, screen);
-    const Ref<UiRect> gauges = AddGauges(*dashboard, screen);
+    const Ref<Node> hud = NewLayer("Dashboard", screen, ScreenRole::Hud);
+    hud->Get<ScreenPart>()->menuKey.Add<&VOKA_UI_ModernDashboard::ToggleSettings>(dashboard);
+    const Ref<UiRect> gauges = AddGauges(*dashboard, hud);
     PlaceGauges(*gauges);
-    AddDamagePanel(root, screen);
-    dashboard->recordingIndicator = AddMark(screen, "RECORDING", Icon::Record, looks::bad);
-    dashboard->replayingIndicator = AddMark(screen, "REPLAY", Icon::Play, looks::good);
-    const Ref<Node> buttons = AddCornerButtons(screen);
-    AddMessage(root, screen);
-    const Ref<VOKA_UI_PhotoMode> photo = AddPhotoPanel(root, screen);
+    AddDamagePanel(root, hud);
+    const Ref<Node> messages = NewLayer("Messages", screen, ScreenRole::Message);
+    dashboard->recordingIndicator = AddMark(hud, "RECORDING", Icon::Record, looks::bad);
+    dashboard->replayingIndicator = AddMark(messages, "REPLAY", Icon::Play, looks::good);
+    const Ref<Node> buttons = AddCornerButtons(hud);
+    AddMessage(root, messages);
+    AddPhotoPanel(root, screen);
     const Ref<VOKA_UI_ReplayPanel> replay = AddReplayPanel(root, screen);
+    AddScreenPart(replay->panelRoot, ScreenRole::Replay)->back.Add<&VOKA_UI_ReplayPanel::ExitReplay>(replay);
     AddOptionsPage(*dashboard, screen);
 
     dashboard->hudRoots = {gauges->node, buttons};
-    photo->hideWhilePhotoMode = {gauges->node, buttons, touch};
     replay->hideWhileReplaying = {gauges->node, buttons, touch};
-    if (!Application::phone) photo->hideWhilePhotoMode.push_back(AddReplayHint(root, screen)); // it names keys
+    if (!Application::phone) AddReplayHint(root, NewLayer("Hints", screen, ScreenRole::Hint)); // it names keys
     root->Get<VOKA_UI_MobileLayoutManager>()->hideWhileEditing = {buttons};
     root->Add<VOKA_UI_ButtonTransition>()->dimLabelsWhenDisabled = false; // the controls pale by themselves
-    root->GetOrAdd<MenuKey>();
 }

@@ -92,8 +92,6 @@ void OfferLessons()
 
 void AddLessons(Ref<Node> screen)
 {
-    const Ref<UiRect> place = NewRect("Lessons", screen);
-    place->Fill();
-    place->node->Add<TARV_TutorialPopupParent>();
+    NewLayer("Lessons", screen, ScreenRole::Hint)->Add<TARV_TutorialPopupParent>();
     NewNode("TARV_TutorialManager")->Add<TARV_TutorialManager>();
 }

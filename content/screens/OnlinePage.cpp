@@ -1,5 +1,4 @@
 #include "content/screens/OnlinePage.h"
-#include "content/screens/MenuKey.h"
 #include "content/screens/Pieces.h"
 #include "engine/core/Assets.h"
 #include "engine/net/Client.h"
@@ -169,10 +168,10 @@ void AddOnlinePage(Ref<Node> root, Ref<Node> screen)
     AddQuestion(*menu, screen);
     AddMainPage(*menu, screen);
 
-    dashboard->node->GetOrAdd<MenuKey>()->back.insert(
-        dashboard->node->Get<MenuKey>()->back.end(),
-        {menu->confirmCancelButton, menu->backButton, menu->cancelCreateButton, menu->cancelJoinButton,
-         menu->backFromBrowseButton});
+    for (const Ref<Button>& back : {menu->confirmCancelButton, menu->backButton, menu->cancelCreateButton,
+                                    menu->cancelJoinButton, menu->backFromBrowseButton})
+        LeadsBack(back);
+    menu->mainPanel->Get<ScreenPart>()->keepsHints = true;
 
     const Ref<Node> row = Row(dashboard->settings);
     row->SetSiblingIndex(dashboard->settings->ChildCount() - 3); // above the other buttons

@@ -140,8 +140,9 @@ void AddButtons(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
     const Ref<Node> second = row();
     NewButton("Restart", second, "Start again")->click.Add<&VOKA_UI_ModernDashboard::RestartScene>(&dashboard);
     NewButton("Quit", second, "Quit game")->click.Add<&VOKA_UI_ModernDashboard::QuitGame>(&dashboard);
-    NewButton("Back", second, "Drive on", ButtonLook::Accent)
-        ->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
+    const Ref<Button> back = NewButton("Back", second, "Drive on", ButtonLook::Accent);
+    back->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
+    LeadsBack(back);
 }
 } // namespace
 

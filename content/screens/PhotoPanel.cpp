@@ -10,7 +10,6 @@ void AddBar(VOKA_UI_PhotoMode& photo, Ref<Node> overlay)
     const Ref<Image> bar = NewPanel("Bar", overlay);
     bar->SetColour(screenShade);
     Place(bar->Rect(), {0.5f, 0}, {0, 36}, {1120, 84});
-    photo.hideWhileCapturing = bar->node;
     AddStack(bar->node, Axis::Horizontal, 14, 18);
     const auto button = [&](const char* text, float width, ButtonLook look = ButtonLook::Plain) {
         const Ref<Button> made = NewButton(text, bar->node, text, look);
@@ -62,8 +61,12 @@ Ref<VOKA_UI_PhotoMode> AddPhotoPanel(Ref<Node> root, Ref<Node> parent)
     const Ref<UiRect> overlay = NewRect("Photo", parent);
     overlay->Fill();
     overlay->node->SetActive(false);
+    AddScreenPart(overlay->node, ScreenRole::Photo)->back.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(photo);
     photo->photoModeOverlay = overlay->node;
-    AddTouch(*photo, overlay->node);
-    AddBar(*photo, overlay->node);
+    const Ref<UiRect> controls = NewRect("Controls", overlay->node);
+    controls->Fill();
+    photo->hideWhileCapturing = controls->node;
+    AddTouch(*photo, controls->node);
+    AddBar(*photo, controls->node);
     return photo;
 }

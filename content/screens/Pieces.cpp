@@ -1,6 +1,10 @@
 #include "content/screens/Pieces.h"
+#include "engine/core/Application.h"
+#include "engine/ui/BackButtons.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/UiGroup.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_PageFader.h"
+#include "vehicle/input_camera_hud/touch/VOKA_UI_MobileSafeArea.h"
 
 void Place(UiRect& rect, Vec2 anchor, Vec2 at, Vec2 size)
 {
@@ -41,6 +45,29 @@ Ref<Button> NewIconButton(std::string name, Ref<Node> parent, Icon icon, float s
     return button;
 }
 
+Ref<Node> NewScreen(std::string name, int order)
+{
+    const Ref<Canvas> canvas = NewCanvas(std::move(name));
+    canvas->order = order;
+    canvas->leastSize = {1280, 720};
+    canvas->leastScale = Application::phone ? 100 : 0.8f; // as large as fits there: fingers are no smaller
+    canvas->Fit();
+    const Ref<UiRect> safe = NewRect("Safe area", canvas->node);
+    safe->Fill();
+    safe->node->Add<VOKA_UI_MobileSafeArea>();
+    return safe->node;
+}
+
+Ref<Node> NewLayer(std::string name, Ref<Node> parent, ScreenRole role)
+{
+    const Ref<UiRect> layer = NewRect(std::move(name), parent);
+    layer->Fill();
+    AddScreenPart(layer->node, role);
+    return layer->node;
+}
+
+void LeadsBack(Ref<Button> button) { BackButtons::Add(button); }
+
 Ref<Node> NewPage(std::string name, Ref<Node> parent, std::string_view title, float width)
 {
     const Ref<Image> page = NewPanel(std::move(name), parent);
@@ -50,6 +77,7 @@ Ref<Node> NewPage(std::string name, Ref<Node> parent, std::string_view title, fl
     page->node->Add<UiGroup>();
     page->node->Add<VOKA_UI_PageFader>();
     page->node->SetActive(false);
+    AddScreenPart(page->node, ScreenRole::Menu);
     NewText("Title", page->node, title, looks::title)->SetBold(true);
     return page->node;
 }

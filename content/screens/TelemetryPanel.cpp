@@ -74,6 +74,7 @@ void Build(Node& root)
 {
     const Ref<Canvas> canvas = root.Add<Canvas>();
     canvas->order = 10;
+    AddScreenPart(&root, ScreenRole::Readout);
     const Ref<VOKA_Telemetry> telemetry = root.Add<VOKA_Telemetry>();
     const Ref<Image> panel = NewPanel("Texts", &root);
     panel->SetColour(screenShade);

@@ -52,6 +52,7 @@ void AddLayoutEditor(Ref<Node> root, Ref<Node> parent, Ref<UiRect> controls)
         ->click.Add<&VOKA_UI_MobileLayoutManager::ExitEditMode>(layout);
     layout->editorOverlay = bar->node;
     bar->node->SetActive(false);
+    AddScreenPart(bar->node, ScreenRole::Editor)->back.Add<&VOKA_UI_MobileLayoutManager::CancelEditMode>(layout);
 }
 } // namespace
 
@@ -74,6 +75,7 @@ Ref<Node> AddTouchControls(Ref<Node> root, Ref<Node> parent)
     const Ref<UiRect> controls = NewRect("Touch controls", parent);
     controls->Fill();
     const Ref<Node> node = controls->node;
+    AddScreenPart(node, ScreenRole::Touch);
     const Ref<VOKA_MobileInputs> hub = root->Add<VOKA_MobileInputs>();
     hub->mobileCanvas = node;
     hub->left = AddPedal("Left", node, Icon::ArrowLeft, {0, 0}, {50, 70}, {200, 200});

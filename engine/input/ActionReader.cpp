@@ -75,7 +75,9 @@ Vec2 ActionReader::Evaluate(const InputAction& action) const
     const auto read = [&](size_t i) {
         const ControlPath path = action.paths[i];
         const bool key = path.shape == ControlPath::Single && path.control < controls::mouse;
-        return key && devices.keyboardRests ? Vec2{} : devices.Read(path) * action.bindings[i].scale;
+        const bool pad = path.control >= controls::pad && path.control < controls::RightStickUp;
+        if ((key && devices.keyboardRests) || ((key || pad) && devices.actionsRest)) return Vec2{};
+        return devices.Read(path) * action.bindings[i].scale;
     };
     Vec2 best;
     const size_t count = std::min(action.bindings.size(), action.paths.size());

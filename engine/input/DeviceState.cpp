@@ -238,6 +238,13 @@ void DeviceState::Capture(bool on)
     }
 }
 
+void DeviceState::Use(int index)
+{
+    ControlState& c = control[index];
+    c.muted = c.down;
+    c.wentDown = c.wentUp = false;
+}
+
 void DeviceState::ReleaseAll()
 {
     for (int i = 0; i < controls::Count; ++i) Set(i, 0);
@@ -256,7 +263,7 @@ void DeviceState::Reset()
     queued.clear();
     rawStick[0] = rawStick[1] = mouseMovement = {};
     scroll = tilt = 0;
-    typing = keyboardRests = capturing = false;
+    typing = keyboardRests = actionsRest = capturing = false;
 }
 
 int DeviceState::LayoutNumber(std::string_view layout)

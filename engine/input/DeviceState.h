@@ -67,12 +67,14 @@ public:
     bool (*overPanel)(Vec2 pixels) = nullptr; // the bench panel lies there
     bool typing = false;                // a text field has the focus: the keyboard's caret keys read as not pressed
     bool keyboardRests = false;         // the bench panel is typed into: no action hears the keyboard
+    bool actionsRest = false;           // a menu is open: actions hear only the mouse and the right stick
     bool capturing = false;             // a rebind waits, or its control is not at rest yet
 
     static DeviceState& Get();
     void Queue(const InputEvent& event) { queued.push_back(event); }
     void Poll();
     void Capture(bool on);              // hides everything; what is held then shows again once it was at rest
+    void Use(int control);              // the interface took this press: nobody sees it until the control was at rest
     void ReleaseAll();
     void Reset();
     Vec2 Read(ControlPath) const;

@@ -95,8 +95,12 @@ bool Canvas::SizesRoot() const { return kind == CanvasKind::Overlay && !UiRect::
 float Canvas::Scale() const
 {
     if (kind == CanvasKind::World || !scaleWithScreen) return 1;
-    return std::pow(float(Screen::Width()) / referenceSize.x, 1 - match) *
-           std::pow(float(Screen::Height()) / referenceSize.y, match);
+    const Vec2 screen{float(Screen::Width()), float(Screen::Height())};
+    float scale = std::pow(screen.x / referenceSize.x, 1 - match) * std::pow(screen.y / referenceSize.y, match);
+    scale = std::max(scale, leastScale);
+    if (leastSize.x > 0) scale = std::min(scale, screen.x / leastSize.x);
+    if (leastSize.y > 0) scale = std::min(scale, screen.y / leastSize.y);
+    return scale;
 }
 float Canvas::TextScale() const { return kind == CanvasKind::World ? worldTextScale : Scale(); }
 
@@ -161,7 +165,7 @@ void Canvas::PaintTree(UiPainter& into, UiRect& rect, const UiPlace& place, floa
 {
     rect.paintedBy = const_cast<Canvas*>(this);
     if (const UiGroup* group = rect.parts.group.Pointer(); group && group->IsEnabled()) alpha *= group->Alpha();
-    if (!(alpha > 0)) return;
+    if (!(alpha > 0) || rect.concealed) return;
     const Area area = rect.Rect();
     into.place = place;
     into.alpha = alpha;

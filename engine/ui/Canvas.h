@@ -18,6 +18,8 @@ public:
     bool scaleWithScreen = true;        // else one unit is one pixel
     Vec2 referenceSize{1920, 1080};     // units that the screen shows at scale 1
     float match = 0.5f;                 // 0 follows the width, 1 the height
+    float leastScale = 0;               // keeps letters readable on small screens
+    Vec2 leastSize;                     // units that every screen shows; wins over the least scale
 
     float Scale() const;                // pixels per unit of an overlay; 1 in the world
     float TextScale() const;            // pixels per unit of its letters
@@ -46,7 +48,7 @@ private:
     Vec3 ownPosition, ownScale;         // before it covered the screen
     float knownScale = 0;
 
-    FIELDS(Component, kind, order, scaleWithScreen, referenceSize, match)
+    FIELDS(Component, kind, order, scaleWithScreen, referenceSize, match, leastScale, leastSize)
 };
 
 Ref<Canvas> NewCanvas(std::string name, Ref<Node> parent = {}, CanvasKind = CanvasKind::Overlay);

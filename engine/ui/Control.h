@@ -24,6 +24,7 @@ public:
     Ref<Graphic> ink;                   // what stands on it; pales while it can't be used
     ControlColours colours;
     Transition transition = Transition::Tint;
+    bool navigable = true;              // keyboard and gamepad reach it
 
     bool OwnInteractable() const { return interactable; }
     void SetInteractable(bool);
@@ -60,5 +61,5 @@ private:
     float faded = 1;                    // 0..1 of the way from `from` to the state's tint
     float inkShown = 1, inkFrom = 1;    // alpha
 
-    FIELDS(Component, targetGraphic, ink, colours, transition, interactable)
+    FIELDS(Component, targetGraphic, ink, colours, transition, navigable, interactable)
 };

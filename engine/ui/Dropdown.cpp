@@ -4,6 +4,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Looks.h"
 #include "engine/ui/PointerHooks.h"
+#include "engine/ui/ScreenPart.h"
 #include <algorithm>
 
 void Dropdown::SetSilently(int wanted)
@@ -67,7 +68,11 @@ void Dropdown::Open()
     canvas->scaleWithScreen = own->scaleWithScreen;
     canvas->referenceSize = own->referenceSize;
     canvas->match = own->match;
+    canvas->leastScale = own->leastScale;
+    canvas->leastSize = own->leastSize;
     canvas->Fit();
+    const Ref<ScreenPart> popup = AddScreenPart(list, ScreenRole::Popup);
+    popup->back.Add<&Dropdown::Close>(this);
     const float scale = canvas->Scale();
 
     // Under the list and over all else: a press there closes it.
@@ -109,6 +114,7 @@ void Dropdown::Open()
             label->SetColour(looks::accent);
             label->SetBold(true);
             chosen = UiRect::Of(*item->node);
+            popup->first = item;
         }
         item->click.Add<&Dropdown::Choose>(this, i);
     }

@@ -5,10 +5,12 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Control.h"
 #include "engine/ui/PanelLayer.h"
+#include "engine/ui/ScreenOwner.h"
 #include "engine/ui/ScrollView.h"
 #include "engine/ui/TextField.h"
 #include "engine/ui/UiClip.h"
 #include "engine/ui/UiLayout.h"
+#include "engine/ui/UiNavigation.h"
 #include "engine/ui/UiPointers.h"
 
 namespace {
@@ -17,6 +19,8 @@ void AfterActions()
     TextInput::BeginFrame();
     PanelLayer::Get().HearPointers();
     UiPointers::Get().Process();
+    ScreenOwner::HearKeys();
+    UiNavigation::Get().Process();
 }
 
 void MarkMoved() // whose letters and pictures moved since they were painted
@@ -56,6 +60,12 @@ void PaintOverlay()
         canvas->PaintInto(larger, scale);
         Draw(larger);
     }
+    static UiPainter focus;
+    focus.Begin(scale, false);
+    focus.place = {.right = {scale, 0}, .up = {0, scale}};
+    UiNavigation::Get().Paint(focus);
+    focus.End();
+    Draw(focus);
     Draw(PanelLayer::Get().Painted());
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 // The immediate panel of the benches: drawn anew each frame from Component::DrawPanel, above all canvases.
+// Menus and photo mode hide it: DrawPanel is not called then.
 // Areas are in panel units with y running DOWN from the top left corner.
 #include "engine/core/Object.h"
 #include "engine/math/Vec.h"

@@ -8,6 +8,7 @@
 #include "engine/render/Glyphs.h"
 #include "engine/render/Texture.h"
 #include "engine/ui/Looks.h"
+#include "engine/ui/ScreenOwner.h"
 #include "engine/ui/TextGraphic.h"
 #include <algorithm>
 #include <cmath>
@@ -65,7 +66,7 @@ void PanelLayer::DrawAll()
     nextAreas.clear();
     editingSeen = false;
     Panel panel(*this);
-    DrawPanels(panel, BeginBench);
+    if (ScreenOwner::Shows(ScreenRole::Window)) DrawPanels(panel, BeginBench);
     if (open >= 0) EndArea();
     painter.End();
     std::swap(spots, nextSpots);

@@ -33,7 +33,7 @@ PointerHandler* HandlerIn(Component* c, PointerKind kind)
 Node* TopmostAt(UiRect& rect, Vec2 pixels)
 {
     const UiGroup* group = rect.parts.group.Pointer();
-    if (group && group->IsEnabled() && !group->blocksPointer) return nullptr;
+    if (rect.concealed || (group && group->IsEnabled() && !group->blocksPointer)) return nullptr;
     const Vec3 local = rect.node->PointToLocal({pixels.x, pixels.y, rect.node->Position().z});
     const bool inside = rect.Rect().Contains({local.x, local.y});
     const UiMask* mask = rect.parts.mask.Pointer();
@@ -297,5 +297,8 @@ void UiPointers::Turn(float notches)
     PointerEvent event = Find(-1).event;
     event.position = mouse;
     event.scroll = {0, notches * 120};
-    if (const Ref<Node> node = HandlerOf(PointerKind::Scroll, NodeAt(mouse))) Send(PointerKind::Scroll, node, event);
+    const Ref<Node> node = HandlerOf(PointerKind::Scroll, NodeAt(mouse));
+    if (!node) return;
+    DeviceState::Get().scroll = 0; // the list has it: no camera zooms
+    Send(PointerKind::Scroll, node, event);
 }

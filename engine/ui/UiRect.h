@@ -58,6 +58,7 @@ public:
         Ref<FitHeight> fit;
     } parts;
     Ref<Canvas> paintedBy;              // has to paint anew when something here changes
+    bool concealed = false;             // by its ScreenPart: nothing here or below is drawn or pressed
 
 private:
     friend class UiLayout;

@@ -4,6 +4,7 @@
 #include "engine/input/Rebind.h"
 #include "engine/math/Numbers.h"
 #include "engine/ui/Build.h"
+#include "engine/ui/ScreenPart.h"
 #include "engine/ui/UiGroup.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -32,6 +33,7 @@ void KeyHelp::Created()
 {
     const Ref<VOKA_InputActions> player = VOKA_InputActions::Instance();
     if (!player || !player->inputActions) return;
+    AddScreenPart(node, ScreenRole::Hint);
     const Ref<Image> back = NewPanel("Keys", node);
     back->SetColour({0.03f, 0.035f, 0.05f, 0.72f});
     back->catchesPointer = false;

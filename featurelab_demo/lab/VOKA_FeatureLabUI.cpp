@@ -3,6 +3,7 @@
 #include "engine/core/Node.h"
 #include "engine/core/NumberText.h"
 #include "engine/math/Numbers.h"
+#include "engine/ui/ScreenPart.h"
 #include "engine/ui/UiEvents.h"
 #include "engine/ui/UiGroup.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
@@ -48,6 +49,7 @@ void VOKA_FeatureLabUI::Frame()
 void VOKA_FeatureLabUI::SetPanelVisible(bool visible)
 {
     panelVisible = visible;
+    if (panel) panel->Get<ScreenPart>()->SetEnabled(visible);
     if (!visible) EndSearching();
 }
 

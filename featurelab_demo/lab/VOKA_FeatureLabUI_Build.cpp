@@ -1,4 +1,5 @@
 #include "engine/core/Node.h"
+#include "engine/ui/ScreenPart.h"
 #include "engine/ui/UiGroup.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
 
@@ -10,6 +11,7 @@ void VOKA_FeatureLabUI::BuildPanel()
     UI::SetAnchors(back->Rect(), {0, 0}, {0, 1}, {16, 16}, {496, -16});
     panel = back->node;
     panelGroup = panel->Add<UiGroup>();
+    AddScreenPart(panel, ScreenRole::Window)->back.Add<&VOKA_FeatureLabUI::Close>(this);
     BuildHeader();
     BuildSearch();
     BuildRail();

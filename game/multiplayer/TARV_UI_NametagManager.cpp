@@ -5,6 +5,7 @@
 #include "engine/render/Camera.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Controls.h"
+#include "engine/ui/ScreenPart.h"
 #include "engine/ui/TextGraphic.h"
 #include "engine/ui/UiGroup.h"
 #include "game/core/TARV.h"
@@ -57,6 +58,7 @@ void TARV_UI_NametagManager::AutoSetupNametagCanvas()
     layer->SetSiblingIndex(0); // below everything that is pressed or read
     nametagContainer = layer->Add<UiRect>();
     nametagContainer->Fill();
+    AddScreenPart(layer, ScreenRole::Hud);
     nametagCanvas = canvas;
     TARV::DebugLog("TARV_UI_NametagManager: Successfully created nametag canvas panel.");
 }

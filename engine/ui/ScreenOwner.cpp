@@ -1,0 +1,126 @@
+#include "engine/ui/ScreenOwner.h"
+#include "engine/core/Frame.h"
+#include "engine/core/Node.h"
+#include "engine/input/DeviceState.h"
+
+namespace {
+using Role = ScreenRole;
+
+std::vector<Ref<ScreenPart>> parts; // enabled ones, in the order of their coming
+const AtStartFunction forget{[] { parts.clear(); }};
+
+template<class... Roles> constexpr unsigned Set(Roles... roles) { return ((1u << int(roles)) | ... | 0u); }
+
+// What stays on the screen beside the page on top.
+constexpr unsigned Beside(Role top)
+{
+    switch (top) {
+    case Role::Dialog:
+        return Set(Role::Hud, Role::Message, Role::Window, Role::Home);
+    case Role::Replay:
+        return Set(Role::Message, Role::Readout, Role::Window);
+    case Role::Photo:
+        return Set();
+    case Role::Editor:
+        return Set(Role::Hud, Role::Touch);
+    case Role::Menu:
+        return Set(Role::Message);
+    default:
+        return Set(Role::Hud, Role::Touch, Role::Hint, Role::Message, Role::Readout, Role::Window, Role::Home);
+    }
+}
+
+Ref<ScreenPart> TopUpTo(Role highest)
+{
+    Ref<ScreenPart> top;
+    for (const Ref<ScreenPart>& part : parts)
+        if (part && part->IsPage() && part->role <= highest && (!top || part->role >= top->role)) top = part;
+    return top;
+}
+
+Ref<ScreenPart> Ruling() { return TopUpTo(Role::Menu); } // a popup changes nothing below it
+
+bool Raise(ScreenPart& part, UiEvent<>& event)
+{
+    const Ref<ScreenPart> owner = &part;
+    try {
+        event.Raise();
+    } catch (...) {
+        ReportException(owner.Pointer(), "screen key");
+    }
+    return true;
+}
+} // namespace
+
+Ref<ScreenPart> ScreenOwner::Top() { return TopUpTo(Role::Popup); }
+
+bool ScreenOwner::Shows(Role role)
+{
+    const Ref<ScreenPart> top = Ruling();
+    if (!top || role == Role::Popup || (role == Role::Hint && top->keepsHints)) return true;
+    return Beside(top->role) & Set(role);
+}
+
+bool ScreenOwner::TakesKeys()
+{
+    const Ref<ScreenPart> top = Ruling();
+    return top && top->role >= Role::Photo;
+}
+
+void ScreenOwner::Join(ScreenPart& part)
+{
+    parts.push_back(&part);
+    Decide();
+}
+
+void ScreenOwner::Leave(ScreenPart& part)
+{
+    std::erase(parts, Ref<ScreenPart>(&part));
+    Decide();
+}
+
+void ScreenOwner::Decide()
+{
+    std::erase_if(parts, [](Ref<ScreenPart> part) { return !part; });
+    const Ref<ScreenPart> top = Ruling();
+    for (const Ref<ScreenPart>& part : parts) // what holds the top page cannot go without it
+        part->SetShown(Shows(part->role) || top->node->IsBelow(*part->node));
+    DeviceState::Get().actionsRest = TakesKeys();
+}
+
+// ---- Escape ----
+
+bool ScreenOwner::GoBack()
+{
+    const Ref<ScreenPart> top = Top();
+    const bool alone = top && top->role >= Role::Photo; // else a window may have been opened over it
+    for (size_t i = parts.size(); i-- > 0;) {
+        ScreenPart& part = *parts[i];
+        if (alone && parts[i] != top) continue;
+        if (part.IsPage() && part.shown && part.back.Count() > 0) return Raise(part, part.back);
+    }
+    return false;
+}
+
+bool ScreenOwner::OpenMenu()
+{
+    for (size_t i = parts.size(); i-- > 0;)
+        if (ScreenPart& part = *parts[i]; part.shown && part.menuKey.Count() > 0) return Raise(part, part.menuKey);
+    return false;
+}
+
+void ScreenOwner::HearKeys()
+{
+    DeviceState& devices = DeviceState::Get();
+    Decide();
+    if (const Ref<ScreenPart> top = Top(); top && top->role >= Role::Menu) devices.scroll = 0; // no zoom behind it
+    if (devices.typing || devices.keyboardRests) return; // Escape ends the typing first
+
+    constexpr int escape = controls::keyboard + int(KeyCode::Escape);
+    if (devices.control[escape].wentDown && (GoBack() || OpenMenu()))
+        devices.Use(escape);
+    else if (devices.control[controls::East].wentDown && GoBack())
+        devices.Use(controls::East);
+    else if (devices.control[controls::Start].wentDown && (OpenMenu() || GoBack()))
+        devices.Use(controls::Start);
+}

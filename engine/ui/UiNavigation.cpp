@@ -1,0 +1,213 @@
+#include "engine/ui/UiNavigation.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Frame.h"
+#include "engine/input/DeviceState.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Controls.h"
+#include "engine/ui/Looks.h"
+#include "engine/ui/ScreenOwner.h"
+#include "engine/ui/UiGroup.h"
+#include "engine/ui/UiNeighbours.h"
+#include "engine/ui/UiPointers.h"
+
+namespace {
+const AtStartFunction forget{[] { UiNavigation::Get() = {}; }};
+
+constexpr float firstRepeat = 0.4f, repeat = 0.09f; // s
+constexpr float dialogDeafFor = 0.4f;               // s: it comes unasked, under a thumb that still works the handbrake
+constexpr float sliderSteps = 20;
+
+constexpr int Key(KeyCode key) { return controls::keyboard + int(key); }
+
+struct Direction {
+    Vec2 way;
+    int controls[3];
+};
+const Direction directions[] = {{{0, 1}, {Key(KeyCode::Up), controls::DpadUp, controls::LeftStickUp}},
+                                {{0, -1}, {Key(KeyCode::Down), controls::DpadDown, controls::LeftStickDown}},
+                                {{-1, 0}, {Key(KeyCode::Left), controls::DpadLeft, controls::LeftStickLeft}},
+                                {{1, 0}, {Key(KeyCode::Right), controls::DpadRight, controls::LeftStickRight}}};
+constexpr int pressKeys[] = {Key(KeyCode::Enter), Key(KeyCode::KeypadEnter), Key(KeyCode::Space), controls::South};
+
+bool WentDown(int control, bool keyboard)
+{
+    return (keyboard || control >= controls::pad) && DeviceState::Get().control[control].wentDown;
+}
+
+void Tell(PointerKind kind, Ref<Control> control)
+{
+    if (!control || !control->node->ActiveInTree()) return;
+    const Area area = ScreenArea(*UiRect::Of(*control->node));
+    PointerEvent event{.position = {area.x + area.width / 2, area.y + area.height / 2}, .pressed = control->node};
+    UiPointers::Send(kind, control->node, event);
+}
+
+void Nudge(Slider& slider, float direction)
+{
+    const float step = (slider.Max() - slider.Min()) / sliderSteps;
+    const float size = slider.WholeNumbers() ? std::max(1.f, std::floor(step)) : step;
+    slider.SetValue(slider.Min() + (std::round((slider.Value() - slider.Min()) / size) + direction) * size);
+}
+} // namespace
+
+UiNavigation& UiNavigation::Get()
+{
+    static UiNavigation navigation;
+    return navigation;
+}
+
+void UiNavigation::Process()
+{
+    NoteDevice();
+    Ref<ScreenPart> top = ScreenOwner::Top();
+    if (top && top->role == ScreenRole::Window) top = {};
+    if (top != page) pageSince = Clock::unscaledTime;
+    page = top;
+    const bool keyboard = page && page->role != ScreenRole::Replay;
+    if (!page || device == Device::Pointer || (device == Device::Keyboard && !keyboard)) return ShowFocus({});
+
+    const DeviceState& devices = DeviceState::Get();
+    if (const Ref<TextInput> field = TextInput::WithFocus()) { // the keys are the field's; a pad cannot write
+        for (const int leaves : {controls::South, controls::East, controls::DpadUp, controls::DpadDown})
+            if (devices.control[leaves].wentDown && field) field->EndEditing(), DeviceState::Get().Use(leaves);
+        return SetFocus(field);
+    }
+    KeepFocus();
+    if (devices.keyboardRests) return;
+    ReadDirections(keyboard);
+    ReadPress(keyboard);
+}
+
+void UiNavigation::NoteDevice()
+{
+    const DeviceState& devices = DeviceState::Get();
+    for (const InputEvent& e : devices.events) {
+        if (e.kind == InputKind::Key && e.down) device = Device::Keyboard;
+        if (e.kind == InputKind::PadValue && std::fabs(e.place.x) >= DeviceState::pressPoint) device = Device::Pad;
+        if (e.kind == InputKind::MouseButton || e.kind == InputKind::Wheel || e.kind == InputKind::Touch)
+            device = Device::Pointer;
+    }
+    if (Length(devices.mouseMovement) > 4) device = Device::Pointer;
+}
+
+// ---- the focus ----
+
+void UiNavigation::KeepFocus()
+{
+    const Node& root = *page->node;
+    const auto usable = [&](Ref<Control> control) { return control && CanTakeFocus(*control, root); };
+    Ref<Control> wanted = page->focus;
+    if (wanted && !usable(wanted) && wanted->node->ActiveInTree()) { // it greyed out under the player's hand
+        const Area area = ScreenArea(*UiRect::Of(*wanted->node));
+        wanted = NearestControl(root, {area.x + area.width / 2, area.y + area.height / 2});
+    }
+    if (!usable(wanted)) wanted = usable(page->first) ? page->first : FirstControl(root);
+    SetFocus(wanted);
+}
+
+void UiNavigation::SetFocus(Ref<Control> control)
+{
+    const Ref<ScreenPart> top = ScreenOwner::Top();
+    if (!top || (control && !control->node->IsBelow(*top->node))) return;
+    top->focus = control;
+    if (device != Device::Pointer) ShowFocus(control);
+}
+
+void UiNavigation::ShowFocus(Ref<Control> control)
+{
+    if (control == focus) return;
+    EndPress(false);
+    Tell(PointerKind::Exit, std::exchange(focus, control));
+    Tell(PointerKind::Enter, focus);
+    if (const Ref<ScrollView> list = focus ? focus->node->InParents<ScrollView>() : nullptr)
+        list->ScrollTo(*UiRect::Of(*focus->node));
+}
+
+// ---- keys ----
+
+void UiNavigation::ReadDirections(bool keyboard)
+{
+    DeviceState& devices = DeviceState::Get();
+    if (movedWith >= 0 && !devices.control[movedWith].down) movedWith = -1;
+    for (const Direction& direction : directions)
+        for (const int control : direction.controls) {
+            const bool anew = WentDown(control, keyboard);
+            if (!anew && (control != movedWith || Clock::unscaledTime < nextMove)) continue;
+            movedWith = control;
+            nextMove = Clock::unscaledTime + (anew ? firstRepeat : repeat);
+            devices.Use(control);
+            Move(direction.way);
+        }
+}
+
+void UiNavigation::Move(Vec2 direction)
+{
+    if (!focus || !page) return;
+    if (auto* slider = dynamic_cast<Slider*>(focus.Pointer()); slider && direction.x != 0) {
+        try {
+            Nudge(*slider, direction.x);
+        } catch (...) {
+            ReportException(nullptr, "slider moved by key");
+        }
+    } else if (const Ref<Control> next = Neighbour(*page->node, *focus, direction))
+        SetFocus(next);
+}
+
+void UiNavigation::ReadPress(bool keyboard)
+{
+    DeviceState& devices = DeviceState::Get();
+    const bool deaf = page && page->role == ScreenRole::Dialog && Clock::unscaledTime < pageSince + dialogDeafFor;
+    for (const int key : pressKeys) {
+        if (!WentDown(key, keyboard) || !focus) continue;
+        devices.Use(key);
+        if (pressed || deaf || dynamic_cast<Slider*>(focus.Pointer())) continue;
+        pressed = focus;
+        pressedWith = key;
+        if (!dynamic_cast<TextInput*>(pressed.Pointer())) Tell(PointerKind::Down, pressed);
+    }
+    if (pressed && !devices.control[pressedWith].down) EndPress(true);
+}
+
+void UiNavigation::EndPress(bool clicks)
+{
+    const Ref<Control> control = std::exchange(pressed, {});
+    Tell(PointerKind::Up, control);
+    if (!clicks || !control) return;
+    if (auto* field = dynamic_cast<TextInput*>(control.Pointer()))
+        field->Focus();
+    else
+        Tell(PointerKind::Click, control);
+}
+
+// ---- the frame around it ----
+
+void UiNavigation::Paint(UiPainter& painter) const
+{
+    if (!focus || !page || !CanTakeFocus(*focus, *page->node)) return;
+    const UiRect& rect = *UiRect::Of(*focus->node);
+    const Ref<Canvas> canvas = rect.GetCanvas();
+    if (!canvas) return;
+    painter.alpha = 1;
+    for (const UiRect* r = &rect; r; r = r->Parent())
+        if (const UiGroup* group = r->parts.group.Pointer(); group && group->IsEnabled())
+            painter.alpha *= group->Alpha();
+
+    const float unit = canvas->Scale(), width = std::max(2.f, std::round(2.5f * unit)),
+                away = std::round(2 * unit) + width;
+    const Area inner = ScreenArea(rect);
+    const float left = std::round(inner.x) - away, right = std::round(inner.x + inner.width) + away;
+    const float bottom = std::round(inner.y) - away, top = std::round(inner.y + inner.height) + away;
+    const Ref<Image> surface = focus->node->Get<Image>();
+    const float corner = (surface ? surface->Radius() : looks::radius) * unit + away;
+    const float radius = std::floor(std::min({corner, (right - left) / 2, (top - bottom) / 2}));
+
+    const Vec2 centres[] = {{right - radius, top - radius},
+                            {left + radius, top - radius},
+                            {left + radius, bottom + radius},
+                            {right - radius, bottom + radius}};
+    for (int i = 0; i < 4; ++i) painter.Arc(centres[i], radius, radius - width, float(i) / 4, 0.25f, looks::text);
+    for (const float y : {bottom, top - width})
+        painter.Box({left + radius, y, right - left - 2 * radius, width}, looks::text);
+    for (const float x : {left, right - width})
+        painter.Box({x, bottom + radius, width, top - bottom - 2 * radius}, looks::text);
+}
