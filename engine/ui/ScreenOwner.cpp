@@ -2,6 +2,7 @@
 #include "engine/core/Frame.h"
 #include "engine/core/Node.h"
 #include "engine/input/DeviceState.h"
+#include "engine/ui/UiRect.h"
 
 namespace {
 using Role = ScreenRole;
@@ -59,6 +60,13 @@ bool ScreenOwner::Shows(Role role)
     const Ref<ScreenPart> top = Ruling();
     if (!top || role == Role::Popup || (role == Role::Hint && top->keepsHints)) return true;
     return Beside(top->role) & Set(role);
+}
+
+bool ScreenOwner::Hides(const Node& node)
+{
+    for (const UiRect* rect = UiRect::Of(node); rect; rect = rect->Parent())
+        if (rect->concealed) return true;
+    return false;
 }
 
 bool ScreenOwner::TakesKeys()

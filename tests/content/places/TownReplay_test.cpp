@@ -7,6 +7,7 @@
 #include "engine/input/DeviceFeed.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/PressAt.h"
+#include "engine/ui/ScreenOwner.h"
 #include "engine/ui/Slider.h"
 #include "engine/ui/TextGraphic.h"
 #include "game/core/TARV.h"
@@ -186,7 +187,7 @@ TEST_F(TownReplay, ThePanelServesKeysMouseAndFingers)
 
     Press(KeyCode::P);
     EXPECT_TRUE(panel->shown && panel->panelRoot->ActiveInTree());
-    EXPECT_FALSE(money->ActiveInTree());
+    EXPECT_TRUE(ScreenOwner::Hides(*money));
     EXPECT_TRUE(director->IsPaused());
     feed.Key(KeyCode::Left, true);
     Pass(1);
@@ -218,7 +219,7 @@ TEST_F(TownReplay, ThePanelServesKeysMouseAndFingers)
     EXPECT_FALSE(VOKA_ReplayDirector::IsActive);
     Pass(0.5f);
     EXPECT_FALSE(panel->panelRoot->ActiveInTree());
-    EXPECT_TRUE(money->ActiveInTree());
+    EXPECT_FALSE(ScreenOwner::Hides(*money));
     EXPECT_EQ(Clock::timeScale, 1); // Escape did not open the options as well
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
 }

@@ -8,6 +8,7 @@
 #include "engine/render/Render.h"
 #include "engine/ui/Build.h"
 #include "engine/ui/PressAt.h"
+#include "engine/ui/ScreenOwner.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
@@ -41,11 +42,11 @@ struct Screens : testing::Test {
     {
         for (int i = 0; i < count; i++) OneFrame();
     }
-    Ref<Node> Named(const std::string& name) const // the first active one
+    Ref<Node> Named(const std::string& name) const // the first that shows
     {
         Ref<Node> found;
         hud->node->EachInTree<UiRect>(Which::Active, [&](UiRect& rect) {
-            if (!found && rect.node->name == name) found = rect.node;
+            if (!found && rect.node->name == name && !ScreenOwner::Hides(*rect.node)) found = rect.node;
         });
         return found;
     }
