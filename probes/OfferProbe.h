@@ -5,6 +5,7 @@
 //   Driving benches tell them by their status and their list of results; they name the last status of a complete run:
 //     static const OfferProbe<VOKA_StabilityTest> all{"RunAllTests", [](auto& bench) { bench.RunAllTests(); },
 //                                                     {.complete = "All tests complete"}};
+//   An operation may take a std::string or a bool after the probe: NAME:OPERATION=ARGUMENT.
 #include "engine/core/Node.h"
 #include "engine/core/NumberText.h"
 #include <functional>
@@ -21,6 +22,10 @@ struct ProbeRules {
     std::vector<std::string> checks; // of a complete run; strict runs miss each that is not there
     std::string scene = "Test field";
     float frameTime = 1 / 60.f;      // s, of the test clock. Slip readings are filtered once a frame, so it shapes them
+
+    enum class End { Told, Idle }; // Idle: when its last routine is over; it leaves any number of reports
+    End end = End::Told;
+    bool measures = false;         // an experiment: its "METRIC" lines are the result, it need check nothing
 };
 
 // One operation of one probe. The first one offered of a probe runs when none is named.
@@ -28,7 +33,8 @@ struct ProbeOperation {
     std::string probe, name;
     ProbeRules rules;
     std::function<Ref<Component>(Node&)> add;
-    std::function<void(Component&)> start;
+    std::function<void(Component&, const std::string& argument)> start;
+    enum class Argument { None, Text, TrueOrFalse } argument = Argument::None;
 
     // Of benches
     std::function<std::string(const Component&)> status, report; // report: its path, may be empty
@@ -38,11 +44,29 @@ struct ProbeOperation {
 };
 
 template<class Probe> struct OfferProbe {
+    using Argument = ProbeOperation::Argument;
+
     OfferProbe(std::string operation, void (*start)(Probe&), ProbeRules rules = {})
+    {
+        Offer(operation, Argument::None, [start](Probe& probe, const std::string&) { start(probe); }, rules);
+    }
+    OfferProbe(std::string operation, void (*start)(Probe&, std::string), ProbeRules rules = {})
+    {
+        Offer(operation, Argument::Text, start, rules);
+    }
+    OfferProbe(std::string operation, void (*start)(Probe&, bool), ProbeRules rules = {})
+    {
+        const auto read = [start](Probe& probe, const std::string& argument) { start(probe, argument == "true"); };
+        Offer(operation, Argument::TrueOrFalse, read, rules);
+    }
+
+private:
+    template<class Start> static void Offer(std::string operation, Argument argument, Start start, ProbeRules rules)
     {
         ProbeOperation offered{.probe = std::string(TypeName<Probe>()), .name = std::move(operation), .rules = rules};
         offered.add = [](Node& node) { return Ref<Component>(node.Add<Probe>()); };
-        offered.start = [start](Component& probe) { start(static_cast<Probe&>(probe)); };
+        offered.start = [start](Component& probe, const std::string& with) { start(static_cast<Probe&>(probe), with); };
+        offered.argument = argument;
         if constexpr (requires(const Probe& bench) { bench.results, bench.testStatus; }) {
             offered.status = [](const Component& bench) { return static_cast<const Probe&>(bench).testStatus; };
             offered.report = [](const Component& bench) { return ReportOf(static_cast<const Probe&>(bench)); };
@@ -55,8 +79,6 @@ template<class Probe> struct OfferProbe {
         }
         ProbeOperation::Offered().push_back(std::move(offered));
     }
-
-private:
     static std::string ReportOf(const Probe& bench)
     {
         if constexpr (requires { bench.lastReportPath; }) return bench.lastReportPath;

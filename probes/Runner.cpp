@@ -37,17 +37,32 @@ struct ReportedCheck {
 };
 struct Report {
     std::vector<ReportedCheck> checks, cases, phases;
+    std::string vehicle;
 
-    FIELDS(void, checks, cases, phases)
+    FIELDS(void, checks, cases, phases, vehicle)
 };
+
+std::string ArgumentOf(std::string_view wanted)
+{
+    const size_t sign = wanted.find('=');
+    return sign == std::string_view::npos ? "" : std::string(wanted.substr(sign + 1));
+}
+
+bool Takes(const ProbeOperation& operation, const std::string& argument)
+{
+    using Argument = ProbeOperation::Argument;
+    if (operation.argument == Argument::TrueOrFalse) return argument == "true" || argument == "false";
+    return argument.empty() == (operation.argument == Argument::None);
+}
 
 const ProbeOperation* FindOperation(std::string_view wanted)
 {
-    const size_t colon = wanted.find(':');
+    const std::string_view name = wanted.substr(0, wanted.find('='));
+    const size_t colon = name.find(':');
     for (const ProbeOperation& offered : ProbeOperation::Offered())
-        if (offered.probe == wanted.substr(0, colon) &&
-            (colon == std::string_view::npos || offered.name == wanted.substr(colon + 1)))
-            return &offered;
+        if (offered.probe == name.substr(0, colon) &&
+            (colon == std::string_view::npos || offered.name == name.substr(colon + 1)))
+            return Takes(offered, ArgumentOf(wanted)) ? &offered : nullptr;
     return nullptr;
 }
 
@@ -62,12 +77,14 @@ public:
     ProbeVerdict Run();
 
 private:
-    bool IsComplete() const { return operation.status ? operation.status(*probe) == operation.rules.complete : final; }
+    bool IsSeries() const { return operation.rules.end == ProbeRules::End::Idle; }
+    bool IsComplete() const;
     bool Wait(float seconds); // false when the user ended the game
     void Start();
     void WaitForEnd();
     void Hear(std::string_view text, std::string_view trace, LogKind kind);
-    void ReadReport();
+    void ReadReport(const std::string& path);
+    void AddRun(std::vector<ProbeCheck> run, const std::string& prefix = {});
     std::string Refusal(const ProbeCheck& check) const; // why a strict run does not accept it
     ProbeVerdict Judge();
 
@@ -75,9 +92,11 @@ private:
     const ProbeOptions& options;
     Ref<Component> probe;
     std::vector<ProbeCheck> checks;
-    std::string reportPath, missing; // missing: why there is no verdict
-    bool final = false;              // the last line of an acceptance probe was heard
-    int exceptions = 0, errors = 0;  // lines of the log; errors: only those of the probe itself
+    std::vector<std::string> reports;      // paths; each was told in the last line of an acceptance probe
+    std::vector<std::string> measurements; // lines
+    std::string missing;                   // why there is no verdict
+    double runBegan = 0;                   // s, real time
+    int exceptions = 0, errors = 0;        // lines of the log; errors: only those of the probe itself
 };
 
 // "VOKA_DamageProbe: DONE allPass=True -> PATH", "VOKA_CameraModeProbe: ALL PASS (8 cases). Report: PATH"
@@ -88,11 +107,20 @@ void ProbeRun::Hear(std::string_view text, std::string_view, LogKind kind)
     if (!text.starts_with(operation.probe + ": ")) return;
     const std::string_view line = text.substr(operation.probe.size() + 2);
     const auto begins = [&](std::string_view words) { return line.starts_with(words); };
+    if (operation.rules.measures && begins("METRIC ")) measurements.emplace_back(line);
+    if (begins("FLEET no template ")) checks.push_back({"fleet", false, std::string(line)});
     if (!begins("DONE allPass=") && !begins("ALL PASS (") && !begins("FAILURES (")) return;
-    final = true;
+    runBegan = Clock::unscaledTime;
+    reports.emplace_back();
     for (const std::string_view before : {" -> ", "Report: "})
         if (const size_t at = line.find(before); at != std::string_view::npos)
-            reportPath = line.substr(at + before.size());
+            reports.back() = line.substr(at + before.size());
+}
+
+bool ProbeRun::IsComplete() const
+{
+    if (operation.status) return operation.status(*probe) == operation.rules.complete;
+    return IsSeries() ? !HasRoutines(*probe) : !reports.empty();
 }
 
 bool ProbeRun::Wait(float seconds)
@@ -105,14 +133,15 @@ bool ProbeRun::Wait(float seconds)
 void ProbeRun::Start()
 {
     try {
-        operation.start(*probe);
+        operation.start(*probe, ArgumentOf(options.probe));
     } catch (...) { ReportException(probe.Pointer(), operation.name); }
 }
 
 void ProbeRun::WaitForEnd()
 {
-    const double limit = Clock::unscaledTime + options.patience;
+    runBegan = Clock::unscaledTime;
     while (!IsComplete()) {
+        const double limit = runBegan + options.patience * (IsSeries() ? 1.1 : 1); // a series gives a run up by itself
         if (!HasRoutines(*probe)) missing = "it ended without a result";
         else if (Clock::unscaledTime >= limit) missing = Format("it did not end within {0} s", options.patience);
         else if (Application::QuitRequested()) missing = "the game was ended";
@@ -126,17 +155,33 @@ void ProbeRun::WaitForEnd()
     if (!missing.empty() && operation.status) missing += "; its status: " + operation.status(*probe);
 }
 
-void ProbeRun::ReadReport()
+void ProbeRun::ReadReport(const std::string& path)
 {
     std::string text;
     Report report;
-    const FileResult file = Files::ReadText(reportPath, text);
+    const FileResult file = Files::ReadText(path, text);
     const JsonResult json = file ? FromJson(text, report) : JsonResult{.error = file.error};
     if (!json) missing = "its report can't be read: " + json.error;
-    for (const ReportedCheck& c : report.checks) checks.push_back({c.name, c.pass, c.detail, c.provoked});
+    std::vector<ProbeCheck> run;
+    for (const ReportedCheck& c : report.checks) run.push_back({c.name, c.pass, c.detail, c.provoked});
     for (const ReportedCheck& c : report.cases)
-        checks.push_back({c.cameraMode + (c.collisionEffects ? ", collision effects" : ""), c.pass, c.note});
-    for (const ReportedCheck& c : report.phases) checks.push_back({"time scale " + Text(c.timescale), c.pass, c.note});
+        run.push_back({c.cameraMode + (c.collisionEffects ? ", collision effects" : ""), c.pass, c.note});
+    for (const ReportedCheck& c : report.phases) run.push_back({"time scale " + Text(c.timescale), c.pass, c.note});
+    AddRun(std::move(run), reports.size() > 1 ? report.vehicle + " " : "");
+}
+
+// The checks of one run, judged as strictly as was asked for.
+void ProbeRun::AddRun(std::vector<ProbeCheck> run, const std::string& prefix)
+{
+    if (options.strict)
+        for (const std::string& expected : operation.rules.checks)
+            if (std::none_of(run.begin(), run.end(), [&](const ProbeCheck& c) { return c.name == expected; }))
+                run.push_back({expected, false, "missing"});
+    for (const ProbeCheck& check : run) {
+        const std::string refusal = options.strict && check.passed ? Refusal(check) : "";
+        if (refusal.empty()) checks.push_back({prefix + check.name, check.passed, check.detail});
+        else checks.push_back({prefix + check.name, false, refusal + ": " + check.detail});
+    }
 }
 
 std::string ProbeRun::Refusal(const ProbeCheck& check) const
@@ -154,22 +199,17 @@ std::string ProbeRun::Refusal(const ProbeCheck& check) const
 ProbeVerdict ProbeRun::Judge()
 {
     size_t passed = 0;
-    if (options.strict)
-        for (const std::string& expected : operation.rules.checks)
-            if (std::none_of(checks.begin(), checks.end(), [&](const ProbeCheck& c) { return c.name == expected; }))
-                checks.push_back({expected, false, "missing"});
     for (const ProbeCheck& check : checks) {
-        const std::string refusal = options.strict && check.passed ? Refusal(check) : "";
-        const bool accepted = check.passed && refusal.empty();
-        passed += accepted;
-        std::printf("%s %s: %s%s%s\n", accepted ? "PASS" : "FAIL", check.name.c_str(), refusal.c_str(),
-                    refusal.empty() ? "" : ": ", check.detail.c_str());
+        passed += check.passed;
+        std::printf("%s %s: %s\n", check.passed ? "PASS" : "FAIL", check.name.c_str(), check.detail.c_str());
     }
-    if (!reportPath.empty()) std::printf("Report: %s\n", reportPath.c_str());
+    for (const std::string& line : measurements) std::printf("%s\n", line.c_str());
+    for (const std::string& path : reports)
+        if (!path.empty()) std::printf("Report: %s\n", path.c_str());
     if (exceptions > 0) std::printf("FAIL Lines of the log that tell of exceptions: %d\n", exceptions);
     if (errors > 0) std::printf("FAIL The probe logged errors: %d\n", errors);
     if (!missing.empty()) std::printf("%s has no verdict: %s\n", operation.probe.c_str(), missing.c_str());
-    else std::printf("%zu of %zu checks passed\n", passed, checks.size());
+    else if (!checks.empty()) std::printf("%zu of %zu checks passed\n", passed, checks.size());
 
     if (exceptions > 0) return ProbeVerdict::Failed;
     if (!missing.empty()) return ProbeVerdict::None;
@@ -182,10 +222,11 @@ ProbeVerdict ProbeRun::Run()
     if (Wait(settling)) Start();
     WaitForEnd();
     if (operation.status && probe) {
-        checks = operation.checks(*probe);
-        reportPath = operation.report(*probe);
-    } else if (final) ReadReport();
-    if (missing.empty() && checks.empty()) missing = "it checked nothing";
+        AddRun(operation.checks(*probe));
+        reports = {operation.report(*probe)};
+    } else
+        for (const std::string& path : reports) ReadReport(path);
+    if (missing.empty() && checks.empty() && measurements.empty()) missing = "it checked nothing";
     return Judge();
 }
 } // namespace
@@ -194,8 +235,10 @@ bool IsProbe(const std::string& probe)
 {
     if (FindOperation(probe)) return true;
     std::fprintf(stderr, "There is no probe \"%s\". There are:\n", probe.c_str());
+    constexpr const char* arguments[] = {"", "=TEXT", "=true|false"};
     for (const ProbeOperation& offered : ProbeOperation::Offered())
-        std::fprintf(stderr, "  %s:%s\n", offered.probe.c_str(), offered.name.c_str());
+        std::fprintf(stderr, "  %s:%s%s\n", offered.probe.c_str(), offered.name.c_str(),
+                     arguments[int(offered.argument)]);
     return false;
 }
 

@@ -4,10 +4,10 @@
 // Runs one probe or bench in the live game, waits for its end and prints the verdict of each check.
 // One run for each process: probes leave things behind.
 struct ProbeOptions {
-    std::string probe;                // NAME[:OPERATION]
+    std::string probe;                // NAME[:OPERATION[=ARGUMENT]]
     std::string scene;                // none: the probe's own
     float frame = 0;                  // s, of the test clock; 0: as the probe wants it
-    float patience = 900;             // s of the run, then it has no verdict
+    float patience = 900;             // s of the run, or of each in a series; then it has no verdict
     bool real = false;                // the wall clock instead of the test clock
     bool strict = false;              // skipped, missing and unprovoked checks count as failed
 };

@@ -13,6 +13,7 @@ void OfferPlaces()
     OfferScene("Scenes/Test field with a sports car", BuildSportsCarField);
     OfferScene("Scenes/Test field with two cars", BuildTwoCarsField);
     OfferScene("Scenes/Feature lab", BuildFeatureLab);
+    OfferScene("Scenes/VOKA_Scene_Blank_Prototype", BuildBlankPrototypeScene);
     OfferScene("Scenes/Behaviour bench", BuildBehaviorBench);
     OfferScene("Scenes/Stability aids bench", BuildAidsBench);
     OfferScene("Scenes/Stability programme bench", BuildStabilityProgrammeBench);

@@ -1,4 +1,4 @@
-// A flat field of 1.4 x 1.4 km without kerbs or obstacles: one collider, so that no seam disturbs a measurement.
+// A flat square field without kerbs or obstacles: one collider, so that no seam disturbs a measurement.
 #include "content/places/DrivingScene.h"
 #include "content/places/SceneMeshes.h"
 #include "content/surfaces/Surfaces.h"
@@ -10,10 +10,8 @@
 #include "vehicle/core/VOKA_CarController.h"
 
 namespace {
-constexpr float edge = 1400; // m
-
 // Who drives on beyond the field meets a wall, not an endless fall.
-void AddBounds(Node& ground)
+void AddBounds(Node& ground, float edge)
 {
     constexpr float height = 30, thickness = 10;
     for (const Vec3 side : {Vec3{1, 0, 0}, Vec3{-1, 0, 0}, Vec3{0, 0, 1}, Vec3{0, 0, -1}}) {
@@ -22,9 +20,8 @@ void AddBounds(Node& ground)
         wall->centre = side * ((edge - thickness) / 2) + Vec3{0, height / 2, 0};
     }
 }
-} // namespace
 
-void BuildBareTestField()
+void BuildField(float edge) // m
 {
     constexpr float thickness = 20; // m
     AddVehicleServices();
@@ -34,7 +31,7 @@ void BuildBareTestField()
     const Ref<BoxCollider> box = ground->Add<BoxCollider>();
     box->size = {edge, thickness, edge};
     box->centre = {0, -thickness / 2, 0};
-    AddBounds(*NewNode("Bounds", ground));
+    AddBounds(*NewNode("Bounds", ground), edge);
     const Ref<Model> model = ground->Add<Model>();
     model->mesh = MeshBuilder().Plane({edge, edge}, 14, 14).Build("Test field");
     model->materials = {surfaces::Field()};
@@ -43,6 +40,16 @@ void BuildBareTestField()
     AddSky(Daytime::Day);
     AddSpawnPoint({0, 0, 0}, 0);
     AddCameraRig({0, 3, -8}, 0);
+}
+} // namespace
+
+void BuildBareTestField() { BuildField(1400); }
+
+void BuildBlankPrototypeScene()
+{
+    BuildField(2000);
+    AddScreens();
+    NodeNamed("VOKA_SpawnPoint")->Get<PlayerStart>()->vehicle = "Sport_Coupe"; // it has a turbo, and it slides
 }
 
 void BuildTestField()

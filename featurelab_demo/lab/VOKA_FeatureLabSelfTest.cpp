@@ -30,7 +30,7 @@ static const bool offered = [] {
     ProbeOperation all{.probe = "VOKA_FeatureLabSelfTest", .name = "RunAll"};
     all.rules = {.complete = "reported", .scene = "Feature lab"};
     all.add = [](Node& node) { return Ref<Component>(node.Add<VOKA_FeatureLabSelfTest>()); };
-    all.start = [](Component& test) { static_cast<VOKA_FeatureLabSelfTest&>(test).RunAll(); };
+    all.start = [](Component& test, const std::string&) { static_cast<VOKA_FeatureLabSelfTest&>(test).RunAll(); };
     all.status = [](const Component& component) {
         const auto& test = static_cast<const VOKA_FeatureLabSelfTest&>(component);
         return std::string(test.IsRunning ? "running" : test.LastReportPath.empty() ? "no report" : "reported");

@@ -1,0 +1,53 @@
+// Which gates each suite runs, and in which order.
+#include "engine/core/Scene.h"
+#include "probes/replay/DriveGates.h"
+#include "probes/replay/RecordingGates.h"
+#include "probes/replay/ScriptedDriver.h"
+
+struct VOKA_ReplayProbe::Suite {
+    enum class Announce { Nothing, Vehicle, Camera };
+
+    float settling = 0; // s before the first gate
+    bool takesHomePose = false;
+    Announce announce = Announce::Nothing;
+    const char* withoutCar = nullptr; // the advice of the small suites
+};
+
+Routine VOKA_ReplayProbe::RunSuite(Suite suite, Routine gates)
+{
+    if (!BeginRun()) {
+        const std::string detail = "No player vehicle with VOKA_Input and a Rigidbody in the scene.";
+        if (suite.withoutCar)
+            Check("setup", false, detail, suite.withoutCar);
+        else
+            Check("setup", false, detail + " car=" + Text(bool(car)),
+                  "The scene has no active player vehicle — load VOKA_Scene_Blank_Prototype or spawn one before "
+                  "running the probe.");
+        WriteReport();
+        co_return;
+    }
+    if (suite.announce == Suite::Announce::Vehicle)
+        Say(Format("vehicle '{0}' drivetrain={1} fixedDeltaTime={2}", car->node->name, DescribeDrivetrain(*car),
+                   Clock::fixedStep));
+    if (suite.announce == Suite::Announce::Camera)
+        Say(Format("camera section on '{0}' in scene '{1}'", car->node->name, ActiveScene().name));
+    if (suite.takesHomePose) TakeHomePose();
+    DisableAIForRun();
+    EnsureDirector();
+    co_await Reported(Settled(suite.settling, std::move(gates)));
+}
+
+Routine VOKA_ReplayProbe::Settled(float seconds, Routine gates)
+{
+    co_await Gates<ScriptedDriver>().WaitGameSeconds(seconds, false);
+    co_await std::move(gates);
+}
+
+void VOKA_ReplayProbe::RunAll()
+{
+    // clang-format off
+    Run(RunSuite({.takesHomePose = true, .announce = Suite::Announce::Vehicle}, RunGates<
+        &RecordingGates::RunRecordingGates,
+        &DriveGates::RunPlaybackGates>()));
+    // clang-format on
+}
