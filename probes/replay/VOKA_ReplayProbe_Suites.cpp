@@ -1,8 +1,13 @@
 // Which gates each suite runs, and in which order.
 #include "engine/core/Scene.h"
+#include "probes/replay/ClipFileGates.h"
+#include "probes/replay/DamageBaseGates.h"
 #include "probes/replay/DriveGates.h"
+#include "probes/replay/IsolationGates.h"
 #include "probes/replay/RecordingGates.h"
+#include "probes/replay/RestoreGates.h"
 #include "probes/replay/ScriptedDriver.h"
+#include "probes/replay/ViewerGates.h"
 
 struct VOKA_ReplayProbe::Suite {
     enum class Announce { Nothing, Vehicle, Camera };
@@ -48,6 +53,46 @@ void VOKA_ReplayProbe::RunAll()
     // clang-format off
     Run(RunSuite({.takesHomePose = true, .announce = Suite::Announce::Vehicle}, RunGates<
         &RecordingGates::RunRecordingGates,
-        &DriveGates::RunPlaybackGates>()));
+        &DriveGates::RunPlaybackGates,
+        &IsolationGates::RunOverlapGate,
+        &DamageBaseGates::RunDamageBaseGate,
+        &RestoreGates::RunPhotoModeTimeScaleGate,
+        &RestoreGates::RunMidShiftGate,
+        &IsolationGates::RunBrokenPartGate,
+        &IsolationGates::RunNoLiveContactEffectsGate,
+        &DamageBaseGates::RunTrimTerminatesGate,
+        &ClipFileGates::RunClipGates,
+        &ViewerGates::RunCameraPausedScrubGate,
+        &RestoreGates::RunRestoreFidelityGate,
+        &RestoreGates::RunRestoreDetachedWheelGate,
+        &ViewerGates::RunDragSurfacePinchGate,
+        &DamageBaseGates::RunSnapshotBaseBoundGate,
+        &ViewerGates::RunDragSurfacePinchRecoveryGate,
+        &RestoreGates::RunWheelDebrisPrunedGate,
+        &RestoreGates::RunRestoreEmptyLatchesGate,
+        &ViewerGates::RunPlayerRestartWindowGate>()));
     // clang-format on
+}
+
+void VOKA_ReplayProbe::RunClips() { Run(RunSuite({.settling = 1.5f}, RunGates<&ClipFileGates::RunClipGates>())); }
+
+static constexpr const char* spawnFirst = "Load VOKA_Scene_Blank_Prototype or spawn a vehicle first.";
+
+void VOKA_ReplayProbe::RunPlayerRestartWindowOnly()
+{
+    Run(RunSuite({.settling = 2, .withoutCar = spawnFirst}, RunGates<&ViewerGates::RunPlayerRestartWindowGate>()));
+}
+
+void VOKA_ReplayProbe::RunReviewRound3Only()
+{
+    Run(RunSuite({.withoutCar = spawnFirst},
+                 RunGates<&ViewerGates::RunDragSurfacePinchRecoveryGate, &RestoreGates::RunWheelDebrisPrunedGate,
+                          &RestoreGates::RunRestoreEmptyLatchesGate>()));
+}
+
+void VOKA_ReplayProbe::RunCameraScrubOnly()
+{
+    Run(RunSuite({.takesHomePose = true,
+                  .withoutCar = "Load VOKA_Scene_Blank_Prototype or spawn a vehicle before running the scrub gate."},
+                 RunGates<&ViewerGates::RunCameraPausedScrubGate>()));
 }

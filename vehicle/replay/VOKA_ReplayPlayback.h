@@ -67,6 +67,8 @@ public:
     }
 
 private:
+    friend struct ReplayInsides; // of the replay probe
+
     struct Slot {
         Ref<VOKA_CarController> car;
         Ref<Body> rigid;

@@ -21,6 +21,8 @@ public:
     FIELDS(Component, panel)
 
 private:
+    friend struct ReplayInsides; // of the replay probe
+
     struct Touch {
         bool down = false;
         int id = 0;

@@ -17,12 +17,14 @@ constexpr float bezel = 0.008f, ring = 0.028f; // of the lamps, from their edge
 Vec2 InnerMiddle(const BodyData::Outline& lamp)
 {
     const Points& corners = lamp.corners;
+    if (corners.empty()) return {};
     const auto &a = corners.front(), &b = corners[std::min<size_t>(1, corners.size() - 1)];
     return {(a[0] + b[0]) / 2, (a[1] + b[1]) / 2};
 }
 Vec2 OuterMiddle(const BodyData::Outline& lamp)
 {
     const Points& corners = lamp.corners;
+    if (corners.empty()) return {};
     const auto &a = corners.back(), &b = corners[corners.size() - std::min<size_t>(2, corners.size())];
     return {(a[0] + b[0]) / 2, (a[1] + b[1]) / 2};
 }
