@@ -52,7 +52,13 @@ inline constexpr size_t nickname = 64, roomName = 128, playerProps = 32 << 10, m
 inline constexpr size_t bufferedEvents = 20000, bufferedBytes = 16 << 20;                          // of a room
 inline constexpr int messagesPerSecond = 3000, bytesPerSecond = 2 << 20;                           // of a client
 inline constexpr int roomsPerTimeout = 20; // asked for by one client: each costs all that the room has kept
+inline constexpr int listsPerTimeout = 20; // of rooms, asked for by one client
+inline constexpr size_t listedProps = 1 << 10;   // bytes of a room's properties that the list shows
+inline constexpr size_t bufferedOfOne = 4 << 20; // bytes that a room keeps of one player
+inline constexpr size_t waitingOut = 20 << 20, waitingOutOfAll = 32 << 20; // bytes not sent yet; a join may take 16 MB
+inline constexpr size_t waitingIn = 1 << 20; // bytes of one client that wait for an earlier packet
 inline constexpr int viewsPerOwner = 1000;
+inline constexpr int lastActor = 2000000; // beyond it the numbers of a player's views would not fit
 inline constexpr double timeout = 10; // s without a packet
 } // namespace netLimits
 

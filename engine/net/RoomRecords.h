@@ -21,9 +21,10 @@ struct RoomService::User {
     double since = 0, heard = 0;
     double windowStart = 0; // of the count of messages
     int messages = 0;
-    double entriesStart = 0; // of the count of rooms entered
-    int entries = 0;
+    double entriesStart = 0; // of the counts of rooms entered and of lists asked for
+    int entries = 0, lists = 0;
     size_t bytes = 0;
+    size_t kept = 0; // bytes of its events in the room
 };
 
 struct RoomService::Room {
@@ -46,18 +47,32 @@ struct RoomService::Room {
     int lastActor = 0, master = 0;
     std::string scene;
     uint32_t sceneCount = 0;
-    std::map<int, Object> objects;   // by first view
-    std::map<int, int> sceneOwners;  // of scene views that were handed over
+    std::map<int, Object> objects;  // by first view
+    std::map<int, int> sceneOwners; // of scene views that were handed over
     std::deque<Event> events;
     size_t eventBytes = 0;
 
     int Capacity() const { return options.capacity & 0xff; }
-    bool Full() const { return Capacity() && int(members.size()) >= Capacity(); }
+    bool Full() const { return lastActor >= netLimits::lastActor || (Capacity() && int(members.size()) >= Capacity()); }
     User* Member(int actor) const
     {
         for (User* member : members)
             if (member->actor == actor) return member;
         return nullptr;
+    }
+    void Uncount(const Event& event) // before it goes
+    {
+        eventBytes -= event.bytes->size();
+        if (User* author = Member(event.actor)) author->kept -= event.bytes->size();
+    }
+    template<class Test> void DropEvents(Test&& test)
+    {
+        std::erase_if(events, [&](const Event& event) { return test(event) && (Uncount(event), true); });
+    }
+    bool UsesViews(int first, int count)
+    {
+        const auto next = objects.lower_bound(first);
+        return ObjectOf(first) || (next != objects.end() && next->first < first + count);
     }
     std::pair<const int, Object>* ObjectOf(int view)
     {
@@ -69,14 +84,19 @@ struct RoomService::Room {
 };
 
 struct RoomService::Lobby { // of one application and region
-    std::string region;
+    std::string key, region;
+    int users = 0; // it ends with the last one
     std::map<std::string, std::unique_ptr<Room>> rooms;
     uint64_t version = 1; // rises with each change of the list
     PropMap Listed(const Room& room) const
     {
         PropMap shown;
-        for (const std::string& key : room.options.listedKeys)
-            if (auto found = room.options.props.find(key); found != room.options.props.end()) shown.insert(*found);
+        for (const std::string& name : room.options.listedKeys) {
+            const auto found = room.options.props.find(name);
+            if (found == room.options.props.end()) continue;
+            shown.insert(*found);
+            if (SizeOf(shown) > netLimits::listedProps) shown.erase(name);
+        }
         return shown;
     }
 };

@@ -54,6 +54,11 @@ void RoomService::Lost(ClientId id)
     Forget(*found->second);
 }
 
+void RoomService::Drop(ClientId id, const std::string& why)
+{
+    if (auto found = users.find(id); found != users.end()) End(*found->second, Cause::ClosedByServer, why);
+}
+
 void RoomService::Receive(ClientId id, std::span<const uint8_t> message, double now)
 {
     const auto found = users.find(id);
@@ -80,10 +85,11 @@ void RoomService::Handle(User& user, Message kind, ByteReader& in)
         if (kind != Message::Hello) throw BadMessage("no greeting");
         return Hello(user, in);
     }
-    if (kind >= Message::Create && kind <= Message::JoinRandom) {
-        if (time - user.entriesStart > netLimits::timeout) user.entriesStart = time, user.entries = 0;
-        if (++user.entries > netLimits::roomsPerTimeout) throw BadMessage("too many rooms in a short time");
-    }
+    if (time - user.entriesStart > netLimits::timeout) user.entriesStart = time, user.entries = user.lists = 0;
+    if (kind >= Message::Create && kind <= Message::JoinRandom && ++user.entries > netLimits::roomsPerTimeout)
+        throw BadMessage("too many rooms in a short time");
+    if (kind == Message::JoinLobby && ++user.lists > netLimits::listsPerTimeout)
+        throw BadMessage("too many lists in a short time");
     switch (kind) {
     case Message::Nickname: {
         user.nickname = TakeText(in, netLimits::nickname);
@@ -143,9 +149,10 @@ void RoomService::Hello(User& user, ByteReader& in)
     static std::mt19937_64 random{std::random_device{}()};
     user.token = token;
     user.userId = std::to_string(random()); // the token stays secret: it ends connections
-    auto& lobby = lobbies[application + "/" + region];
-    if (!lobby) lobby = std::make_unique<Lobby>();
-    lobby->region = region;
+    const std::string key = application + "/" + region;
+    auto& lobby = lobbies[key];
+    if (!lobby) lobby = std::make_unique<Lobby>(Lobby{.key = key, .region = region});
+    ++lobby->users;
     user.lobby = lobby.get();
     Say("connected " + Named(user.nickname, user.address) + " in " + region);
 
@@ -178,7 +185,8 @@ void RoomService::End(User& user, Cause cause, const std::string& why)
 void RoomService::Forget(User& user)
 {
     if (user.room) Leave(user, false);
-    users.erase(user.id);
+    if (user.lobby && --user.lobby->users == 0) lobbies.erase(std::string(user.lobby->key));
+    users.erase(ClientId{user.id});
 }
 
 void RoomService::Send(const User& user, ByteWriter&& out, NetChannel channel)

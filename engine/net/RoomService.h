@@ -31,11 +31,13 @@ public:
     void Receive(ClientId, std::span<const uint8_t> message, double now);
     void Heard(ClientId, double now);  // anything came, even if no message
     void Lost(ClientId);               // the connection is gone
+    void Drop(ClientId, const std::string& why); // its line holds too much
     void Step(double now);             // time-outs and lists of rooms
     std::vector<Packet> TakePackets(); // to be sent in this order
 
     int Users() const;
     int Rooms() const;
+    int Lobbies() const { return int(lobbies.size()); }
 
 private:
     struct User;
@@ -73,7 +75,7 @@ private:
     void Scene(User&, ByteReader&);
     void Stream(User&, ByteReader&);
     void Broadcast(Room&, const Shared&, const User* except = nullptr, NetChannel = NetChannel::Ordered);
-    void Keep(Room&, Message, int actor, int view, const Shared&);
+    static void Keep(User&, Message, int view, const Shared&);
     static void DropObject(Room&, int firstView);
     void CleanUp(Room&, int leaver);
 

@@ -10,33 +10,29 @@ void RoomService::Broadcast(Room& room, const Shared& bytes, const User* except,
         if (member != except) Send(*member, bytes, channel);
 }
 
-void RoomService::Keep(Room& room, Message kind, int actor, int view, const Shared& bytes)
+// A full room forgets its oldest calls. Throws, and keeps nothing, when that makes no room or the user has its share.
+void RoomService::Keep(User& user, Message kind, int view, const Shared& bytes)
 {
-    room.events.push_back({kind, actor, view, bytes});
-    room.eventBytes += bytes->size();
-    while (room.events.size() > netLimits::bufferedEvents || room.eventBytes > netLimits::bufferedBytes) {
+    Room& room = *user.room;
+    if (user.kept + bytes->size() > netLimits::bufferedOfOne) throw BadMessage("too much for the room to keep");
+    while (room.events.size() >= netLimits::bufferedEvents ||
+           room.eventBytes + bytes->size() > netLimits::bufferedBytes) {
         const auto oldest = std::find_if(room.events.begin(), room.events.end(),
                                          [](const Room::Event& e) { return e.kind == Message::Call; });
-        if (oldest == room.events.end()) return;
-        room.eventBytes -= oldest->bytes->size();
+        if (oldest == room.events.end()) throw BadMessage("too many objects for one room");
+        room.Uncount(*oldest);
         room.events.erase(oldest);
     }
-}
-
-template<class Events, class Test> static void Drop(Events& events, size_t& bytes, Test&& test)
-{
-    std::erase_if(events, [&](const auto& event) {
-        if (!test(event)) return false;
-        bytes -= event.bytes->size();
-        return true;
-    });
+    room.events.push_back({kind, user.actor, view, bytes});
+    room.eventBytes += bytes->size();
+    user.kept += bytes->size();
 }
 
 void RoomService::DropObject(Room& room, int first)
 {
     const int end = first + room.objects[first].count;
     room.objects.erase(first);
-    Drop(room.events, room.eventBytes, [&](const Room::Event& e) { return e.view >= first && e.view < end; });
+    room.DropEvents([&](const Room::Event& e) { return e.view >= first && e.view < end; });
 }
 
 // The objects that the leaver owns now, wherever they came from, and its calls. What it handed over stays.
@@ -46,8 +42,7 @@ void RoomService::CleanUp(Room& room, int leaver)
     for (const auto& [first, object] : room.objects)
         if (object.owners.front() == leaver) gone.push_back(first);
     for (int first : gone) DropObject(room, first);
-    Drop(room.events, room.eventBytes,
-         [&](const Room::Event& e) { return e.kind == Message::Call && e.actor == leaver; });
+    room.DropEvents([&](const Room::Event& e) { return e.kind == Message::Call && e.actor == leaver; });
 }
 
 static double SentTime(ByteReader& in, double now)
@@ -78,11 +73,9 @@ void RoomService::Spawn(User& user, ByteReader& in)
         if (!std::isfinite(number)) throw BadMessage("a pose is not finite");
 
     const int lowest = (roomOwned ? 0 : user.actor * netLimits::viewsPerOwner) + 1;
-    if (first < lowest || first + count > lowest + netLimits::viewsPerOwner - 1)
-        throw BadMessage("foreign view number");
+    if (first < lowest || first > lowest + netLimits::viewsPerOwner - 1 - count) throw BadMessage("foreign view number");
     if (scene != room.sceneCount || (roomOwned && user.actor != room.master)) return;
-    if (room.ObjectOf(first) || room.ObjectOf(first + count - 1)) return; // in use
-    room.objects[first] = std::move(object);
+    if (room.UsesViews(first, count)) return;
 
     ByteWriter out = Start(Message::Spawn);
     out.Write(int32_t{user.actor});
@@ -93,7 +86,8 @@ void RoomService::Spawn(User& user, ByteReader& in)
     PutText(out, name);
     out.Raw(pose, sizeof pose);
     const auto bytes = std::make_shared<Bytes>(std::move(out.bytes));
-    Keep(room, Message::Spawn, user.actor, first, bytes);
+    Keep(user, Message::Spawn, first, bytes);
+    room.objects[first] = std::move(object);
     Broadcast(room, bytes, &user);
 }
 
@@ -139,7 +133,7 @@ void RoomService::Call(User& user, ByteReader& in)
         if (const User* one = room.Member(target == CallTarget::One ? actor : room.master)) Send(*one, bytes);
         return;
     }
-    if (target == CallTarget::AllBuffered) Keep(room, Message::Call, user.actor, view, bytes);
+    if (target == CallTarget::AllBuffered) Keep(user, Message::Call, view, bytes);
     Broadcast(room, bytes, target == CallTarget::AllInOrder ? nullptr : &user);
 }
 
@@ -162,14 +156,13 @@ void RoomService::Owner(User& user, ByteReader& in)
     const bool mayTake = mode == Ownership::Takeover && wanted == user.actor && object;
     if (!mayGive && !mayTake) return;
 
-    *owner = wanted;
-    Drop(room.events, room.eventBytes,
-         [&](const Room::Event& e) { return e.kind == Message::Owner && e.view == view; });
+    room.DropEvents([&](const Room::Event& e) { return e.kind == Message::Owner && e.view == view; });
     ByteWriter out = Start(Message::Owner);
     out.Write(int32_t{view});
     out.Write(int32_t{wanted});
     const auto bytes = std::make_shared<Bytes>(std::move(out.bytes));
-    Keep(room, Message::Owner, user.actor, view, bytes);
+    Keep(user, Message::Owner, view, bytes);
+    *owner = wanted;
     Broadcast(room, bytes);
 }
 
@@ -182,8 +175,7 @@ void RoomService::Scene(User& user, ByteReader& in)
     if (user.actor != room.master || count != room.sceneCount + 1) return;
     room.sceneCount = count;
     room.scene = scene;
-    room.events.clear();
-    room.eventBytes = 0;
+    room.DropEvents([](const Room::Event&) { return true; });
     room.objects.clear();
     room.sceneOwners.clear();
     ByteWriter out = Start(Message::Scene);

@@ -112,6 +112,7 @@ void RoomService::Enter(User& user, Room& room, bool created)
     user.inLobby = false;
     user.actor = ++room.lastActor;
     user.props.clear();
+    user.kept = 0;
     const std::string shownId = room.options.publishUserIds ? user.userId : std::string();
     ByteWriter arrival = Start(Message::PlayerIn);
     PutPlayer(arrival, user.actor, user.nickname, shownId, {});
