@@ -46,9 +46,11 @@ static std::string BackupPath() { return TARV_SaveGameManager::SaveFilePath() + 
 
 // ---- loading ----
 
+static constexpr const char* requiredKeys[] = {"playerName", "playerMoney", "selectedVehicle"};
+
 bool TARV_SaveGameManager::ValidateJsonStructure(const std::string& json)
 {
-    for (const char* key : {"playerName", "playerMoney", "selectedVehicle"})
+    for (const char* key : requiredKeys)
         if (json.find(key) == std::string::npos) return false;
     return true;
 }
@@ -71,14 +73,17 @@ static void ReplaceAbsurdValues(TARV_SaveData& data)
     if (!replaced.empty()) saveLog.Warn("The save held impossible values, replaced by the usual ones: " + replaced + ".");
 }
 
+// A field that can't be read makes the whole a damaged one: it would start from nothing, and so would be lost.
 static bool ParseSave(const std::string& json, TARV_SaveData& data, std::string& error)
 {
     TARV_SaveData parsed;
     const JsonResult result = FromJson(json, parsed);
     error = result.error;
     if (result && json[json.find_first_not_of(" \t\r\n")] != '{') error = "the file holds no record";
+    if (error.empty() && !result.wrong.empty()) error = result.wrong.front();
+    for (const char* key : requiredKeys) // a damaged name may still hold the word
+        if (error.empty() && std::ranges::count(result.missing, key)) error = std::string(key) + " is missing";
     if (!error.empty()) return false;
-    for (const std::string& wrong : result.wrong) saveLog.Warn("A part of the save can't be used: " + wrong);
     ReplaceAbsurdValues(parsed);
     data = std::move(parsed);
     return true;
@@ -110,7 +115,8 @@ void TARV_SaveGameManager::Load()
 
     const bool missesFields = read && !json.empty() && !ValidateJsonStructure(json);
     if (!read) saveLog.Fail("Failed to load game data: " + read.error);
-    else if (json.empty()) saveLog.Warn("Save file is empty.");
+    else if (json.empty()) saveLog.Warn(Files::Exists(BackupPath()) ? "Save file is empty, attempting backup."
+                                                                    : "Save file is empty, using default data.");
     else if (missesFields) saveLog.Warn("Save file appears corrupted (missing required fields), attempting backup.");
     else saveLog.Fail("Failed to load game data: " + error);
 
@@ -119,7 +125,7 @@ void TARV_SaveGameManager::Load()
         if (Files::Copy(path, kept)) saveLog.Warn("The damaged save is kept as " + kept);
     }
     damageNews = "The last good one is in use.";
-    if (LoadBackup()) return saveLog.Warn("Loaded from backup file.");
+    if (LoadBackup()) return saveLog.Tell("Loaded from backup file.");
     damageNews = "A new one has begun; the damaged file is kept.";
     saveLog.Warn("There is no usable backup, using default data.");
     SetDefaultValues();
@@ -194,8 +200,11 @@ void TARV_SaveGameManager::Save(bool force)
     const std::string json = ToJson(saveData, JsonStyle::Indented);
     const Ref<TARV_SaveGameManager> manager = Instance();
     if (!manager || manager->createBackup) CreateBackup();
-    if (const FileResult written = Files::WriteText(SaveFilePath(), json); !written)
-        return saveLog.Fail("Failed to save game data: " + written.error); // the old file is as it was; the next save tries again
+    if (const FileResult written = Files::WriteText(SaveFilePath(), json); !written) {
+        saveLog.Fail("Failed to save game data: " + written.error);
+        if (Files::Exists(BackupPath())) saveLog.Warn("Attempting to restore from backup due to save failure.");
+        return; // files are written whole, so the old one is as it was; the next save tries again
+    }
     fileIsSound = true;
     lastSavedDataHash = Hash(json);
     isDirty = false;

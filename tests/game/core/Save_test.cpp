@@ -88,8 +88,12 @@ TEST_F(SaveFile, ADamagedOneFallsBackToTheBackupAndLosesNothing)
     TARV::ChangeMoney(777 - 10000);
     TARV::ChangeMoney(5); // the backup holds the write before the latest
     const std::string good = Content(Path());
+    const auto with = [&](const std::string& was, const std::string& now) {
+        return std::string(good).replace(good.find(was), was.size(), now);
+    };
     for (const std::string& bad :
-         {std::string(), good.substr(0, good.size() / 2), std::string("{}"), std::string(5000, '\0'),
+         {with(": 782", ": \"782\""), with(": 782", ": 3000000000"), with("playerMoney", "playerMoneys"),
+          with("\"ownedVehicles\": [", "\"ownedVehicles\": [\"all\", "), std::string(), good.substr(0, good.size() / 2), std::string("{}"), std::string(5000, '\0'),
           std::string("[\"playerName playerMoney selectedVehicle\"]")}) {
         Files::WriteText(Path(), bad);
         const size_t faultsBefore = log.faults.size();
@@ -118,16 +122,14 @@ TEST_F(SaveFile, ADamagedOneWithoutBackupStartsAfreshAndIsKept)
 TEST_F(SaveFile, TakesWhatIsUsableFromAnAbsurdOne)
 {
     Files::WriteText(Path(), R"({"playerName": "Ann", "playerMoney": 5, "selectedVehicle": 7, "version": 5,
-        "audioVolume": 1e30, "drawDistance": -3, "trafficDensity": 1.5, "ownedVehicles": "all", "unknown": [1, 2]})");
+        "audioVolume": 1e30, "drawDistance": -3, "trafficDensity": 1.5, "unknown": [1, 2]})");
     Relaunch();
     const TARV_SaveData& data = Save::LoadedData();
     EXPECT_EQ(data.playerName, "Ann");
     EXPECT_EQ(data.audioVolume, 1);
     EXPECT_EQ(data.drawDistance, 1000);
     EXPECT_EQ(data.trafficDensity, 1.5f);
-    EXPECT_TRUE(data.ownedVehicles.empty());
     EXPECT_EQ(log.Count("impossible values, replaced by the usual ones: audioVolume, drawDistance."), 1);
-    EXPECT_EQ(log.Count("ownedVehicles"), 1);
     EXPECT_EQ(log.Count("Save data version (5) is newer than current version (1)"), 1);
     TARV::ChangeMoney(0);
     EXPECT_NE(Content(Path()).find("\"version\": 1"), std::string::npos);
