@@ -6,6 +6,8 @@
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "traffic_ai/traffic/NIVO_TrafficLight.h"
@@ -68,9 +70,17 @@ void RoundDriver::BackOnTheRoad()
     standing = 0;
 }
 
+void RoundDriver::PayFine()
+{
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    arrested = gameplay && gameplay->player && gameplay->player->busted ? arrested + Clock::deltaTime : 0;
+    if (arrested > 2) gameplay->PayFineToBeFree();
+}
+
 void RoundDriver::Frame()
 {
     if (released || way.size() < 3 || VOKA_ReplayDirector::IsActive) return;
+    PayFine();
     if (!control.IsValid()) {
         released = bool(car); // somebody took the wheel
         if (released || !Take()) return;
@@ -79,7 +89,7 @@ void RoundDriver::Frame()
     for (size_t next; Distance(way[next = (nearest + 1) % way.size()], place) < Distance(way[nearest], place);)
         nearest = next;
 
-    const float speed = std::fabs(car->speed) / 3.6f; // m/s
+    const float speed = std::fmin(std::fabs(car->speed), 2 * topSpeed) / 3.6f; // m/s; a thrown car may tell any
     const Vec3 aim = car->node->PointToLocal(Ahead(5 + speed * 0.4f));
     constexpr float wheelbase = 2.7f;
     const float angle = std::atan2(2 * wheelbase * aim.x, aim.x * aim.x + aim.z * aim.z) * radiansToDegrees;

@@ -30,12 +30,13 @@ private:
     float AllowedSpeed(float speed) const; // m/s, for the bends to come
     float SpeedBehindOthers() const;       // m/s, for cars and red lights ahead
     void BackOnTheRoad();
+    void PayFine();
 
     Ref<VOKA_CarController> car;
     VOKA_Input::ControlHandle control;
     std::shared_ptr<VOKA_Inputs> pedals = std::make_shared<VOKA_Inputs>();
     std::vector<Ref<NIVO_TrafficLight>> lights;
     size_t nearest = 0;
-    float standing = 0; // s
+    float standing = 0, arrested = 0; // s
     bool released = false;
 };
