@@ -1,4 +1,5 @@
 #include "app/Options.h"
+#include "engine/core/NumberText.h"
 #include "engine/net/Transport.h"
 
 #include <charconv>
@@ -6,13 +7,12 @@
 #include <string_view>
 
 namespace {
-template<class Number> bool ReadNumber(const char* text, Number& value)
+template<class Number> bool ReadNumber(const char* text, Number& value, double least, double most)
 {
     const char* end = text + std::strlen(text);
     auto [stop, error] = std::from_chars(text, end, value);
-    return error == std::errc() && stop == end && value >= 0;
+    return error == std::errc() && stop == end && value >= Number(least) && value <= Number(most);
 }
-bool ReadNumber(const char* text, std::string& value) { return value = text, true; }
 } // namespace
 
 Options Options::Read(int count, char** words)
@@ -21,18 +21,25 @@ Options Options::Read(int count, char** words)
     for (int i = 1; i < count && o.error.empty(); ++i) {
         const std::string_view word = words[i];
         auto flag = [&](const char* name, bool& value) { return word == name && (value = true); };
-        auto with = [&](const char* name, auto& value) {
+        auto text = [&](const char* name, std::string& value) {
             if (word != name) return false;
-            if (i + 1 >= count || !ReadNumber(words[i + 1], value)) o.error = std::string(name) + " needs a value";
-            ++i;
+            if (++i < count) value = words[i];
+            else o.error = std::string(name) + " needs a value";
+            return true;
+        };
+        auto number = [&](const char* name, auto& value, double least, double most) {
+            if (word != name) return false;
+            if (++i >= count || !ReadNumber(words[i], value, least, most))
+                o.error = Format("{0} needs a number from {1} to {2}", name, least, most);
             return true;
         };
         const bool known = flag("--off-screen", o.offScreen) || flag("--phone", o.phone) || flag("--real", o.real) ||
                            flag("--strict", o.strict) || flag("--help", o.help) || flag("--online", o.online) ||
-                           with("--scene", o.scene) || with("--seconds", o.seconds) || with("--picture", o.picture) ||
-                           with("--data", o.data) || with("--cores", o.cores) || with("--width", o.width) ||
-                           with("--height", o.height) || with("--server", o.server) || with("--probe", o.probe) ||
-                           with("--frame", o.frame);
+                           text("--scene", o.scene) || text("--picture", o.picture) || text("--data", o.data) ||
+                           text("--server", o.server) || text("--probe", o.probe) ||
+                           number("--seconds", o.seconds, 0, 1000000) || number("--cores", o.cores, 1, 1024) ||
+                           number("--width", o.width, 16, 8192) || number("--height", o.height, 16, 8192) ||
+                           number("--frame", o.frame, 0.001, 1);
         if (!known) o.error = "unknown option " + std::string(word);
     }
     if (!o.server.empty() && !NetAddress::Read(o.server, usualServicePort).port) o.error = "--server needs HOST:PORT";

@@ -17,11 +17,6 @@
 
 #include <cstdio>
 
-#ifdef __SANITIZE_ADDRESS__
-// What content offers lives as long as the program: no leak.
-extern "C" const char* __asan_default_options() { return "detect_leaks=0"; }
-#endif
-
 namespace {
 constexpr float offScreenSeconds = 12; // when nobody says how long
 
@@ -38,11 +33,14 @@ std::unique_ptr<Window> OpenPicture(const Options& options)
     return nullptr;
 }
 
-void SavePicture(const std::string& path)
+bool SavePicture(const std::string& path) // false: one was asked for and is not there
 {
+    if (path.empty()) return true;
     Render::CaptureResult capture = Render::Capture(path);
     while (!capture.Done()) OneFrame();
-    if (capture.Get() == Render::CaptureResult::State::Written) std::printf("Picture: %s\n", path.c_str());
+    const bool written = capture.Get() == Render::CaptureResult::State::Written;
+    if (written) std::printf("Picture: %s\n", path.c_str());
+    return written;
 }
 
 // Nothing is drawn unless somebody looks on, which takes the wall clock, or wants a picture at the end.
@@ -59,11 +57,11 @@ int Probe(const Options& options)
     Render::onlyCaptures = !window;
     Audio::Open(window ? AudioDevice::Card : AudioDevice::None);
     const ProbeVerdict verdict = RunProbe(run);
-    if (!options.picture.empty()) SavePicture(options.picture);
+    const bool pictured = SavePicture(options.picture);
     EndGame();
     Render::Stop();
     Audio::Close();
-    return static_cast<int>(verdict);
+    return std::max(static_cast<int>(verdict), pictured ? 0 : 1);
 }
 
 int Play(const Options& options)
@@ -88,11 +86,11 @@ int Play(const Options& options)
     const float seconds = options.seconds > 0 ? options.seconds : window ? 0 : offScreenSeconds;
     while (!Application::QuitRequested() && (seconds <= 0 || Clock::time < seconds)) OneFrame();
 
-    if (!options.picture.empty()) SavePicture(options.picture);
+    const bool pictured = SavePicture(options.picture);
     EndGame();
     Render::Stop();
     Audio::Close();
-    return Application::ExitCode();
+    return std::max(Application::ExitCode(), pictured ? 0 : 1);
 }
 } // namespace
 
@@ -101,6 +99,9 @@ int main(int count, char** words)
     const Options options = Options::Read(count, words);
     if (options.help) return std::fputs(Options::Help(), stdout), 0;
     if (!options.error.empty()) return std::fprintf(stderr, "%s\n\n%s", options.error.c_str(), Options::Help()), 2;
+
+    if (const std::string fault = FaultOfContentFiles(); !fault.empty())
+        return std::fprintf(stderr, "%s\n", fault.c_str()), 2;
 
     Application::phone = options.phone;
     NetSettings::server = options.server;

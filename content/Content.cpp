@@ -7,7 +7,16 @@
 #include "content/screens/Minimap.h"
 #include "content/screens/OnlinePage.h"
 #include "content/settings/Settings.h"
+#include "content/settings/VehicleSettings.h"
 #include "content/sounds/Sounds.h"
+#include "content/surfaces/Grounds.h"
+
+std::string FaultOfContentFiles()
+{
+    for (const auto check : {FaultOfVehicleSettingsFile, FaultOfGroundsFile, FaultOfEffectsFile, FaultOfCarFiles})
+        if (std::string fault = check(); !fault.empty()) return fault;
+    return {};
+}
 
 void OfferContent()
 {

@@ -1,6 +1,9 @@
 #pragma once
 #include <string>
 
+// One sentence on the first of the files below content/ that is missing or holds what it must not; empty: all is well.
+std::string FaultOfContentFiles();
+
 // What the game ships. Called once, before the first scene: offers assets, templates and scenes by name.
 void OfferContent();
 std::string FirstScene(); // the one that a player sees first

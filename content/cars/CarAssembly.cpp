@@ -127,6 +127,8 @@ Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWhe
     controller->Engine()->UpdateMaximumSpeed();
     const Ref<VOKA_Stability> aids = Module<VOKA_Stability>(root, "VOKA_Stability");
     aids->TCSIntensity = car.aids.tractionControl;
+    aids->estimatedMu = car.aids.estimatedMu;
+    aids->understeerGradient = car.aids.understeerGradient;
     aids->steerHelperStrength = aids->tractionHelperStrength = 0.1f; // the presets' least: upgrades start from there
 
     const Ref<VOKA_AeroDynamics> air = Module<VOKA_AeroDynamics>(root, "VOKA_AeroDynamics");

@@ -50,7 +50,9 @@ struct CarData {
     };
     struct Aids {
         float tractionControl = 0.25f; // how hard it cuts the torque of a spinning wheel
-        FIELDS(void, tractionControl)
+        float estimatedMu = 0.85f;     // grip that the stability programme expects of the road
+        float understeerGradient = 0.01f; // how much less it expects the car to turn at speed
+        FIELDS(void, tractionControl, estimatedMu, understeerGradient)
     };
     struct Exhaust { // flames when the throttle is lifted at these speeds of the engine
         bool flames = false;
@@ -68,6 +70,7 @@ struct CarData {
         FIELDS(void, downForce, resistance, wheelResistance)
     };
 
+    std::string like;         // another car, whose numbers hold where this file is silent
     float mass = 1400;        // kg
     float rootHeight = 0.46f; // of the origin above the road at rest
     Vec3 centreOfMass{0, 0.04f, 0};
@@ -91,11 +94,12 @@ struct CarData {
     Colour paintRim{0.2f, 0.02f, 0.05f, 1}; // shade at flat angles
     BodyData body;
 
-    FIELDS(void, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, aids,
+    FIELDS(void, like, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, aids,
            exhaust, tilt, steeringWheelTurn, caliper, plate, detachable, paint, paintMetal, paintRim, body)
 
     // From content/cars/NAME.json. What is wrong with the file goes to the log; the defaults stand in.
     static CarData Of(const std::string& name);
+    static std::string FaultOfFile(const std::string& name); // one sentence; empty: none
 
     float WheelHeight() const; // of the physics wheels: their centre at full compression
     float RestHeight() const;  // of the wheels' centres at rest

@@ -26,6 +26,7 @@ namespace {
 
 constexpr const char* names[] = {"Sedan", "Sport_Coupe", "Offroader",
                                  "Hatchback"}; // in menu order; the third drives all wheels
+constexpr const char* touring = "Touring"; // not for sale: a saloon that pushes over its front wheels, for the benches
 
 // One coarse mesh throws the shadow in place of all the panels.
 void AddShadow(Node& root)
@@ -106,7 +107,11 @@ void OfferCars()
         OfferTemplate(name, BuildCar);
         OfferTemplate("Player Vehicles/" + std::string(name), BuildPlayerCar);
     }
-    OfferAsset<VOKA_DemoVehicles>("VOKA_DemoVehicles", FillWithCars);
+    OfferTemplate(touring, BuildCar);
+    OfferAsset<VOKA_DemoVehicles>("VOKA_DemoVehicles", [](VOKA_DemoVehicles& registry) {
+        FillWithCars(registry);
+        registry.vehicles.push_back(LoadAsset<VOKA_CarController>(touring));
+    });
     OfferTemplate("Prototype", BuildCar); // in primer, its shell of one piece
     OfferAsset<VOKA_PrototypeContent>("VOKA_PrototypeContent", [](VOKA_PrototypeContent& registry) {
         registry.vehicles.push_back(LoadAsset<VOKA_CarController>("Prototype"));
@@ -115,4 +120,13 @@ void OfferCars()
     OfferTrailer();
     OfferTrafficCars();
     OfferCustomization();
+}
+
+std::string FaultOfCarFiles()
+{
+    for (const char* name : names)
+        if (std::string fault = CarData::FaultOfFile(name); !fault.empty()) return fault;
+    for (const char* name : {touring, "Prototype", "Police"})
+        if (std::string fault = CarData::FaultOfFile(name); !fault.empty()) return fault;
+    return {};
 }

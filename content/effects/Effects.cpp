@@ -37,11 +37,27 @@ struct Plans {
     FIELDS(void, emitters, marks)
 };
 
+std::string Read(Plans& plans)
+{
+    constexpr Limit limits[] = {{"", -1000, 1000},
+                                {"emitters#", 1, 1000},
+                                {"marks#", 1, 100},
+                                {"emitters.slip", 0, 1000},
+                                {"emitters.looks#", 1, 16},
+                                {"emitters.looks.duration", 0.01, 100},
+                                {"emitters.looks.rate", 0, 1000},
+                                {"emitters.looks.burst", 0, 1000},
+                                {"emitters.looks.maxCount", 1, 1000},
+                                {"emitters.looks.life", 0.01, 100},
+                                {"emitters.looks.shape", 0, 3}};
+    return ReadContentFile("effects/Emitters.json", plans, limits);
+}
+
 const Plans& AllPlans()
 {
     static const Plans plans = [] {
         Plans read;
-        ReadContentFile("effects/Emitters.json", read);
+        if (const std::string fault = Read(read); !fault.empty()) LogError(fault);
         return read;
     }();
     return plans;
@@ -164,4 +180,10 @@ void SetEffects(VOKA_Settings& settings)
     };
     settings.lightConeMaterial = beam("Light cone", 5);
     settings.lightPoolMaterial = beam("Light pool", 0);
+}
+
+std::string FaultOfEffectsFile()
+{
+    Plans plans;
+    return Read(plans);
 }

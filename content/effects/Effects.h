@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Object.h"
+#include <string>
 #include <string_view>
 
 class Node;
@@ -8,6 +9,7 @@ class VOKA_Skidmarks;
 
 // Templates below "Effects/": the emitters of Emitters.json, the tyre marks, the blurred disc of fast wheels.
 void OfferEffects();
+std::string FaultOfEffectsFile(); // one sentence; empty: none
 
 Ref<Node> EmitterNamed(std::string_view name); // none when there is no such one
 Ref<VOKA_Skidmarks> MarksNamed(std::string_view name);

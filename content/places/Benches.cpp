@@ -5,12 +5,13 @@
 #include "probes/vehicle/benches/VOKA_ESPDetailedTest.h"
 #include "probes/vehicle/benches/VOKA_StabilityTest.h"
 
-template<class Bench> static void BuildBench()
+template<class Bench> static Ref<Bench> BuildBench()
 {
     BuildBareTestField();
-    NewNode("Bench")->Add<Bench>();
+    return NewNode("Bench")->Add<Bench>();
 }
 
 void BuildBehaviorBench() { BuildBench<VOKA_BehaviorTest>(); }
-void BuildAidsBench() { BuildBench<VOKA_StabilityTest>(); }
+// The Touring: with the little lock that the driver's aids allow at speed, only its front tyres let go first.
+void BuildAidsBench() { BuildBench<VOKA_StabilityTest>()->selectedVehicleIndex = 4; }
 void BuildStabilityProgrammeBench() { BuildBench<VOKA_ESPDetailedTest>(); }

@@ -3,6 +3,7 @@
 #include "content/effects/Effects.h"
 #include "content/sounds/Sounds.h"
 #include "engine/core/Assets.h"
+#include "engine/core/Log.h"
 #include "engine/physics/SurfaceMaterial.h"
 #include "vehicle/core/VOKA_GroundMaterials.h"
 #include "vehicle/effects/VOKA_Skidmarks.h"
@@ -21,10 +22,19 @@ struct GroundList {
     FIELDS(void, grounds)
 };
 
+std::string Read(GroundList& list)
+{
+    constexpr Limit limits[] = {{"", 0, 100},
+                                {"grounds#", 1, 32},
+                                {"grounds.tyres.forwardStiffness", 0.01, 10},
+                                {"grounds.tyres.sidewaysStiffness", 0.01, 10}};
+    return ReadContentFile("surfaces/Grounds.json", list, limits);
+}
+
 void Fill(VOKA_GroundMaterials& asset)
 {
     GroundList list;
-    ReadContentFile("surfaces/Grounds.json", list);
+    if (const std::string fault = Read(list); !fault.empty()) LogError(fault);
     for (Ground& ground : list.grounds) {
         ground.tyres.groundMaterial = SurfaceNamed(ground.surface);
         ground.tyres.groundSound = SoundNamed(ground.skidSound);
@@ -51,4 +61,10 @@ void OfferGrounds()
 Ref<SurfaceMaterial> SurfaceNamed(std::string_view name)
 {
     return LoadAsset<SurfaceMaterial>("Surfaces/" + std::string(name));
+}
+
+std::string FaultOfGroundsFile()
+{
+    GroundList list;
+    return Read(list);
 }

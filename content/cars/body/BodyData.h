@@ -65,7 +65,9 @@ struct BodyData {
     float handleHeight = 0.80f, frontPlate = 0.40f, rearPlate = 0.50f; // above the road
     std::vector<float> exhausts{-0.5f, 0.5f};                          // m from the middle
     bool spareWheel = false, roofRails = false;
-    Outline headlamp, tailLamp, grille, intake, vent, rearPanel;
+    Outline headlamp{{{0.5f, 0.62f}, {0.56f, 0.7f}, {1.1f, 0.735f}, {1.16f, 0.68f}, {0.75f, 0.6f}}};
+    Outline tailLamp{{{0.44f, 0.78f}, {0.46f, 0.93f}, {1.05f, 0.94f}, {1.02f, 0.8f}}};
+    Outline grille, intake, vent, rearPanel; // none without corners
 
     FIELDS(void, plan, section, wedge, deck, deckCrown, roof, roofCrown, deckEdge, roofEdge, sill, belt, crease,
            creaseDepth, archGap, flare, archTrim, skirt, chrome, cabinRound, hatch, nose, tail, windscreen, rearWindow,
