@@ -32,7 +32,7 @@ struct ProbeRules {
 struct ProbeOperation {
     std::string probe, name;
     ProbeRules rules;
-    std::function<Ref<Component>(Node&)> add;
+    std::function<Ref<Component>(Node&)> add; // unless the scene has its own
     std::function<void(Component&, const std::string& argument)> start;
     enum class Argument { None, Text, TrueOrFalse } argument = Argument::None;
 
@@ -64,7 +64,7 @@ private:
     template<class Start> static void Offer(std::string operation, Argument argument, Start start, ProbeRules rules)
     {
         ProbeOperation offered{.probe = std::string(TypeName<Probe>()), .name = std::move(operation), .rules = rules};
-        offered.add = [](Node& node) { return Ref<Component>(node.Add<Probe>()); };
+        offered.add = [](Node& node) { return Ref<Component>(Any<Probe>() ? Any<Probe>() : node.Add<Probe>()); };
         offered.start = [start](Component& probe, const std::string& with) { start(static_cast<Probe&>(probe), with); };
         offered.argument = argument;
         if constexpr (requires(const Probe& bench) { bench.results, bench.testStatus; }) {

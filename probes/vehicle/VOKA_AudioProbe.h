@@ -89,6 +89,7 @@ private:
     void RunLoadCrossfadeNoDip();
     void RunBlendNoGap();
     void RunBlendGates(VOKA_Audio& audio);
+    void RunProportionalPitch(const Layers& layers); // the next two
     void RunPitchTracksRPM(const Layers& layers);
     void RunLayerUnison(const Layers& layers);
     std::string CountLiveUnisonOverlap(const Layers& layers);

@@ -107,8 +107,7 @@ Routine VOKA_AudioProbe::RunEqualPowerBlend()
         audio->ReloadBlendMode();
     });
     RunBlendGates(*audio);
-    RunPitchTracksRPM(audio->engineSounds);
-    RunLayerUnison(audio->engineSounds);
+    RunProportionalPitch(audio->engineSounds);
     EnsureEngineRuns();
     Drive(0.5f, 0, 0);
     co_await RealSeconds(1);
@@ -292,4 +291,10 @@ void VOKA_AudioProbe::RunVoiceCount()
                             mode, summary));
     Check("audio-voice-count", playing <= 4,
           Format("Equal-power path via 'engineBlendMode' = {0}: playing={1} (budget <= 4) {2}", mode, playing, summary));
+}
+
+void VOKA_AudioProbe::RunProportionalPitch(const Layers& layers)
+{
+    RunPitchTracksRPM(layers);
+    RunLayerUnison(layers);
 }

@@ -10,7 +10,11 @@
 
 using Mode = VOKA_Camera::CameraMode;
 
-static const OfferProbe<VOKA_CameraModeProbe> all{"RunAll", [](VOKA_CameraModeProbe& probe) { probe.RunAll(); }};
+static const OfferProbe<VOKA_CameraModeProbe> all{
+    "RunAll",
+    [](VOKA_CameraModeProbe& probe) { probe.RunAll(); },
+    {.checks = {"TPS, collision effects", "TPS", "TOP, collision effects", "TOP", "FPS, collision effects", "FPS",
+                "WHEEL, collision effects", "WHEEL"}}};
 
 Vec3 VOKA_CameraModeProbe::Base(Mode mode) const
 {

@@ -12,8 +12,36 @@
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 
-static const OfferProbe<VOKA_CrashCamProbe> all{
-    "RunAll", [](VOKA_CrashCamProbe& probe) { probe.RunAll(); }, {.scene = "Test field with two cars"}};
+static const OfferProbe<VOKA_CrashCamProbe> all{"RunAll",
+                                                [](VOKA_CrashCamProbe& probe) { probe.RunAll(); },
+                                                {.checks = {"crashcam-enters-crash-mode",
+                                                            "crashcam-restores-camera-mode",
+                                                            "crashcam-slows-time",
+                                                            "crashcam-scales-fixeddeltatime",
+                                                            "crashcam-restores-timescale",
+                                                            "crashcam-restores-fixeddeltatime",
+                                                            "crashcam-retrigger-during-recovery-keeps-baseline",
+                                                            "crashcam-ignores-scrape",
+                                                            "crashcam-triggers-above-threshold",
+                                                            "crashcam-cooldown-blocks-retrigger",
+                                                            "crashcam-null-vehicle-rejected",
+                                                            "crashcam-ignores-non-player-vehicle",
+                                                            "crashcam-photomode-wins",
+                                                            "crashcam-facade-trigger-works",
+                                                            "crashcam-finds-open-shot",
+                                                            "crashcam-rejects-occluded-shots",
+                                                            "crashcam-aborts-when-fully-occluded",
+                                                            "crashcam-shot-moves",
+                                                            "crashcam-shot-pushes-in",
+                                                            "crashcam-shot-stays-unoccluded",
+                                                            "crashcam-exits-on-duration",
+                                                            "crashcam-held-input-does-not-cancel",
+                                                            "crashcam-cancel-on-input",
+                                                            "crashcam-exits-on-solver-settled",
+                                                            "crashcam-clears-mixer-pitch",
+                                                            "crashcam-photomode-during-sequence-restores-timescale",
+                                                            "crashcam-photomode-during-recovery-restores-timescale"},
+                                                 .scene = "Test field with two cars"}};
 static constexpr const char* declined = "BeginSequence declined - no viable shot in this scene.";
 
 Routine VOKA_CrashCamProbe::RunAllRoutine()

@@ -36,7 +36,6 @@ Routine VOKA_DamageProbe::RunBudgetIntegration(Solver solver)
     }
     {
         const SectionEnd end(*this);
-        section.Set(Budget::costModel, Budget::costModel); // the invented samples must not outlast the section
         co_await CheckTiers(solver);
         CheckRecomputeAllocations();
         CheckCostFit();

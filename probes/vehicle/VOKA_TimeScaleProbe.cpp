@@ -18,7 +18,10 @@
 
 // At the slowest time scale its tyres must begin to slide within 0.16 s of game time.
 static const OfferProbe<VOKA_TimeScaleProbe> all{
-    "RunAll", [](VOKA_TimeScaleProbe& probe) { probe.RunAll(); }, {.scene = "Test field with a sports car"}};
+    "RunAll",
+    [](VOKA_TimeScaleProbe& probe) { probe.RunAll(); },
+    {.checks = {"time scale 1", "time scale 2", "time scale 0.2", "time scale 0.02", "time scale 0"},
+     .scene = "Test field with a sports car"}};
 
 namespace {
 constexpr float audible = 0.01f; // volume

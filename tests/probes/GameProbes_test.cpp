@@ -43,8 +43,9 @@ TEST_P(GameProbes, PassFasterThanRealTimeWithTheSameFigures)
 }
 INSTANTIATE_TEST_SUITE_P(Benches, GameProbes,
                          testing::Values("VOKA_BehaviorTest:Race", "VOKA_BehaviorTest:Drift", "VOKA_StabilityTest",
-                                         "VOKA_CameraModeProbe", "VOKA_CrashCamProbe", "VOKA_TimeScaleProbe",
-                                         "VOKA_AudioProbe", "VOKA_FeatureLabSelfTest",
+                                         "VOKA_ESPDetailedTest", "VOKA_CameraModeProbe",
+                                         "VOKA_CrashCamProbe", "VOKA_TimeScaleProbe", "VOKA_AudioProbe",
+                                         "VOKA_FeatureLabSelfTest",
                                          "VOKA_AudioProbe --scene 'Test field with a sports car'"));
 
 // Here only the verdicts repeat: it tells milliseconds that a true clock measured.
@@ -56,18 +57,12 @@ TEST(GameProbes, DamagePasses)
     }
 }
 
-// It measures how well car, tyres and stability programme fit together; not every good car holds all eight. At full
-// throttle the sport mode, which never cuts the torque, helps a car with driven rear wheels for longer than the normal.
-TEST(GameProbes, StabilityProgrammeIsMeasuredToTheEnd)
+// Slow machines show 30 frames a second, and slip readings are filtered once a frame.
+TEST(GameProbes, DrivingBenchesHoldAtThirtyFramesASecond)
 {
-    const ProbeRun first = RunInGame("VOKA_ESPDetailedTest"), second = RunInGame("VOKA_ESPDetailedTest");
-    EXPECT_LT(first.code, 2) << first.verdicts;
-    EXPECT_EQ(first.verdicts, second.verdicts);
-    const auto count = [&](const char* verdict) {
-        int found = 0;
-        for (size_t at = 0; (at = first.verdicts.find(verdict, at)) != std::string::npos; at++) found++;
-        return found;
-    };
-    EXPECT_EQ(count("PASS ") + count("FAIL "), 8) << first.verdicts;
-    EXPECT_GE(count("PASS "), 6) << first.verdicts;
+    for (const std::string bench :
+         {"VOKA_BehaviorTest:Race", "VOKA_BehaviorTest:Drift", "VOKA_StabilityTest", "VOKA_ESPDetailedTest"}) {
+        const ProbeRun run = RunInGame(bench + " --frame 0.0333");
+        EXPECT_EQ(run.code, 0) << bench << "\n" << run.verdicts;
+    }
 }

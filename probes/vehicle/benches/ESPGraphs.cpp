@@ -30,8 +30,10 @@ ESPSample ESPGraphs::GetGraphSample(int indexFromOldest) const
 
 void ESPGraphs::InitGraphTextures()
 {
-    for (Ref<Texture>* texture : {&graphYawTex, &graphSideslipTex, &graphEngagementTex, &graphBrakeTex})
-        *texture = Texture::Create(GraphW, GraphH); // filtered: on low screens, lines of one pixel would have gaps
+    for (Ref<Texture>* texture : {&graphYawTex, &graphSideslipTex, &graphEngagementTex, &graphBrakeTex}) {
+        *texture = Texture::Create(GraphW, GraphH);
+        (*texture)->filter = Texture::Filter::Point;
+    }
 }
 
 void ESPGraphs::DestroyGraphTextures()

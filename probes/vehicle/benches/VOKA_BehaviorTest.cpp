@@ -73,7 +73,8 @@ Routine VOKA_BehaviorTest::RunTest(Suite suite, int number)
     static constexpr Test drift[] = {&Bench::TestDriftInitiate, &Bench::TestDriftSustain,
                                      &Bench::TestCounterSteerRecovery, &Bench::TestThrottleModulation,
                                      &Bench::TestTransitionSDrift};
-    return (this->*(suite == Suite::Race ? race : drift)[number - 1])();
+    const Test test = (suite == Suite::Race ? race : drift)[number - 1]; // apart: GCC's sanitizer miscompiles it inline
+    return (this->*test)();
 }
 
 void VOKA_BehaviorTest::StopActiveTest()

@@ -168,6 +168,9 @@ void VOKA_ESPDetailedTest::ExportSamplesCSV(std::string_view label)
     LogMessage(Format("[VOKA_ESPDetailedTest] Exported {0} samples to: {1}", samples.size(), path), this);
 }
 
+// This bench drives past the driver's aids.
+void VOKA_ESPDetailedTest::InputsTaken(VOKA_Input& module, bool taken) { module.overrideExternalInputs = taken; }
+
 static const OfferProbe<VOKA_ESPDetailedTest> all{
     "RunAllTests",
     [](auto& bench) { bench.RunAllTests(); },

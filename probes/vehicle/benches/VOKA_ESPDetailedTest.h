@@ -39,10 +39,9 @@ public:
     bool showGraphs = true, showTelemetry = true;
     std::string lastCsvPath; // or "(no samples)"
 
-    VOKA_ESPDetailedTest() { bypassInputAids = true; }
-
     void RunTest(DetailedTestType type);
     void RunAllTests();
+    void BuildCourse() {} // the manoeuvres need none: they drive on the ground that the scene has
     void StopCurrentTest(); // a phase that drives by itself runs to its own end
     void ExportSamplesCSV(std::string_view label);
     Sample TakeSample() const;
@@ -80,6 +79,7 @@ public:
     FIELDS(VehicleBench, graphCapacity, graphRebuildInterval, autoExportCsvOnTestComplete)
 
 private:
+    void InputsTaken(VOKA_Input& module, bool taken) override;
     struct Inputs {
         float throttle, brake, steer, handbrake;
     };

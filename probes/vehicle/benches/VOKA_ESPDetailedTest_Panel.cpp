@@ -39,30 +39,32 @@ void VOKA_ESPDetailedTest::DrawPanel(Panel& panel)
 void VOKA_ESPDetailedTest::DrawControlPanel(Panel& panel, const BenchStyles& styles)
 {
     panel.Begin({10, 10, 310, panel.Size().y - 20}, styles.box);
+    panel.Space(5);
     panel.Label("VOKA ESP Detailed Test", styles.title);
-    panel.Space(2);
+    panel.Space(6);
     if (DrawVehicleChoice(panel, styles)) {
         panel.Label("Drivetrain: " + GetDrivetrainLabel(), styles.small);
         panel.enabled = !testRunning;
         if (panel.Button("Spawn Vehicle", {0, 28})) SpawnVehicle();
         panel.enabled = true;
     }
-    panel.Space(6);
+    panel.Space(10);
     DrawTests(panel, styles);
 
-    panel.Space(4);
+    panel.Space(8);
     panel.enabled = !testRunning;
     DrawFreeDrive(panel, 24);
     panel.enabled = true;
     panel.Toggle(" Graphs", showGraphs);
     panel.Toggle(" Telemetry", showTelemetry);
     panel.Toggle(" Auto CSV on test", autoExportCsvOnTestComplete);
+    panel.Space(4);
     if (panel.Button("Export samples to CSV")) ExportSamplesCSV("manual");
     if (!lastCsvPath.empty()) panel.Label("Saved: " + lastCsvPath, styles.small);
 
-    panel.Space(4);
+    panel.Space(8);
     DrawStatus(panel, styles);
-    panel.Space(4);
+    panel.Space(8);
     if (panel.Button("Clear Results")) results.clear();
     panel.End();
 }
@@ -77,7 +79,7 @@ void VOKA_ESPDetailedTest::DrawTests(Panel& panel, const BenchStyles& styles)
     panel.enabled = !testRunning && vehicle;
     for (int type = 0; type < 8; type++)
         if (panel.Button(names[type], {0, 24})) RunTest(static_cast<DetailedTestType>(type));
-    panel.Space(0);
+    panel.Space(4);
     if (panel.Button("Run All Detailed Tests", {0, 30})) RunAllTests();
     panel.enabled = true;
     if (testRunning && panel.Button("STOP Test", {0, 24})) StopCurrentTest();
@@ -86,6 +88,7 @@ void VOKA_ESPDetailedTest::DrawTests(Panel& panel, const BenchStyles& styles)
 void VOKA_ESPDetailedTest::DrawTelemetry(Panel& panel, const BenchStyles& styles)
 {
     panel.Begin({330, 10, panel.Size().x - 340, 160}, styles.box);
+    panel.Space(3);
     panel.Label("Live Telemetry (ESP V2)", styles.title);
     const Ref<VOKA_Stability> module = Stability();
     if (!module) {
@@ -140,23 +143,18 @@ void VOKA_ESPDetailedTest::DrawGraphs(Panel& panel, const BenchStyles& styles)
     Style heading = styles.small;
     heading.bold = true;
     heading.colour = {0.9f, 0.9f, 0.9f, 1};
+    panel.Space(3);
     panel.Label("Live Graphs (yellow=yaw actual, orange=yaw ref, red=yaw err | cyan=beta, magenta=dbeta | "
                 "green/orange/blue bars | red=max ESP brake)",
                 heading);
-    const auto DrawOneGraph = [&](const char* caption, Ref<Texture> texture, const char* legend) {
-        panel.Row();
-        panel.Label(caption, styles.small, {130, 0});
+    const auto DrawOneGraph = [&](const char* caption, Ref<Texture> texture) {
+        panel.Label(caption, styles.small);
         panel.Picture(texture, {ESPGraphs::GraphW, ESPGraphs::GraphH});
-        panel.Label(legend, styles.small, {130, 0});
-        panel.EndRow();
     };
-    DrawOneGraph("Yaw rate (deg/s)", graphs.graphYawTex,
-                 "<color=#fff233>actual</color>\n<color=#ff801a>reference</color>\n<color=#ff3333>error</color>");
-    DrawOneGraph("Sideslip beta / rate", graphs.graphSideslipTex,
-                 "<color=#33e6f2>beta</color>\n<color=#f233f2>rate</color>");
-    DrawOneGraph("Engagement (ESP / Indicator / Oversteer)", graphs.graphEngagementTex,
-                 "<color=#6680ff>oversteer</color>\n<color=#ff991a>indicator</color>\n<color=#4dff4d>ESP</color>");
-    DrawOneGraph("Max ESP brake torque (Nm)", graphs.graphBrakeTex, "<color=#ff4d4d>0 to 4000</color>");
+    DrawOneGraph("Yaw rate (deg/s)", graphs.graphYawTex);
+    DrawOneGraph("Sideslip beta / rate", graphs.graphSideslipTex);
+    DrawOneGraph("Engagement (ESP / Indicator / Oversteer)", graphs.graphEngagementTex);
+    DrawOneGraph("Max ESP brake torque (Nm)", graphs.graphBrakeTex);
     panel.End();
 }
 
@@ -165,6 +163,7 @@ void VOKA_ESPDetailedTest::DrawResults(Panel& panel, const BenchStyles& styles)
     const Vec2 screen = panel.Size();
     const float top = showGraphs ? 536 : 180;
     panel.Begin({330, top, screen.x - 340, screen.y - top - 10}, styles.box);
+    panel.Space(3);
     panel.Label("Test Results", styles.title);
     if (results.empty())
         panel.Label("No tests run yet. Pick one from the left or click Run All Detailed Tests.", styles.small);

@@ -13,7 +13,6 @@ using ESPMode = VOKA_Stability::ESPMode;
 
 bool VOKA_ESPDetailedTest::ReadyToTest()
 {
-    if (!vehicle) SpawnVehicle();
     if (!vehicle) return false;
     if (!Stability()) testStatus = "Vehicle has no Stability component";
     return bool(Stability());
@@ -21,6 +20,7 @@ bool VOKA_ESPDetailedTest::ReadyToTest()
 
 void VOKA_ESPDetailedTest::RunTest(DetailedTestType type)
 {
+    if (!testRunning && !vehicle) SpawnVehicle();
     if (testRunning || !ReadyToTest()) return;
     testRunning = true;
     samples.clear();
@@ -30,7 +30,7 @@ void VOKA_ESPDetailedTest::RunTest(DetailedTestType type)
 
 void VOKA_ESPDetailedTest::RunAllTests()
 {
-    if (testRunning || !ReadyToTest()) return;
+    if (testRunning || !ReadyToTest()) return; // without a car each test would fail at once
     testRunning = true;
     SaveStabilitySettings();
     currentTest = Run(RunAllSequential());

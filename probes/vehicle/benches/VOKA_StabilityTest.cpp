@@ -220,4 +220,5 @@ VOKA_StabilityTest::TestResult VOKA_StabilityTest::JudgeTCS(std::span<const Test
 static const OfferProbe<VOKA_StabilityTest> all{"RunAllTests",
                                                 [](VOKA_StabilityTest& bench) { bench.RunAllTests(); },
                                                 {.complete = "All tests complete",
-                                                 .checks = {"Oversteer", "Understeer", "ABS", "TCS"}}};
+                                                 .checks = {"Oversteer", "Understeer", "ABS", "TCS"},
+                                                 .scene = "Stability aids bench"}};

@@ -19,8 +19,6 @@ public:
     std::vector<TestSample> samples; // one for each step of the latest manoeuvre
     std::vector<TestResult> results;
 
-    VOKA_StabilityTest() { bypassInputAids = true; }
-
     void RunTest(TestType type);
     void RunAllTests();
 

@@ -52,7 +52,7 @@ void VehicleBench::OverrideInputs(float throttle, float brake, float steer, floa
     const Ref<VOKA_Input> module = vehicle ? vehicle->Inputs() : nullptr;
     if (!module) return;
     *script = {.throttleInput = throttle, .brakeInput = brake, .steerInput = steer, .handbrakeInput = handbrake};
-    if (bypassInputAids) module->overrideExternalInputs = true;
+    InputsTaken(*module, true);
     module->OverrideInputs(script);
 }
 
@@ -60,7 +60,7 @@ void VehicleBench::ReleaseInputs()
 {
     const Ref<VOKA_Input> module = vehicle ? vehicle->Inputs() : nullptr;
     if (!module) return;
-    if (bypassInputAids) module->overrideExternalInputs = false;
+    InputsTaken(*module, false);
     module->DisableOverrideInputs();
 }
 

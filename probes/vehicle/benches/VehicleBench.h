@@ -56,10 +56,7 @@ public:
     FIELDS(VOKA_GenericComponent, selectedVehicleIndex)
 
 protected:
-    // The scripted inputs go past the driver's aids. Otherwise those turn the wheels less at speed, steer against slides
-    // and take reverse when the brake is held at rest, and a manoeuvre is no longer what it says.
-    bool bypassInputAids = false;
-
+    virtual void InputsTaken(class VOKA_Input&, bool taken) {} // before the script is set or taken away
     virtual void VehicleSpawned() {}
 
     // Parts of the panels

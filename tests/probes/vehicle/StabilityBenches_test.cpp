@@ -1,6 +1,8 @@
 // The two benches of the stability aids: verdicts at their limits, and runs on the test car.
+#include "content/Content.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
+#include "engine/core/Scene.h"
 #include "featurelab_demo/demo/VOKA_DemoVehicles.h"
 #include "probes/vehicle/benches/VOKA_ESPDetailedTest.h"
 #include "probes/vehicle/benches/VOKA_StabilityTest.h"
@@ -179,12 +181,18 @@ template<class Bench> struct OnTestCar : testing::Test {
         while (bench->testRunning) OneFrame();
     }
 };
-using AidsOnTestCar = OnTestCar<VOKA_StabilityTest>;
 using ESPOnTestCar = OnTestCar<VOKA_ESPDetailedTest>;
 
 // The judge is honest: an aid that is switched off fails its test, and only that.
-TEST_F(AidsOnTestCar, EachAidPassesItsTestOnlyWhileItIsOn)
+TEST(AidsBench, EachAidPassesItsTestOnlyWhileItIsOn)
 {
+    TestLog log;
+    StartGame();
+    OfferContent();
+    Clock::UseTestClock(1 / 60.f);
+    LoadSceneNow("Stability aids bench");
+    for (int i = 0; i < 30; i++) OneFrame();
+    const Ref<VOKA_StabilityTest> bench = Any<VOKA_StabilityTest>();
     const Ref<VOKA_Stability> aids = bench->Stability();
     const struct {
         Aid test;
@@ -198,7 +206,7 @@ TEST_F(AidsOnTestCar, EachAidPassesItsTestOnlyWhileItIsOn)
         for (const bool on : {true, false}) {
             (*aids).*aid = on;
             bench->RunTest(test);
-            RunToEnd();
+            while (bench->testRunning) OneFrame();
             EXPECT_EQ(bench->results.back().passed, on) << bench->results.back().summary;
         }
         EXPECT_EQ(bench->results.back().summary, verdict);
