@@ -62,21 +62,26 @@ void AddGlass(Ref<Node> parent, const char* name, Ref<Mesh> mesh, Ref<Material> 
 }
 
 // Its own object stands at the hinge, the mesh on a child, so that the part can swing and fall.
-Ref<Node> AddLoosePart(Ref<Node> body, BodyMeshes::Place place, Ref<Mesh> mesh, const Looks& looks)
+Ref<Node> AddLoosePart(Ref<Node> body, BodyMeshes::Place place, Ref<Mesh> mesh, const Box& bounds, const Looks& looks)
 {
-    const Vec3 hinge = HingeOf(place, mesh->bounds);
+    const Vec3 hinge = HingeOf(place, bounds);
     const Ref<Node> part = NewNode(panelNames[place], body);
     part->SetLocalPosition(hinge);
     const Ref<Node> panel = AddModel(part, "Panel", mesh, {looks.paint, looks.plain});
     panel->SetLocalPosition(-hinge);
-    HangPart(*part, place, mesh->bounds);
+    HangPart(*part, place, bounds);
     return panel;
 }
 
 void AddPanels(Ref<Node> body, const CarData& car, const BodyShape& shape, const BodyMeshes& meshes, const Looks& looks)
 {
     std::array<MeshBuilder, BodyMeshes::placeCount> panels;
-    for (int i = 0; i < BodyMeshes::placeCount; ++i) panels[i].Add(*meshes.panels[i].Build(""));
+    std::array<Box, BodyMeshes::placeCount> sheets; // without fittings
+    for (int i = 0; i < BodyMeshes::placeCount; ++i) {
+        const Ref<Mesh> sheet = meshes.panels[i].Build("");
+        panels[i].Add(*sheet);
+        sheets[i] = sheet->bounds;
+    }
     MeshBuilder lamps, windows;
     lamps.Add(*meshes.lamps.Build(""));
     AddFittings(panels, lamps, shape, car);
@@ -86,7 +91,9 @@ void AddPanels(Ref<Node> body, const CarData& car, const BodyShape& shape, const
         const Ref<Mesh> mesh = panels[i].Build(panelNames[i]);
         TieFittings(*mesh);
         const bool loose = car.detachable && i > BodyMeshes::Wings;
-        const Ref<Node> panel = loose ? AddLoosePart(body, BodyMeshes::Place(i), mesh, looks)
+        // A mirror must not make the whole door as thick as it stands out.
+        const Box& solid = i >= BodyMeshes::FrontLeftDoor ? sheets[i] : mesh->bounds;
+        const Ref<Node> panel = loose ? AddLoosePart(body, BodyMeshes::Place(i), mesh, solid, looks)
                                       : AddModel(body, panelNames[i], mesh, {looks.paint, looks.plain});
         if (meshes.windows[i].places.empty()) continue;
         const Ref<Mesh> window = meshes.windows[i].Build("Window");

@@ -66,3 +66,39 @@ TEST(GameProbes, DrivingBenchesHoldAtThirtyFramesASecond)
         EXPECT_EQ(run.code, 0) << bench << "\n" << run.verdicts;
     }
 }
+
+// ---- The replay's probe ----
+
+TEST(GameProbes, ReplayPassesTwiceAlike)
+{
+    const ProbeRun first = RunInGame("VOKA_ReplayProbe"), second = RunInGame("VOKA_ReplayProbe");
+    EXPECT_EQ(first.code, 0) << first.verdicts;
+    EXPECT_EQ(first.verdicts, second.verdicts);
+}
+
+namespace {
+struct ReplayOperation {
+    const char *name, *prints;
+    friend void PrintTo(const ReplayOperation& operation, std::ostream* to) { *to << operation.name; }
+};
+class ReplayOperations : public testing::TestWithParam<ReplayOperation> {};
+
+const ReplayOperation replayOperations[] = {
+    {"RunClips", "PASS replay-clip-validate"},
+    {"RunPlayerRestartWindowOnly", "1 of 1 checks passed"},
+    {"RunReviewRound3Only", "3 of 3 checks passed"},
+    {"RunCameraScrubOnly", "1 of 1 checks passed"},
+    {"'RunFleet=Sedan, Offroader'", "PASS Offroader(Clone) replay-window-floors-on-player-restart"},
+    {"RunRewindExperiment", "METRIC rewind.stability = authored ESP=True ABS=True TCS=True; ESP restored to True"},
+    {"RunSkidPacingExperiment=true --frame 0.05", "replay#2 = rendered frames with 1 step=600, 2=0,"},
+    {"RunSkidPacingExperimentAssistsOff=false --frame 0.04", "live 0/0/0, replay#1 0/0/0, replay#2 0/0/0"},
+};
+} // namespace
+
+TEST_P(ReplayOperations, RunToTheirEnd)
+{
+    const ProbeRun run = RunInGame(std::string("VOKA_ReplayProbe:") + GetParam().name);
+    EXPECT_EQ(run.code, 0) << run.verdicts;
+    EXPECT_NE(run.verdicts.find(GetParam().prints), std::string::npos) << run.verdicts;
+}
+INSTANTIATE_TEST_SUITE_P(GameProbes, ReplayOperations, testing::ValuesIn(replayOperations));

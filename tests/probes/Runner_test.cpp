@@ -55,6 +55,14 @@ ORDER(Skip);
 ORDER(Unprovoked);
 ORDER(FindNoTarget);
 static const OfferProbe<ObedientProbe> offerMiss{"Miss", Obey<orderPass>, {.checks = {"first", "third"}}};
+static void Do(ObedientProbe& probe, std::string order)
+{
+    probe.order = order;
+    probe.RunAll();
+}
+static const OfferProbe<ObedientProbe> offerDo{"Do", Do};
+static const OfferProbe<ObedientProbe> offerSucceed{"Succeed",
+                                                    [](ObedientProbe& p, bool on) { Do(p, on ? "Pass" : "Fail"); }};
 
 namespace {
 struct Runner : testing::Test {
@@ -93,6 +101,14 @@ TEST_F(Runner, ExitCodes)
         {"VOKA_AudioProbe", 1, 1},          // what needs no car passes, its set-up fails
         {"VOKA_TimeScaleProbe", 2, 2},
         {"ObedientProbe:Dance", 2, 2},
+        {"ObedientProbe:Pass=now", 2, 2},   // it takes no argument
+        {"ObedientProbe:Do", 2, 2},         // it needs one
+        {"ObedientProbe:Do=Fail", 1, 1},
+        {"ObedientProbe:Succeed=true", 0, 0},
+        {"ObedientProbe:Succeed=false", 1, 1},
+        {"ObedientProbe:Succeed=perhaps", 2, 2},
+        {"VOKA_ReplayProbe:RunFleet=Nobody", 1, 1},
+        {"VOKA_ReplayProbe:RunRewindExperiment", 1, 1}, // an experiment without its car
         {"NoSuchProbe", 2, 2},
     };
     for (const auto& [probe, lenient, strict] : cases) {
