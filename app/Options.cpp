@@ -59,7 +59,7 @@ const char* Options::Help()
            "  --server HOST:PORT the room service for playing with others (the program room_server)\n"
            "  --phone            play as on a phone\n"
            "  --cores N          use so many processors\n"
-           "  --probe NAME[:OPERATION]   run a test bench in the live game and print its verdict\n"
+           "  --probe NAME[:OPERATION[=ARGUMENT]]   run a test bench in the live game and print its verdict\n"
            "     --frame SECONDS   length of each frame on its clock\n"
            "     --real            on the wall clock\n"
            "     --strict          skipped checks count as failed\n"

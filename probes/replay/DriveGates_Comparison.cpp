@@ -189,7 +189,7 @@ void DriveGates::JudgeSkidSound()
                  "{6}%) audible=volume >= {7} skidSources={8}",
                  recorded, hit, share(hit) * 100, SKID_MIN_HIT * 100, extra, share(extra) * 100, SKID_MAX_EXTRA * 100,
                  SKID_AUDIBLE_VOLUME, Driver().skidSources.size()),
-          "Replayed wheels slip differently from the live run (spec risk 1): gearInput not the recorded gearInputV, _P "
+          "Replayed wheels slip differently from the live run: gearInput not the recorded gearInputV, _P "
           "fed a step late, TCS/ESP reacting to different _V, or a skid-audio path that does not follow the pinned "
           "state. Also fails when the drive provoked no skid at all.");
 }
