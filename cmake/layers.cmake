@@ -18,6 +18,9 @@ set(exceptions
   "vehicle/core/VOKA_Component_Register traffic_ai/driver/VOKA_AI.h" # a car knows its driver module
   "vehicle/core/VOKA_OtherAddons        traffic_ai/driver/VOKA_AI.h"
   "vehicle/replay/VOKA_ReplayWorldState traffic_ai/driver/VOKA_AI.h"
+  "traffic_ai/traffic/NIVO_TrafficSpawner game/core/TARV_GameplayManager.h" # in a room it follows all players
+  "traffic_ai/traffic/NIVO_TrafficSpawner game/core/TARV_Player.h"
+  "traffic_ai/traffic/NIVO_TrafficSpawner game/multiplayer/NIVO_TrafficSpawnerRealtimeSync.h"
   "vehicle/customization/VOKA_Customizer game/core/TARV.h"           # logs through the framework
 )
 

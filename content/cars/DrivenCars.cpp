@@ -6,6 +6,8 @@
 #include "engine/audio/Source.h"
 #include "engine/core/Assets.h"
 #include "game/missions/TARV_MissionObjective_Race_Vehicle_MP.h"
+#include "game/multiplayer/TARV_AI_CopRealtimeSync.h"
+#include "game/multiplayer/VOKA_RealtimeSync.h"
 #include "traffic_ai/driver/VOKA_AI.h"
 #include "traffic_ai/driver/VOKA_AIDynamicObstacleAvoidance.h"
 #include "traffic_ai/police/TARV_AI_Cop.h"
@@ -76,6 +78,8 @@ void BuildPoliceCar(Node& root)
     siren.SetClip(SoundNamed("Siren"));
     siren.playOnAwake = true; // it sounds whenever it is switched on
     siren.SetEnabled(false);
+    root.Add<VOKA_RealtimeSync>();
+    root.Add<TARV_AI_CopRealtimeSync>();
     AddConditionMarks(root);
 }
 } // namespace

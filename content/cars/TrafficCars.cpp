@@ -16,6 +16,7 @@
 #include "engine/render/Light.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
+#include "game/multiplayer/NIVO_CarControllerRealtimeSync.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 
 #include <string_view>
@@ -88,6 +89,8 @@ public:
         car->engineSoundOn = SoundNamed("Engine_" + engine + "Low_On");
         car->engineSoundOff = SoundNamed("Engine_" + engine + "Low_Off");
         car->horn = SoundNamed(plan.mass > 1500 ? "Horn_2" : "Horn_1");
+        // The copy stays one state behind. It keeps two only: further back it would stand and jump on a quick line.
+        root.Add<NIVO_CarControllerRealtimeSync>()->interpolationBackTime = 0;
         root.SetLayerInTree(LayerNamed("NIVO_TrafficVehicle"));
     }
 

@@ -6,10 +6,13 @@
 #include "engine/net/NetSettings.h"
 
 static std::unique_ptr<Client> client;
+void (*prepareNet)() = nullptr;
 
 Client& Net()
 {
-    if (!client) client = std::make_unique<Client>();
+    if (client) return *client;
+    client = std::make_unique<Client>();
+    if (prepareNet) prepareNet();
     return *client;
 }
 

@@ -15,3 +15,5 @@ public:
     Ref<Node> Create(const std::string& name, Vec3 position, Quat rotation) override;
     void Destroy(Ref<Node> node) override { ::Destroy(node); }
 };
+
+extern void (*prepareNet)(); // runs when the game's client has been made, before any scene uses it: the place for a pool

@@ -1,9 +1,13 @@
 #include "game/core/ATARV_Vehicle.h"
+#include "engine/net/Client.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/PhysicsWheel.h"
 #include "engine/physics/Queries.h"
+#include "game/core/TARV.h"
 #include "traffic_ai/driver/VOKA_AI.h"
+#include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
+#include "traffic_ai/driver/VOKA_Waypoint.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
@@ -22,6 +26,36 @@ Ref<VOKA_AI> ATARV_Vehicle::AI()
     const Ref<VOKA_OtherAddons> addons = car ? car->OtherAddonsManager() : Ref<VOKA_OtherAddons>();
     if (addons) ai = addons->AI();
     return ai;
+}
+
+Ref<NetView> ATARV_Vehicle::RealtimeViewComp() { return realtimeView ? realtimeView : realtimeView = node->Get<NetView>(); }
+
+Ref<NetView> ATARV_Vehicle::OwnViewInRoom()
+{
+    const Ref<NetView> view = RealtimeViewComp();
+    return Net().InRoom() && view && view->Id() && view->IsMine() ? view : Ref<NetView>();
+}
+
+void ATARV_Vehicle::GetClosestWaypoint()
+{
+    if (!waypointPath) {
+        TARV::DebugLogError("Waypoint Path is not selected on the " + node->name + ". Can't get the closest waypoint...");
+        if (AI()) AI()->currentWaypointIndex = 0;
+        return;
+    }
+    float nearest = infinity;
+    for (size_t i = 0; AI() && i < waypointPath->waypoints.size(); ++i) {
+        const auto& waypoint = waypointPath->waypoints[i];
+        const float distance = waypoint ? Distance(waypoint->node->Position(), node->Position()) : infinity;
+        if (distance < nearest) nearest = distance, AI()->currentWaypointIndex = int(i);
+    }
+}
+
+void ATARV_Vehicle::FollowHealth(float told, float share)
+{
+    if (!IsAlive() && told > 0 && controlLockedByTARV) SetControlWithLock(true); // it was wrecked on this machine alone
+    health += (told - health) * share;
+    if (std::fabs(told - health) < 0.01f) health = told; // else a wreck would never be one
 }
 
 void ATARV_Vehicle::SetControlWithLock(bool enable)

@@ -1,6 +1,7 @@
 #pragma once
 #include "game/core/ATARV_Component.h"
 
+class NetView;
 class VOKA_AI;
 class VOKA_AIWaypointsContainer;
 class VOKA_CarController;
@@ -19,9 +20,13 @@ public:
 
     Ref<VOKA_CarController> CarController();
     Ref<VOKA_AI> AI();
+    Ref<NetView> RealtimeViewComp(); // or none
+    Ref<NetView> OwnViewInRoom();    // none unless this machine tells a room of the vehicle
     bool IsAlive() const { return health > 0; }
     bool ControlLockedByTARV() const { return controlLockedByTARV; }
 
+    void GetClosestWaypoint(); // of its path: its driver goes on from there
+    void FollowHealth(float told, float share); // a copy: one frame nearer to what its owner says
     void Finished();
     virtual void Wrecked();
     void SetControlWithLock(bool enable);
@@ -39,4 +44,5 @@ private:
 
     Ref<VOKA_CarController> carController;
     Ref<VOKA_AI> ai;
+    Ref<NetView> realtimeView;
 };

@@ -1,6 +1,7 @@
 #include "game/core/TARV_AutoHandbrake.h"
 #include "engine/core/Node.h"
 #include "engine/math/Rotation.h"
+#include "engine/net/NetView.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "vehicle/core/VOKA_Axle.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -15,12 +16,18 @@ Ref<VOKA_CarController> TARV_AutoHandbrake::CarController()
     return carController;
 }
 
+Ref<NetView> TARV_AutoHandbrake::RealtimeViewComp()
+{
+    return realtimeView ? realtimeView : realtimeView = node->Get<NetView>();
+}
+
 void TARV_AutoHandbrake::Started() { TARV_SaveGameManager::EnsureInitialized(); }
 
 void TARV_AutoHandbrake::PhysicsStep()
 {
     currentAutoHandbrakeInput = currentDriftAngle = 0;
     isAutoHandbrakeActive = false;
+    if (RealtimeViewComp() && RealtimeViewComp()->Id() && !RealtimeViewComp()->IsMine()) return; // its owner decides
     const Ref<VOKA_CarController> car = CarController();
     const Ref<VOKA_Input> input = car ? car->Inputs() : Ref<VOKA_Input>();
     if (!input || !car->Rigid() || !TARV_SaveGameManager::LoadedData().autoHandbrakeEnabled) return;

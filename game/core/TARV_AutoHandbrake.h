@@ -2,6 +2,7 @@
 #include "engine/core/Component.h"
 #include "engine/core/Fields.h"
 
+class NetView;
 class VOKA_CarController;
 
 enum class TARV_DriftDetectionMethod { Legacy, SlipAngle, YawRate, Hybrid, WheelSlip };
@@ -29,6 +30,7 @@ public:
     float currentDriftAngle = 0;           // degrees, while limited
 
     Ref<VOKA_CarController> CarController();
+    Ref<NetView> RealtimeViewComp();
 
     void Started() override;
     void PhysicsStep() override;
@@ -43,4 +45,5 @@ private:
     static float RearSlip(VOKA_CarController& car);      // below 0: no complete rear axle
 
     Ref<VOKA_CarController> carController;
+    Ref<NetView> realtimeView;
 };

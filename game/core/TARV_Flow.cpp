@@ -3,6 +3,7 @@
 #include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
 #include "engine/core/Scene.h"
+#include "engine/net/Client.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_Settings.h"
@@ -10,6 +11,7 @@
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 
 bool TARV::IsMultiplayer() { return TARV_NetworkAvailability::IsInRoom(); }
@@ -25,7 +27,7 @@ static int PlayableScene(int wanted)
     TARV::SetScene(usual);
     return usual;
 }
-void TARV::StartGameplayScene() { LoadScene(PlayableScene(GetScene())); }
+void TARV::StartGameplayScene() { Net().LoadScene(PlayableScene(GetScene())); }
 
 static void RememberTimeScale()
 {
@@ -85,15 +87,20 @@ void TARV::DisableTrafficForAWhile()
 {
     const Ref<NIVO_SceneManager> traffic = Traffic();
     if (!traffic) return;
-    const std::vector<Ref<NIVO_CarController>> cars = traffic->allVehicles; // each one leaves the list
-    for (const Ref<NIVO_CarController>& car : cars)
-        if (car) car->node->SetActive(false);
+    if (IsMultiplayer() && !Net().IsMaster()) return; // the room's traffic is the master's
+    for (const Ref<NIVO_CarController>& car : traffic->allVehicles) {
+        if (car && traffic->spawner) traffic->spawner->DeactivateVehicle(car);
+        else if (car) car->node->SetActive(false);
+    }
 }
 
 void TARV::ToggleTrafficPermanently(bool state)
 {
     const Ref<NIVO_SceneManager> traffic = Traffic();
     if (!traffic) return;
+    traffic->trafficHidden = !state && IsMultiplayer(); // switched off, the master's cars would stand still for all
+    if (IsMultiplayer()) return state ? DisableTrafficForAWhile() : void();
+    if (traffic->spawner) trafficContainer = traffic->spawner->Container(); // the streets may still be empty
     for (const Ref<NIVO_CarController>& car : traffic->allVehicles)
         if (car) {
             trafficContainer = car->node->Parent();

@@ -3,6 +3,7 @@
 #include "engine/core/NumberText.h"
 #include "engine/math/Numbers.h"
 #include "engine/ui/Optional.h"
+#include "game/core/NamedLog.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_Player.h"
@@ -13,6 +14,7 @@
 #include "game/missions/TARV_SpawnPoint.h"
 #include "game/multiplayer/TARV_Marker_Multiplayer.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/ui/TARV_TutorialManager.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_Manager.h"
@@ -34,9 +36,16 @@ void TARV_GameplayManager::Created()
 
 void TARV_GameplayManager::Started()
 {
-    if (TARV::IsMultiplayer()) Run(SpawnNetworkPlayerWithDelay({}, {}));
-    else SpawnPlayer();
-    StartMission(countdownToStart);
+    if (TARV::IsMultiplayer()) {
+        Run(SpawnNetworkPlayerWithDelay({}, {}));
+        StartMission(countdownToStart);
+    } else if (TARV_NetworkAvailability::ShouldStartOnline(TARV::GetPreferMultiplayer()) &&
+               TARV_NetworkManager::Instance())
+        OpenMultiplayerMenu();
+    else {
+        SpawnPlayer();
+        StartMission(countdownToStart);
+    }
     After<&TARV_GameplayManager::CheckIsDay>(1.5f);
     Every<&TARV_GameplayManager::SaveMoneyInterval>(1, 1);
     Every<&TARV_GameplayManager::UpdateMultiplayerMarkers>(1, 1);
@@ -62,6 +71,9 @@ void TARV_GameplayManager::Disabled()
     ListenToNetwork(false);
     StopGoingOnline();
     isTransitioningToSinglePlayer = false;
+    pendingPlayerState.reset();
+    if (SendClearSpawnPosition(localActorNumber))
+        gameplayLog.Tell(Format("OnDisable - Sent RPC_ClearSpawnPosition for actor {0}", localActorNumber));
     multiplayerMarkers.clear();
     playerSpawnPositions.clear();
 }
@@ -105,6 +117,7 @@ void TARV_GameplayManager::SetAllPlayersControl(bool canControl)
 void TARV_GameplayManager::SaveMoneyInterval()
 {
     if (!player || VOKA_ReplayDirector::IsActive) return;
+    if (isTransitioningToMultiplayer || isTransitioningToSinglePlayer) return; // the new car has no score yet
     const float score = player->Score();
     if (score != oldScore) TARV::ChangeMoney(TruncToInt(score - oldScore));
     oldScore = score;
@@ -175,7 +188,13 @@ void TARV_GameplayManager::RegisterPlayer(Ref<TARV_Player> playerToRegister, int
 void TARV_GameplayManager::UnregisterPlayer(Ref<TARV_Player> playerToUnregister, int actorNumber)
 {
     std::erase(allPlayers, playerToUnregister);
-    playersByActorNumber.erase(actorNumber);
+    if (GetPlayerByActorNumber(actorNumber) == playerToUnregister) playersByActorNumber.erase(actorNumber);
+}
+int TARV_GameplayManager::ActorNumberOf(const TARV_Player* car) const
+{
+    for (const auto& [actor, registered] : playersByActorNumber)
+        if (registered.Pointer() == car) return actor;
+    return -1;
 }
 Ref<TARV_Player> TARV_GameplayManager::GetPlayerByActorNumber(int actorNumber) const
 {

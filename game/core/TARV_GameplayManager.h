@@ -76,12 +76,13 @@ public:
     bool IsSpawnPathClear(Vec3 fromPos, Vec3 toPos) const;
     Vec3 ValidateSpawnPosition(Vec3 desiredPos, float safetyBuffer) const;
     Vec3 GetMultiplayerSpawnPoint(Quat& rotation);
-    void RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnPosition, const MessageInfo& info = {});
-    void RPC_ClearSpawnPosition(int actorNumber, const MessageInfo& info = {});
+    void RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnPosition, const MessageInfo& info);
+    void RPC_ClearSpawnPosition(int actorNumber, const MessageInfo& info);
 
     void RegisterPlayer(Ref<TARV_Player> playerToRegister, int actorNumber);
     void UnregisterPlayer(Ref<TARV_Player> playerToUnregister, int actorNumber);
     Ref<TARV_Player> GetPlayerByActorNumber(int actorNumber) const;
+    int ActorNumberOf(const TARV_Player* car) const; // -1: none, or alone
     void CleanupDisconnectedPlayers();
 
     // Online
@@ -91,17 +92,22 @@ public:
         bool isAlive = false, isBusted = false, onMission = false;
         int vehicleIndex = 0;
     };
+    template<class T> // bool, int32_t, float or std::string
+    static T GetPlayerProperty(const Player* player, const std::string& propertyKey, T defaultValue);
     static TARV_PlayerNetworkStats GetPlayerStats(const Player* player);
     Ref<NetView> RealtimeViewComp();
     void FallbackToSingleplayer();  // gives up online play; there is a car in any case
+    void OnMultiplayerAutoStartCancelled();
+    Routine RespawnPlayerAfterDelay(float delay); // s; a fresh car of the room at a free spawn point
     void SyncPlayerData();          // tells the others
     bool NeedsImmediateSync() const;
     void ForceNetworkSync();
     void RPC_RegisterPlayer(int realtimeViewID, int actorNumber, const MessageInfo& info);
     void RPC_UnregisterPlayer(int actorNumber, const MessageInfo& info);
+    void RPC_SpawnRoomObject(const std::string&, Vec3, Quat, const MessageInfo& info); // nobody has the right
     void RPC_RequestAddTime(int secondsToAdd);
     void RPC_SyncTimeLimit(float syncedTimeLimit, const MessageInfo& info);
-    CALLS(RPC_RegisterPlayer, RPC_UnregisterPlayer, RPC_ReserveSpawnPosition, RPC_ClearSpawnPosition,
+    CALLS(RPC_RegisterPlayer, RPC_UnregisterPlayer, RPC_ReserveSpawnPosition, RPC_ClearSpawnPosition, RPC_SpawnRoomObject,
           RPC_RequestAddTime, RPC_SyncTimeLimit)
 
     std::vector<std::string> CheckErrors() override;
@@ -142,19 +148,23 @@ private:
     void PrepareNetworkCar(VOKA_CarController& car);
     void SetupNetworkPlayer(TARV_Player& networkPlayer, bool isLocal);
     void ReserveSpawnPosition(Vec3 position);
-    void ClearLocalSpawnReservation();
+    void ClearLocalSpawnReservation(bool sendRPC);
+    bool SendClearSpawnPosition(int actorNumber); // false: there is nobody to tell
+    void OpenMultiplayerMenu();
     void ReleaseCar(); // of the player, everywhere
     void ReportToOthers();
     void StopGoingOnline();
 
     void OnNetworkRoomJoined(std::string_view roomName);
     void OnNetworkRoomLeft();
+    void OnNetworkPlayerJoined(std::string_view playerName);
     void OnNetworkPlayerLeft(std::string_view playerName);
     void ListenToNetwork(bool on);
 
     Ref<NetView> realtimeView;
     SavedState pendingPlayerState;
     bool isTransitioningToMultiplayer = false, isTransitioningToSinglePlayer = false;
+    bool isAutoStartingMultiplayer = false; // the menu was opened at the start; there is no car yet
     int networkTransitionVersion = 0;
     float networkSyncTimer = 0;
     float lastSyncedHealth = 100, lastSyncedScore = 0, lastSyncedFelony = 0;

@@ -7,6 +7,8 @@
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
+#include "game/core/TARV_Settings.h"
+#include "game/multiplayer/CallRights.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 
 Ref<NetView> TARV_GameplayManager::RealtimeViewComp()
@@ -22,6 +24,7 @@ void TARV_GameplayManager::ListenToNetwork(bool on)
     };
     listen.operator()<&TARV_GameplayManager::OnNetworkRoomJoined>(TARV_Events::OnNetworkRoomJoined);
     listen.operator()<&TARV_GameplayManager::OnNetworkRoomLeft>(TARV_Events::OnNetworkRoomLeft);
+    listen.operator()<&TARV_GameplayManager::OnNetworkPlayerJoined>(TARV_Events::OnNetworkPlayerJoined);
     listen.operator()<&TARV_GameplayManager::OnNetworkPlayerLeft>(TARV_Events::OnNetworkPlayerLeft);
 }
 
@@ -31,6 +34,8 @@ void TARV_GameplayManager::ReportToOthers()
 {
     if (NeedsImmediateSync()) {
         SyncPlayerData();
+        TARV::DebugLog(Format("TARV Network Sync: Significant change detected - Score: {0}, Health: {1}, Felony: {2}",
+                              player->Score(), player->health, player->felony));
         networkSyncTimer = 0;
     } else if ((networkSyncTimer += Clock::deltaTime) >= networkSyncInterval) {
         SyncPlayerData();
@@ -95,13 +100,32 @@ void TARV_GameplayManager::SyncPlayerData()
     lastSyncedAlive = p.IsAlive();
 }
 
+template<class T>
+T TARV_GameplayManager::GetPlayerProperty(const Player* player, const std::string& propertyKey, T defaultValue)
+{
+    if (!player || !player->props.contains(propertyKey)) return defaultValue;
+    if (const T* value = std::get_if<T>(&player->props.at(propertyKey))) return *value;
+    constexpr const char* type = std::is_same_v<T, bool>      ? "Boolean"
+                                 : std::is_same_v<T, int32_t> ? "Int32"
+                                 : std::is_same_v<T, float>   ? "Single"
+                                                              : "String";
+    if (const Ref<TARV_Settings> settings = TARV_Settings::Instance(); settings && settings->enableDebugMessages)
+        TARV::DebugLogWarning(Format("GetPlayerProperty: Failed to cast property '{0}' to type {1}. Error: it holds "
+                                     "another type.",
+                                     propertyKey, type));
+    return defaultValue;
+}
+template bool TARV_GameplayManager::GetPlayerProperty(const Player*, const std::string&, bool);
+template int32_t TARV_GameplayManager::GetPlayerProperty(const Player*, const std::string&, int32_t);
+template float TARV_GameplayManager::GetPlayerProperty(const Player*, const std::string&, float);
+template std::string TARV_GameplayManager::GetPlayerProperty(const Player*, const std::string&, std::string);
+
 TARV_GameplayManager::TARV_PlayerNetworkStats TARV_GameplayManager::GetPlayerStats(const Player* player)
 {
     if (!player || player->props.empty()) return {};
-    const PropMap& props = player->props;
-    return {Prop(props, "playerName", player->nickname), Prop(props, "totalScore", 0.f), Prop(props, "health", 100.f),
-            Prop(props, "felony", 0.f),                  Prop(props, "isAlive", true),   Prop(props, "isBusted", false),
-            Prop(props, "onMission", false),             Prop<int32_t>(props, "vehicleIndex", 0)};
+    const auto get = [&](const char* key, auto usual) { return GetPlayerProperty(player, key, usual); };
+    return {get("playerName", player->nickname), get("totalScore", 0.f), get("health", 100.f), get("felony", 0.f),
+            get("isAlive", true), get("isBusted", false), get("onMission", false), get("vehicleIndex", int32_t{0})};
 }
 
 // ---- who is there ----
@@ -115,7 +139,7 @@ void TARV_GameplayManager::SetupNetworkPlayer(TARV_Player& networkPlayer, bool i
 
 void TARV_GameplayManager::RPC_RegisterPlayer(int realtimeViewID, int actorNumber, const MessageInfo& info)
 {
-    if (info.number != actorNumber && !Net().FromMaster(info)) return;
+    if (!SentByPlayer(actorNumber, info, "RPC_RegisterPlayer")) return;
     const Ref<NetView> view = NetView::Find(realtimeViewID);
     const Ref<TARV_Player> car = view ? view->node->Get<TARV_Player>() : Ref<TARV_Player>();
     if (!car)
@@ -123,6 +147,7 @@ void TARV_GameplayManager::RPC_RegisterPlayer(int realtimeViewID, int actorNumbe
                                             view ? "TARV_Player component not found on RealtimeView"
                                                  : "RealtimeView not found for ID",
                                             realtimeViewID));
+    if (!SentByOwner(view, info, "RPC_RegisterPlayer")) return;
     SetupNetworkPlayer(*car, view->IsMine());
     RegisterPlayer(car, actorNumber);
     gameplayLog.Tell(Format("Registered player {0} via RPC (isLocal: {1}, nickname: {2})", actorNumber, view->IsMine(),
@@ -132,12 +157,18 @@ void TARV_GameplayManager::RPC_RegisterPlayer(int realtimeViewID, int actorNumbe
 void TARV_GameplayManager::RPC_UnregisterPlayer(int actorNumber, const MessageInfo& info)
 {
     const Room* room = Net().CurrentRoom();
-    if (info.number != actorNumber && room && room->Find(actorNumber)) return; // only those who left are anybody's
+    const bool left = room && !room->Find(actorNumber); // only those are anybody's
+    if (!Rightful(info.number == actorNumber || left, info, "RPC_UnregisterPlayer")) return;
     if (const Ref<TARV_Player> car = GetPlayerByActorNumber(actorNumber)) {
         UnregisterPlayer(car, actorNumber);
         gameplayLog.Tell(Format("Unregistered player {0} via RPC", actorNumber));
     }
     playerSpawnPositions.erase(actorNumber);
+}
+
+void TARV_GameplayManager::RPC_SpawnRoomObject(const std::string&, Vec3, Quat, const MessageInfo& info)
+{
+    Rightful(false, info, "RPC_SpawnRoomObject"); // no game sends it, and it would make any template for its sender
 }
 
 // Every machine hears that a player left, and clears up for itself.
@@ -152,12 +183,18 @@ void TARV_GameplayManager::CleanupDisconnectedPlayers()
     std::erase_if(playersByActorNumber, [&](const auto& entry) { return gone(entry.second); });
 }
 
+void TARV_GameplayManager::OnNetworkPlayerJoined(std::string_view playerName)
+{
+    gameplayLog.Tell("Player joined - " + std::string(playerName));
+}
+
 void TARV_GameplayManager::OnNetworkPlayerLeft(std::string_view playerName)
 {
     gameplayLog.Tell("Player left - " + std::string(playerName));
     CleanupDisconnectedPlayers();
     const Room* room = Net().CurrentRoom();
-    std::erase_if(playerSpawnPositions, [&](const auto& entry) { return !room || !room->Find(entry.first); });
+    for (const auto& [actor, place] : std::map(playerSpawnPositions)) // each call takes one out
+        if (room && !room->Find(actor)) SendClearSpawnPosition(actor);
 }
 
 // ---- time limit: the master's counts ----
@@ -179,5 +216,5 @@ void TARV_GameplayManager::RPC_RequestAddTime(int secondsToAdd)
 
 void TARV_GameplayManager::RPC_SyncTimeLimit(float syncedTimeLimit, const MessageInfo& info)
 {
-    if (Net().FromMaster(info)) timeLimit = syncedTimeLimit;
+    if (SentByMaster(info, "RPC_SyncTimeLimit")) timeLimit = syncedTimeLimit;
 }

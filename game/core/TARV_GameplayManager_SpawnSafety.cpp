@@ -10,6 +10,7 @@
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/missions/TARV_SpawnPoint.h"
+#include "game/multiplayer/CallRights.h"
 
 namespace {
 constexpr int attempts = 12;           // directions tried for one offset
@@ -22,13 +23,6 @@ float NearestDistance(const std::vector<Vec3>& occupied, Vec3 place)
     float nearest = endless;
     for (const Vec3 other : occupied) nearest = std::min(nearest, Distance(other, place));
     return nearest;
-}
-// Nobody disposes of another player's place, unless that one has left.
-bool SpeaksFor(const MessageInfo& info, int actorNumber)
-{
-    if (!info.number || info.number == actorNumber) return true;
-    const Room* room = Net().CurrentRoom();
-    return room && !room->Find(actorNumber);
 }
 std::string PlaceText(Vec3 p) { return Format("({0:F2}, {1:F2}, {2:F2})", p.x, p.y, p.z); }
 } // namespace
@@ -135,12 +129,41 @@ Vec3 TARV_GameplayManager::GetMultiplayerSpawnPoint(Quat& rotation)
 
 void TARV_GameplayManager::RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnPosition, const MessageInfo& info)
 {
-    if (!SpeaksFor(info, actorNumber)) return;
+    if (!SentByPlayer(actorNumber, info, "RPC_ReserveSpawnPosition")) return;
     playerSpawnPositions[actorNumber] = spawnPosition;
     gameplayLog.Tell(Format("Player {0} reserved spawn position at {1}", actorNumber, PlaceText(spawnPosition)));
 }
 void TARV_GameplayManager::RPC_ClearSpawnPosition(int actorNumber, const MessageInfo& info)
 {
-    if (!SpeaksFor(info, actorNumber)) return;
+    const Room* room = Net().CurrentRoom();
+    const bool left = room && !room->Find(actorNumber);
+    if (!Rightful(info.number == actorNumber || left, info, "RPC_ClearSpawnPosition")) return;
     if (playerSpawnPositions.erase(actorNumber)) gameplayLog.Tell(Format("Cleared spawn position for player {0}", actorNumber));
+}
+
+void TARV_GameplayManager::ReserveSpawnPosition(Vec3 position)
+{
+    const Ref<NetView> view = TARV::IsMultiplayer() ? RealtimeViewComp() : Ref<NetView>();
+    if (!view) return;
+    localActorNumber = Net().Local().number;
+    view->Call("RPC_ReserveSpawnPosition", Target::AllBuffered, int32_t{localActorNumber}, position);
+    gameplayLog.Tell(Format("Reserved validated spawn position at {0} for actor {1}", PlaceText(position), localActorNumber));
+}
+
+bool TARV_GameplayManager::SendClearSpawnPosition(int actorNumber)
+{
+    const Ref<NetView> view = TARV::IsMultiplayer() ? RealtimeViewComp() : Ref<NetView>();
+    if (!view || !view->Id()) return false;
+    view->Call("RPC_ClearSpawnPosition", Target::AllBuffered, int32_t{actorNumber});
+    return true;
+}
+
+// All of them: those of this room would push cars aside in the next.
+void TARV_GameplayManager::ClearLocalSpawnReservation(bool sendRPC)
+{
+    if (sendRPC && SendClearSpawnPosition(localActorNumber))
+        gameplayLog.Tell(Format("Sent RPC_ClearSpawnPosition for actor {0}", localActorNumber));
+    playerSpawnPositions.clear();
+    gameplayLog.Tell(Net().Ready() ? "Cleared all spawn position reservations"
+                                   : "Cleared local spawn positions (no network context)");
 }

@@ -1,4 +1,6 @@
 // From the own car to the room's and back, while the drive goes on.
+#include "engine/audio/Audio.h"
+#include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
 #include "engine/math/Numbers.h"
 #include "engine/net/Client.h"
@@ -10,13 +12,26 @@
 #include "game/core/TARV_Player.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
+#include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/customization/VOKA_Customizer.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 
 namespace {
 constexpr float safetyBuffer = 2; // m around a car that appears
+
+// The others don't wait: what has stopped or slowed time here ends with the way into a room.
+void LetTimeRun()
+{
+    if (VOKA_PhotoMode::IsActive) VOKA_PhotoMode::Instance()->ExitPhotoMode();
+    if (VOKA_CrashCamera::OwnsTimeNow) VOKA_CrashCamera::Instance()->EndSequenceImmediate();
+    if (Clock::timeScale > 0) return;
+    Clock::timeScale = TARV::defaultTimeScale > 0 ? TARV::defaultTimeScale : 1;
+    Audio::paused = false;
+}
 } // namespace
 
 // ---- state of the car ----
@@ -113,28 +128,11 @@ void TARV_GameplayManager::ReleaseCar()
     player = {};
 }
 
-// ---- places ----
-
-void TARV_GameplayManager::ReserveSpawnPosition(Vec3 position)
-{
-    const Ref<NetView> view = TARV::IsMultiplayer() ? RealtimeViewComp() : Ref<NetView>();
-    if (!view) return;
-    localActorNumber = Net().Local().number;
-    view->Call("RPC_ReserveSpawnPosition", Target::AllBuffered, int32_t{localActorNumber}, position);
-}
-
-void TARV_GameplayManager::ClearLocalSpawnReservation()
-{
-    playerSpawnPositions.erase(localActorNumber);
-    const Ref<NetView> view = TARV::IsMultiplayer() ? RealtimeViewComp() : Ref<NetView>();
-    if (view) view->Call("RPC_ClearSpawnPosition", Target::AllBuffered, int32_t{localActorNumber});
-}
-
 // ---- online ----
 
 void TARV_GameplayManager::StopGoingOnline()
 {
-    isTransitioningToMultiplayer = false;
+    isTransitioningToMultiplayer = isAutoStartingMultiplayer = false;
     ++networkTransitionVersion;
 }
 
@@ -151,7 +149,49 @@ void TARV_GameplayManager::OnNetworkRoomJoined(std::string_view roomName)
     if (!TARV::IsMultiplayer()) return;
     localActorNumber = Net().Local().number;
     gameplayLog.Tell("Joined room - " + std::string(roomName));
-    Run(TransitionToMultiplayer());
+    LetTimeRun();
+    if (!std::exchange(isAutoStartingMultiplayer, false)) {
+        Run(TransitionToMultiplayer());
+        return;
+    }
+    gameplayLog.Tell("Auto-start multiplayer successful, spawning multiplayer vehicle with delay...");
+    Run(SpawnNetworkPlayerWithDelay({}, {}));
+    StartMission(countdownToStart);
+}
+
+void TARV_GameplayManager::OpenMultiplayerMenu()
+{
+    gameplayLog.Tell("Player prefers multiplayer, showing multiplayer panel...");
+    isAutoStartingMultiplayer = true;
+    Inform("Opening multiplayer options...");
+    const Ref<TARV_UI_MultiplayerPanel> menu = Any<TARV_UI_MultiplayerPanel>(Which::All);
+    if (menu && menu->multiplayerConfirmPanel) {
+        menu->OnAutoStartCancelled.Add<&TARV_GameplayManager::OnMultiplayerAutoStartCancelled>(this);
+        return menu->ShowPanel();
+    }
+    gameplayLog.Fail(menu ? "Multiplayer panel found but not properly configured! Confirmation panel missing. Falling "
+                            "back to singleplayer."
+                          : "Multiplayer panel not found in scene! Falling back to singleplayer.");
+    FallbackToSingleplayer();
+}
+
+void TARV_GameplayManager::OnMultiplayerAutoStartCancelled()
+{
+    gameplayLog.Tell("User cancelled multiplayer auto-start. Falling back to singleplayer.");
+    Inform("Multiplayer cancelled. Starting in singleplayer mode.");
+    FallbackToSingleplayer();
+}
+
+Routine TARV_GameplayManager::RespawnPlayerAfterDelay(float delay)
+{
+    const int version = networkTransitionVersion;
+    co_await Seconds(delay);
+    if (!CanContinueOnlineTransition(version)) co_return;
+    SendClearSpawnPosition(localActorNumber);
+    ReleaseCar();
+    oldScore = 0; // the fresh car's score is no loss
+    co_await NextFrame();
+    if (CanContinueOnlineTransition(version)) SpawnNetworkPlayer({}, {});
 }
 
 Routine TARV_GameplayManager::TransitionToMultiplayer()
@@ -165,6 +205,7 @@ Routine TARV_GameplayManager::TransitionToMultiplayer()
     }
     gameplayLog.Tell("Transitioning to multiplayer...");
     const SavedState saved = pendingPlayerState = SavePlayerState();
+    if (player) gameplayLog.Tell("Destroying single-player vehicle...");
     ReleaseCar();
     allPlayers.clear();
     playersByActorNumber.clear();
@@ -252,6 +293,7 @@ void TARV_GameplayManager::PrepareNetworkCar(VOKA_CarController& car)
 void TARV_GameplayManager::OnNetworkRoomLeft()
 {
     gameplayLog.Tell("Left room");
+    ClearLocalSpawnReservation(true); // also when the room's car never came
     Run(TransitionToSinglePlayer());
 }
 
@@ -266,7 +308,7 @@ Routine TARV_GameplayManager::TransitionToSinglePlayer()
     isTransitioningToSinglePlayer = true;
     if (player) pendingPlayerState = SavePlayerState();
     const SavedState saved = pendingPlayerState;
-    ClearLocalSpawnReservation();
+    ClearLocalSpawnReservation(true);
     ReleaseCar();
     hasNetworkVehicle = false;
     allPlayers.clear();

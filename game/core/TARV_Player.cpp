@@ -1,6 +1,7 @@
 #include "game/core/TARV_Player.h"
 #include "engine/core/Clock.h"
 #include "engine/math/Rotation.h"
+#include "engine/net/NetView.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
 #include "game/core/TARV.h"
@@ -44,17 +45,6 @@ bool TARV_Player::OnMission()
     return gameplay && gameplay->OnMission();
 }
 
-void TARV_Player::Started()
-{
-    const Ref<TARV_GameplayManager> gameplay = SceneManager()->GameplayManager();
-    if (gameplay && !TARV::IsMultiplayer()) gameplay->RegisterPlayer(this, -1);
-}
-void TARV_Player::Destroyed()
-{
-    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
-    if (gameplay && !TARV::IsMultiplayer()) gameplay->UnregisterPlayer(this, -1);
-}
-
 void TARV_Player::Frame()
 {
     if (IsRemoteCopy()) return FollowNetworkValues();
@@ -72,32 +62,6 @@ void TARV_Player::Frame()
     Scores();
     CheckBusting();
     if (isLocalPlayer) ResetKeys();
-}
-
-void TARV_Player::FollowNetworkValues()
-{
-    const float share = Clamp01(Clock::deltaTime * 5);
-    health += (networkHealth - health) * share;
-    felony += (networkFelony - felony) * share;
-    busted = networkBusted;
-    score_Speed = 0.4f * networkScore;
-    score_Drift = score_Stunt = 0.3f * networkScore;
-}
-
-void TARV_Player::WriteStream(StreamWriter& out)
-{
-    for (float value : {health, felony, Score()}) out.Write(value);
-    for (bool value : {busted, IsAlive(), policeNearby, inPursue}) out.Write(value);
-    out.Write(busting);
-    out.Write(OnMission());
-}
-
-void TARV_Player::ReadStream(StreamReader& in, const MessageInfo&)
-{
-    for (float* value : {&networkHealth, &networkFelony, &networkScore}) *value = in.Read<float>();
-    for (bool* value : {&networkBusted, &networkAlive, &policeNearby, &inPursue}) *value = in.Read<bool>();
-    busting = in.Read<float>();
-    networkOnMission = in.Read<bool>();
 }
 
 void TARV_Player::ForgetTimers()
@@ -165,6 +129,7 @@ void TARV_Player::Busted()
 {
     if (!CanControl() || !IsAlive() || busted) return;
     busted = true;
+    if (const Ref<NetView> view = OwnViewInRoom()) view->Call("RPC_SetBusted", Target::All, true);
     SetControlWithLock(false);
     if (isLocalPlayer) TARV_Events::Event_OnLocalPlayerBusted(this);
 }
@@ -174,6 +139,7 @@ void TARV_Player::ReleaseFromBusted()
     if (!IsAlive() || !busted) return;
     felony = busting = 0;
     busted = false;
+    if (const Ref<NetView> view = OwnViewInRoom()) view->Call("RPC_SetBusted", Target::All, false);
     SetControlWithLock(true);
     if (isLocalPlayer) TARV_Events::Event_OnLocalPlayerReleased(this);
 }
@@ -184,7 +150,9 @@ void TARV_Player::ContactBegan(const Contact& collision)
 {
     if (!IsAlive() || IsRemoteCopy() || VOKA_ReplayDirector::IsActive) return;
     if (Length(collision.relativeVelocity) < harmlessSpeed) return;
-    health -= Length(collision.impulse) / impulsePerHealth * damageMP;
+    const float damage = Length(collision.impulse) / impulsePerHealth * damageMP;
+    health -= damage;
+    if (const Ref<NetView> view = OwnViewInRoom()) view->Call("ApplyDamageRPC", Target::Others, damage);
     if (health <= 0) {
         health = 0;
         return Wrecked();

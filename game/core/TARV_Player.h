@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/math/Vec.h"
+#include "engine/net/NetCalls.h"
 #include "engine/net/NetStream.h"
 #include "game/core/ATARV_Vehicle.h"
 #include <string>
@@ -8,7 +9,7 @@ class TARV_GameplayManager;
 
 // A player's car: earns scores, gathers felony near police, is arrested, takes damage, is wrecked and put back on the
 // road. The picture of another player's car in a room follows its owner's values instead.
-class TARV_Player : public ATARV_Vehicle, public NetStreamed {
+class TARV_Player : public ATARV_Vehicle, public NetStreamed, public NetCallable {
 public:
     bool isLocalPlayer = false;
     std::string playerName = "Player";
@@ -50,6 +51,12 @@ public:
     void Wrecked() override;
     void ResetVehicle();     // upright, where it is
     void HardResetVehicle(); // at a spawn point
+
+    void ApplyDamageRPC(float damage, const MessageInfo& info); // these three from its owner
+    void RPC_SetBusted(bool value, const MessageInfo& info);
+    void RPC_RepairVehicle(const MessageInfo& info);
+    void RPC_TriggerBustingRPC(const MessageInfo& info); // from the master, whose police they are
+    CALLS(ApplyDamageRPC, RPC_SetBusted, RPC_RepairVehicle, RPC_TriggerBustingRPC)
 
     void WriteStream(StreamWriter& out) override;
     void ReadStream(StreamReader& in, const MessageInfo& info) override;

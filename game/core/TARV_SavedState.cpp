@@ -3,6 +3,7 @@
 #include "engine/core/NumberText.h"
 #include "engine/core/Scene.h"
 #include "engine/math/Numbers.h"
+#include "engine/net/Client.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
@@ -43,6 +44,7 @@ void TARV::SetPlayerName(const std::string& playerName)
         return DebugLogWarning("Player name must be at least 3 characters long.");
     Saved().firstGameplay = false;
     Change(&TARV_SaveData::playerName, playerName);
+    Net().SetNickname(playerName);
     if (const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance()) network->playerName = playerName;
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     if (gameplay && gameplay->player) gameplay->player->playerName = playerName;

@@ -1,4 +1,5 @@
 // The front door's part for cars: repair, and whose car one is.
+#include "engine/net/NetView.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
@@ -17,6 +18,7 @@ void TARV::RepairVehicle(Ref<TARV_Player> player)
     damage->repaired = false;
     damage->repairNow = true;
     player->health = 100;
+    if (const Ref<NetView> view = player->OwnViewInRoom()) view->Call("RPC_RepairVehicle", Target::Others);
     DebugLog("Vehicle repaired - Health restored to 100%");
 }
 

@@ -27,6 +27,9 @@ public:
     std::vector<Ref<Component>> observed; // another binding stands for the view made for it
     bool observedWasNull = false;         // there was no list at all
 
+    enum class Use { Calls, Streams }; // calls alone; also what all components below send many times a second
+    static Ref<TARV_NetworkBinding> Ensure(Node&, Use); // while authoring: the node's binding, or a new one
+
     Ref<NetView> GeneratedView() const { return generatedView; }
     bool IsPrepared() const { return preparation == Preparation::Prepared; }
     TARV_NetworkObjectOrigin Origin() const { return origin; }

@@ -89,6 +89,7 @@ void TARV_NetworkManager::OnSceneLoaded(const Scene& scene, LoadMode mode)
 {
     if (!InRoom() || mode != LoadMode::Single) return;
     networkMode = NetworkMode::Multiplayer; // this manager is as new as its scene
+    RememberRoom();
     TARV::SetScene(scene.index);
     if (IsMasterClient()) return;
     Net().queueRunning = false;

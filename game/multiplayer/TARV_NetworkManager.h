@@ -96,6 +96,7 @@ private:
     RoomOptions OptionsOfNewRoom();
     void OnSceneLoaded(const Scene& scene, LoadMode mode);
     void SetRates();
+    void RememberRoom(); // its name, to come back, and who stands in which marker
     static void FallBack();
 
     bool StillWanted() const; // configured, and in multiplayer mode

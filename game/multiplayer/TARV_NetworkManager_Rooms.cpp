@@ -86,12 +86,17 @@ void TARV_NetworkManager::LeaveRoom()
 
 // ---- news ----
 
-void TARV_NetworkManager::RoomJoined()
+void TARV_NetworkManager::RememberRoom()
 {
     markerPlayerTracking.clear();
     for (const Player* player : Net().CurrentRoom()->players) UpdateTrackingForPlayer(*player);
     wasInRoomBeforeDisconnect = true;
     lastRoomName = Net().CurrentRoom()->name;
+}
+
+void TARV_NetworkManager::RoomJoined()
+{
+    RememberRoom();
     SignalPlayerReady();
     TARV_Events::Event_OnNetworkRoomJoined(lastRoomName);
 }

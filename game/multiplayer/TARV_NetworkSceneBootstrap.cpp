@@ -3,9 +3,10 @@
 #include "engine/net/Client.h"
 #include "game/multiplayer/TARV_RealtimeBindingRuntime.h"
 
+static const bool poolIsSet = (prepareNet = TARV_RealtimeBindingRuntime::InstallPrefabPool, true);
+
 void TARV_NetworkSceneBootstrap::Created()
 {
-    TARV_RealtimeBindingRuntime::InstallPrefabPool();
     const Scene* scene = SceneOf(*node);
     if (!scene) return;
     for (const Ref<TARV_NetworkBinding>& binding : TARV_RealtimeBindingRuntime::PrepareScene(*scene))

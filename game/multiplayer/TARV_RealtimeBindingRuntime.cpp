@@ -9,11 +9,6 @@ using Origin = TARV_NetworkObjectOrigin;
 using State = TARV_NetworkBinding::Preparation;
 using Bindings = TARV_RealtimeBindingRuntime::Bindings;
 
-void TARV_NetworkBinding::Created()
-{
-    if (preparation == Preparation::None) TARV_RealtimeBindingRuntime::Prepare(node->TopParent(), Origin::LocalClone);
-}
-
 void TARV_RealtimeBindingRuntime::Prepare(Ref<Node> root, Origin origin)
 {
     if (!root) throw std::invalid_argument("root");

@@ -26,6 +26,7 @@ public:
         refreshButton, backFromBrowseButton;
     std::string defaultMissionType = "FreeRoam";
 
+    Event<> OnAutoStartCancelled;
     void ShowPanel();
     void HidePanel();
     void ShowMainPanel();

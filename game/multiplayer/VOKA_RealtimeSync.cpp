@@ -3,6 +3,7 @@
 #include "engine/math/Rotation.h"
 #include "engine/net/Client.h"
 #include "engine/physics/PhysicsWheel.h"
+#include "game/multiplayer/CarMotion.h"
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Clutch.h"
@@ -11,6 +12,8 @@
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/effects/VOKA_Lights.h"
+
+static constexpr float mostRPM = 20000, mostTorque = 20000; // N·m at a wheel; beyond any car
 
 static Quat Turned(Quat rotation, Vec3 radians) { return Normalized(rotation * Euler(radians * radiansToDegrees)); }
 
@@ -53,23 +56,22 @@ void VOKA_RealtimeSync::Started()
     view->Observe(this);
     view->synchronisation = NetView::Sync::Unreliable;
     Net().SetRates(realtimeSendRate, realtimeSerializationRate);
-    if (IsMine() || !carController) return;
+}
+
+void VOKA_RealtimeSync::StartFollowing()
+{
+    following = true;
+    if (Clock::time - lastUpdateTime > maxExtrapolationTime) GetInitialValues(); // it has driven by itself since
     int index = 0;
     for (const Ref<VOKA_WheelCollider>& wheel : carController->AllWheelColliders()) {
-        const Ref<VOKA_WheelRPMCorrection> correction = wheel->node->Add<VOKA_WheelRPMCorrection>();
+        Ref<VOKA_WheelRPMCorrection> correction = wheel->node->Get<VOKA_WheelRPMCorrection>();
+        if (!correction) correction = wheel->node->Add<VOKA_WheelRPMCorrection>();
         correction->realtimeSync = this;
         correction->wheelIndex = index++;
     }
 }
 
-void VOKA_RealtimeSync::SetDefaults()
-{
-    if (node->Get<TARV_NetworkBinding>()) return;
-    const Ref<TARV_NetworkBinding> binding = node->Add<TARV_NetworkBinding>();
-    binding->synchronization = int(NetView::Sync::Unreliable);
-    binding->ownership = int(Ownership::Fixed);
-    binding->observableSearch = int(NetView::Search::All);
-}
+void VOKA_RealtimeSync::SetDefaults() { TARV_NetworkBinding::Ensure(*node, TARV_NetworkBinding::Use::Streams); }
 
 void VOKA_RealtimeSync::PhysicsStep()
 {
@@ -77,7 +79,7 @@ void VOKA_RealtimeSync::PhysicsStep()
     if (following && IsMine()) StopFollowing(); // also when the room is over: the scene's cars stay
     if (!Net().InRoom()) return;
     if (IsMine()) return DriveLocally();
-    if (!std::exchange(following, true) && Clock::time - lastUpdateTime > maxExtrapolationTime) GetInitialValues();
+    if (!following) StartFollowing();
     ApplyRemoteMovement();
     ApplyRemoteInputsAndState();
 }
@@ -178,6 +180,18 @@ void VOKA_RealtimeSync::WriteStream(StreamWriter& out)
     out.Write(float(Clock::time));
 }
 
+VOKA_RealtimeSync::State VOKA_RealtimeSync::Playable(State told) const
+{
+    VOKA_Inputs& i = told.inputs;
+    for (float* value : {&i.throttleInput, &i.brakeInput, &i.handbrakeInput, &i.nosInput, &i.clutchInput, &told.gearInput})
+        *value = Clamp01(*value);
+    i.steerInput = Clamp(i.steerInput, -1.f, 1.f);
+    told.engineRPM = Clamp(told.engineRPM, 0.f, mostRPM);
+    const Ref<VOKA_Gearbox> gearbox = carController->Gearbox();
+    told.currentGear = std::clamp(told.currentGear, 0, gearbox ? std::max(0, int(gearbox->gearRatios.size()) - 1) : 0);
+    return told;
+}
+
 void VOKA_RealtimeSync::ReadStream(StreamReader& in, const MessageInfo& info)
 {
     if (!carController) return;
@@ -191,21 +205,19 @@ void VOKA_RealtimeSync::ReadStream(StreamReader& in, const MessageInfo& info)
     next.currentGear = in.Read<int32_t>();
     next.gearInput = in.Read<float>();
     next.gearState = MapGearState(in.Read<int32_t>());
-    for (float& output : differentialOutputs) output = in.Read<float>();
+    for (float& output : differentialOutputs) output = Clamp(in.Read<float>(), -mostTorque, mostTorque);
     for (bool* value : {&next.lowBeam, &next.highBeam, &next.left, &next.right, &next.all}) *value = in.Read<bool>();
     for (float& rpm : wheelRPMs) rpm = in.Read<float>();
-    const Vec3 position = in.Read<Vec3>();
-    const Quat rotation = in.Read<Quat>();
-    const Vec3 velocity = in.Read<Vec3>(), angularVelocity = in.Read<Vec3>();
+    CarMotion motion = CarMotion::Read(in);
     in.Read<float>(); // the sender's own clock
     // Another model's values mean something else here.
-    if (!in.HeldJustThat() || Dot(rotation, rotation) < 0.5f) return;
+    if (!in.HeldJustThat() || !motion.MakePlayable() || !std::isfinite(info.sentTime)) return;
+    if (heardAt > 0) motion.KeepToWayFrom(heardPosition, float(info.sentTime - heardAt));
+    heardPosition = motion.position, heardAt = std::max(info.sentTime, 1e-6);
 
-    const Ref<VOKA_Gearbox> gearbox = carController->Gearbox();
-    next.currentGear = std::clamp(next.currentGear, 0, gearbox ? std::max(0, int(gearbox->gearRatios.size()) - 1) : 0);
-    state = next;
+    state = Playable(next);
     networkLag = float(Net().ServerTime() - info.sentTime);
-    ApplyLagCompensation(position, Normalized(rotation), velocity, angularVelocity);
+    ApplyLagCompensation(motion.position, motion.rotation, motion.velocity, motion.angularVelocity);
     lastUpdateTime = Clock::time;
 }
 

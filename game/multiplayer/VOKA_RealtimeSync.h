@@ -62,14 +62,18 @@ private:
         bool lowBeam = false, highBeam = false, left = false, right = false, all = false;
     };
     State Present();
+    State Playable(State told) const;
     Vec3 PredictedPosition(float ahead) const { return targetPosition + networkVelocity * ahead; }
     Quat PredictedRotation(float ahead) const;
     void DriveLocally();
+    void StartFollowing();
     void StopFollowing(); // the drivetrain is its own again
 
     Ref<VOKA_CarController> carController;
     Ref<NetView> view;
     State state;
+    Vec3 heardPosition;                     // of the last record,
+    double heardAt = 0;                     // s, and when it was sent; 0: none yet
     bool following = false;                 // was a copy in the last step
     std::vector<float> differentialOutputs; // left and right of each
     std::shared_ptr<VOKA_Inputs> handedIn;  // the record that the copy's input module reads

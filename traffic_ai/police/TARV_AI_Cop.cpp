@@ -2,7 +2,7 @@
 #include "engine/audio/Source.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Clock.h"
-#include "engine/net/NetView.h"
+#include "engine/net/Client.h"
 #include "engine/physics/Contact.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
@@ -11,7 +11,6 @@
 #include "game/core/TARV_SceneManager.h"
 #include "game/core/TARV_Settings.h"
 #include "traffic_ai/driver/VOKA_AI.h"
-#include "traffic_ai/traffic/TrafficNetwork.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/effects/VOKA_AudioSource.h"
 #include "vehicle/effects/VOKA_PoliceLights.h"
@@ -25,7 +24,7 @@ constexpr float impulsePerHealth = 1200;             // N·s
 constexpr float harmlessSpeed = 5;                   // m/s
 } // namespace
 
-bool TARV_AI_Cop::ShouldRunAI() { return !TARV::IsMultiplayer() || TrafficNetwork::Master(); }
+bool TARV_AI_Cop::ShouldRunAI() { return !TARV::IsMultiplayer() || Net().IsMaster(); }
 
 void TARV_AI_Cop::Stop()
 {
@@ -42,7 +41,9 @@ bool TARV_AI_Cop::HasCaught(TARV_Player& player)
 
 void TARV_AI_Cop::PhysicsStep()
 {
-    if (!ShouldRunAI() || VOKA_ReplayDirector::IsActive) return;
+    if (VOKA_ReplayDirector::IsActive) return;
+    if (const bool rests = !ShouldRunAI(); std::exchange(driverRests, rests) != rests && AI()) AI()->SetEnabled(!rests);
+    if (driverRests) return;
     if (CanDrive()) CheckTargets();
     else targetChase = {};
     const Ref<VOKA_AI> driver = AI();
@@ -84,12 +85,16 @@ Ref<TARV_Player> TARV_AI_Cop::BestTarget()
     return best;
 }
 
+void TARV_AI_Cop::SwitchSiren(bool on)
+{
+    if (sirenAudio && sirenAudio->IsEnabled() != on) sirenAudio->SetEnabled(on);
+    if (policeSiren) policeSiren->SetSiren(on ? VOKA_PoliceLights::SirenMode::On : VOKA_PoliceLights::SirenMode::Off);
+}
+
 void TARV_AI_Cop::Frame()
 {
     if (!ShouldRunAI()) return;
-    if (sirenAudio && sirenAudio->IsEnabled() != InPursue()) sirenAudio->SetEnabled(InPursue());
-    if (policeSiren)
-        policeSiren->SetSiren(InPursue() ? VOKA_PoliceLights::SirenMode::On : VOKA_PoliceLights::SirenMode::Off);
+    SwitchSiren(InPursue());
     if (targetChase && HasCaught(*targetChase) && targetChase->CanControl() && targetChase->IsAlive() &&
         !targetChase->busted && !VOKA_ReplayDirector::IsActive)
         TriggerBusting(targetChase);

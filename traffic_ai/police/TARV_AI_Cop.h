@@ -22,6 +22,7 @@ public:
     bool InPursue() const { return bool(targetChase); }
     static bool ShouldRunAI();
     void Stop();
+    void SwitchSiren(bool on); // sound and lamps
     void TriggerBusting(Ref<TARV_Player> target); // one frame of an arrest
 
     void PhysicsStep() override;
@@ -39,4 +40,5 @@ private:
     bool HasCaught(TARV_Player& player); // near, and slow enough
 
     float targetCheckTimer = 0; // s
+    bool driverRests = false;   // the pedals are those of the master's car
 };

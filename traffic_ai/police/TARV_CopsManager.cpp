@@ -2,8 +2,8 @@
 #include "engine/core/Log.h"
 #include "engine/core/NumberText.h"
 #include "engine/math/Rotation.h"
-#include "engine/net/Client.h"
 #include "game/core/TARV.h"
+#include "game/multiplayer/CallRights.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
@@ -32,14 +32,14 @@ void TARV_CopsManager::Frame()
 
 void TARV_CopsManager::RestoreCop(Ref<TARV_AI_Cop> cop)
 {
-    const Ref<NetView> own = node->Get<NetView>(), its = cop->node->Get<NetView>();
-    if (TARV::IsMultiplayer() && own && its) own->Call("RPC_RestoreCop", Target::All, its->Id());
+    const Ref<NetView> own = RealtimeViewComp(), its = cop->RealtimeViewComp();
+    if (TARV::IsMultiplayer() && own && own->Id() && its && its->Id()) own->Call("RPC_RestoreCop", Target::All, its->Id());
     else RestoreCopLocal(cop);
 }
 
 void TARV_CopsManager::RPC_RestoreCop(int viewId, const MessageInfo& info)
 {
-    if (!Net().FromMaster(info)) return;
+    if (!SentByMaster(info, "RPC_RestoreCop")) return;
     for (const Ref<TARV_AI_Cop>& cop : allCops) {
         const Ref<NetView> view = cop ? cop->node->Get<NetView>() : Ref<NetView>();
         if (!view || view->Id() != viewId) continue;

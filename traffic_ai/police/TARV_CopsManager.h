@@ -2,12 +2,13 @@
 #include "engine/net/NetCalls.h"
 #include "game/core/ATARV_Manager.h"
 #include "game/core/ITARV_CheckEditorError.h"
+#include "game/multiplayer/ATARV_NetComponent.h"
 #include "traffic_ai/police/TARV_AI_Cop.h"
 
 class VOKA_CarController;
 
 // Knows the police cars of the scene, those below its object, and brings wrecked ones back when nobody is near.
-class TARV_CopsManager : public ATARV_Manager, public ITARV_CheckEditorError, public NetCallable {
+class TARV_CopsManager : public ATARV_NetComponent, public ITARV_CheckEditorError, public NetCallable {
 public:
     std::vector<Ref<TARV_AI_Cop>> allCops;
 
@@ -16,7 +17,7 @@ public:
     void GetAllCops() { allCops = node->AllInTree<TARV_AI_Cop>(Which::All); }
 
     void RestoreCop(Ref<TARV_AI_Cop> cop); // in a room: on all machines
-    void RestoreCopLocal(Ref<TARV_AI_Cop> cop);
+    static void RestoreCopLocal(Ref<TARV_AI_Cop> cop);
     void RPC_RestoreCop(int viewId, const MessageInfo& info); // the master's word alone counts
 
     std::vector<std::string> CheckErrors() override;
@@ -25,7 +26,7 @@ public:
     void Frame() override;
     void SetDefaults() override { GetAllCops(); }
 
-    FIELDS(ATARV_Manager, allCops)
+    FIELDS(ATARV_NetComponent, allCops)
     CALLS(RPC_RestoreCop)
 
 private:

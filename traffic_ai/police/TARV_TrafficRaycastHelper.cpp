@@ -8,8 +8,8 @@ static void Warn(std::string_view text) { LogWarning("TARV Traffic Raycast Helpe
 int TARV_TrafficRaycastHelper::FindMarkerLayer()
 {
     const Ref<TARV_MarkerManager> manager = TARV_MarkerManager::Instance();
-    if (!manager) return -1; // a scene without missions
-    if (manager->allMultiplayerMissionMarkers.empty()) Warn("allMultiplayerMissionMarkers list is empty.");
+    if (!manager) Warn("TARV_MarkerManager.Instance is null.");
+    else if (manager->allMultiplayerMissionMarkers.empty()) Warn("allMultiplayerMissionMarkers list is empty.");
     else {
         for (const Ref<TARV_Marker_MultiplayerMission>& marker : manager->allMultiplayerMissionMarkers)
             if (marker) return marker->node->layer;

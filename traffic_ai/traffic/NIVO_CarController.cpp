@@ -2,6 +2,7 @@
 #include "engine/audio/Source.h"
 #include "engine/core/Clock.h"
 #include "engine/math/Rotation.h"
+#include "engine/net/Client.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Contact.h"
 #include "engine/physics/PhysicsWheel.h"
@@ -10,7 +11,7 @@
 #include "traffic_ai/traffic/NIVO_GetBounds.h"
 #include "traffic_ai/traffic/NIVO_Lane.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
-#include "traffic_ai/traffic/TrafficNetwork.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 Ref<Body> NIVO_CarController::Rigid() { return rigid ? rigid : rigid = node->Get<Body>(); }
@@ -26,6 +27,12 @@ Ref<NIVO_Lane> NIVO_CarController::NextLane() const
 }
 
 void NIVO_CarController::SetWaypoint(Ref<NIVO_Waypoint> waypoint) { currentWaypoint = nextWaypoint = waypoint; }
+
+void NIVO_CarController::EnterRoad()
+{
+    node->SetActive(true);
+    if (Rigid()) Rigid()->AddLocalForce({0, 0, 5}, Push::VelocityChange);
+}
 
 void NIVO_CarController::Created()
 {
@@ -56,6 +63,7 @@ void NIVO_CarController::Created()
     for (const Lights& lamp : lights)
         if (lamp.meshRenderer) lamp.meshRenderer->Own(lamp.materialIndex); // later, the road would notice
     if (!wheels.empty() && wheels[0].wheelCollider) wheels[0].wheelCollider->SetSubsteps(5, 9, 6);
+    cachedRealtimeView = node->Get<NetView>();
 }
 
 void NIVO_CarController::Enabled()
@@ -72,6 +80,7 @@ void NIVO_CarController::Enabled()
     if (!currentWaypoint) FindClosest();
     ResetVehicle();
     PaintBody();
+    FollowHiding();
     outputEvent_OnEnable.Raise(outputOnEnable);
 }
 
@@ -84,24 +93,20 @@ void NIVO_CarController::Disabled()
 
 bool NIVO_CarController::BelongsToAnother() const
 {
-    TrafficNetwork::View view;
-    return TrafficNetwork::Online() && TrafficNetwork::current->FindView(*node, view) && view.id != 0 &&
-           view.owner == TrafficNetwork::Owner::Other;
+    return cachedRealtimeView && cachedRealtimeView->Owner() && !cachedRealtimeView->IsMine();
 }
 
 bool NIVO_CarController::ShouldRunAILogic()
 {
-    if (!TrafficNetwork::Online()) return true;
-    TrafficNetwork& network = *TrafficNetwork::current;
-    TrafficNetwork::View view;
-    if (!network.FindView(*node, view)) return false;
-    if (view.id == 0) return true;
-    if (view.owner != TrafficNetwork::Owner::Nobody) return view.owner == TrafficNetwork::Owner::Me;
-    if (Clock::unscaledTime - lastOwnershipFixTime >= ownershipFixCooldown) {
+    if (!Net().InRoom()) return true;
+    if (!cachedRealtimeView && !(cachedRealtimeView = node->Get<NetView>())) return false;
+    NetView& view = *cachedRealtimeView;
+    if (view.Id() == 0) return true;
+    if (!view.Owner() && Clock::unscaledTime - lastOwnershipFixTime >= ownershipFixCooldown) {
         lastOwnershipFixTime = Clock::unscaledTime;
-        if (network.IsMaster() && !view.fixedOwner) network.TakeView(*node);
+        if (Net().IsMaster() && view.ownership != Ownership::Fixed) view.Transfer(Net().Local());
     }
-    return network.IsMaster();
+    return view.IsMine();
 }
 
 void NIVO_CarController::Frame()
@@ -115,6 +120,7 @@ void NIVO_CarController::Frame()
         Takeover();
     } else
         ClampInputs();
+    FollowHiding();
     AlignWheels();
     UpdateLights();
     ChooseDetail();
@@ -204,8 +210,9 @@ void NIVO_CarController::Others()
         m_disableAfterCrash -= Clock::deltaTime;
         if (m_disableAfterCrash < 0) {
             m_disableAfterCrash = 0;
-            node->SetActive(false);
-            return;
+            if (!ShouldRunAILogic()) return; // its master says when
+            const Ref<NIVO_TrafficSpawner> spawner = NIVOSceneManager()->spawner; // tells a room of it
+            return spawner ? spawner->DeactivateVehicle(this) : node->SetActive(false);
         }
     }
     if (!checkUpsideDown || Dot(node->Up(), Vec3{0, -1, 0}) <= -0.1f) return;

@@ -13,6 +13,7 @@ class Flare;
 class Light;
 class NIVO_Lane;
 class NIVO_Waypoint;
+class NetView;
 class PhysicsWheel;
 class Renderer;
 class Source;
@@ -154,9 +155,11 @@ public:
     Ref<NIVO_Lane> NextLane() const;
     void SetWaypoint(Ref<NIVO_Waypoint> waypoint); // where it stands
     void FindClosest();
+    void EnterRoad(); // switches it on, driving
     void ApplyReceivedColor(Colour colour);
     void MeasureBounds(); // from what is drawn
     bool ShouldRunAILogic();
+    bool IsHidden() const { return hidden; }
 
     void Created() override;
     void Enabled() override;
@@ -204,7 +207,11 @@ private:
     void ChooseDetail();
     void Sounds();
     void PaintBody();
+    void FollowHiding();
+    void Hide(bool hide);
 
     Ref<Body> rigid;
-    bool wasEnabled = false;
+    Ref<NetView> cachedRealtimeView;
+    std::vector<Ref<Node>> hiddenParts; // while it drives unseen
+    bool wasEnabled = false, hidden = false;
 };

@@ -10,6 +10,7 @@
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_SceneManager.h"
 
 void NIVO_CarController::AlignWheels()
 {
@@ -23,11 +24,22 @@ void NIVO_CarController::AlignWheels()
     }
 }
 
+static void SetIntensity(NIVO_CarController::Lights& lamp, float intensity) // of the light, and the glow of its glass
+{
+    if (std::exchange(lamp.light->intensity, intensity) == intensity) return;
+    if (lamp.flare && intensity == 0) lamp.flare->intensity = 0;
+    if (!lamp.meshRenderer || lamp.materialIndex >= lamp.meshRenderer->SlotCount() || lamp.shaderKeyword.empty()) return;
+    if (const Ref<Material> glass = lamp.meshRenderer->Own(lamp.materialIndex)) {
+        glass->SetKeyword("_EMISSION", true);
+        glass->Set(lamp.shaderKeyword, lamp.light->colour * intensity);
+    }
+}
+
 void NIVO_CarController::UpdateLights()
 {
     if (!lighting) {
         for (Lights& lamp : lights)
-            if (lamp.light) lamp.light->intensity = 0;
+            if (lamp.light) SetIntensity(lamp, 0);
         return;
     }
     const bool blinks = indicatorTimer < 0.5f;
@@ -50,15 +62,8 @@ void NIVO_CarController::UpdateLights()
 void NIVO_CarController::Fade(Lights& lamp, float target)
 {
     Light& light = *lamp.light;
-    const float before = light.intensity;
-    light.intensity = Lerp(light.intensity, target, Clock::deltaTime * lamp.smoothness);
-    if (light.intensity < 0.05f) light.intensity = 0;
-    if (light.intensity != before && lamp.meshRenderer && lamp.materialIndex < lamp.meshRenderer->SlotCount() &&
-        !lamp.shaderKeyword.empty())
-        if (const Ref<Material> glass = lamp.meshRenderer->Own(lamp.materialIndex)) {
-            glass->SetKeyword("_EMISSION", true);
-            glass->Set(lamp.shaderKeyword, light.colour * light.intensity);
-        }
+    const float faded = Lerp(light.intensity, target, Clock::deltaTime * lamp.smoothness);
+    SetIntensity(lamp, faded < 0.05f ? 0 : faded);
     const Ref<Camera> camera = Camera::Main();
     if (!lamp.flare || !camera) return;
     const Vec3 way = camera->node->Position() - light.node->Position();
@@ -72,7 +77,8 @@ void NIVO_CarController::Fade(Lights& lamp, float target)
 void NIVO_CarController::ChooseDetail()
 {
     const Ref<Camera> camera = Camera::Main();
-    if (!optimization) wheelAligning = lighting = sounding = true;
+    if (hidden) wheelAligning = lighting = sounding = false;
+    else if (!optimization) wheelAligning = lighting = sounding = true;
     else if (camera)
         wheelAligning = lighting = sounding = Distance(camera->node->Position(), node->Position()) <= distanceForLOD;
 }
@@ -119,4 +125,35 @@ void NIVO_CarController::ApplyReceivedColor(Colour colour)
     if (Same(colour, syncedBodyColor)) return;
     syncedBodyColor = colour;
     PaintBody();
+}
+
+// ---- unseen on this machine, while it drives on for the rest of the room ----
+
+static LayerMask WhatPlayersMove()
+{
+    return LayerBit(LayerNamed("VOKA_Vehicle")) | LayerBit(LayerNamed("VOKA_Prop")) |
+           LayerBit(LayerNamed("VOKA_DetachablePart"));
+}
+
+void NIVO_CarController::FollowHiding()
+{
+    if (hidden == NIVOSceneManager()->trafficHidden) return;
+    Ref<Collider> inTheWay[1]; // it must not turn solid inside a car
+    if (hidden && InSphere(node->Position(), bounds.front + 2, inTheWay, LayerBit(LayerNamed("VOKA_Vehicle")))) return;
+    Hide(!hidden);
+}
+
+void NIVO_CarController::Hide(bool hide)
+{
+    hidden = hide;
+    const LayerMask passing = WhatPlayersMove();
+    node->EachInTree<Collider>(Which::All, [&](Collider& part) {
+        part.excludedLayers = hide ? part.excludedLayers | passing : part.excludedLayers & ~passing;
+    });
+    for (int i = 0; hide && i < node->ChildCount(); ++i)
+        if (const Ref<Node> part = node->Child(i); part->OwnActive() && !part->InTree<Collider>(Which::All))
+            hiddenParts.push_back(part);
+    for (const Ref<Node>& part : hiddenParts)
+        if (part) part->SetActive(!hide);
+    if (!hide) hiddenParts.clear();
 }

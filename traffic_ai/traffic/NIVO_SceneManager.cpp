@@ -18,14 +18,14 @@ void NIVO_SceneManager::UpdateEverything()
 {
     allLanes = All<NIVO_Lane>();
     allWaypoints = All<NIVO_Waypoint>();
-    dontSpawnArounds = All<NIVO_DontSpawnAround>();
-    std::erase_if(dontSpawnArounds, [](Ref<NIVO_DontSpawnAround> zone) { return !zone->IsActiveAndEnabled(); });
+    dontSpawnArounds.Edit() = All<NIVO_DontSpawnAround>();
+    std::erase_if(dontSpawnArounds.Edit(), [](Ref<NIVO_DontSpawnAround> zone) { return !zone->IsActiveAndEnabled(); });
     for (Ref<NIVO_Lane> lane : allLanes) lane->UpdateLane();
 }
 
 void NIVO_SceneManager::Created()
 {
-    allVehicles.reserve(64);
+    allVehicles.Edit().reserve(64);
     UpdateEverything();
 }
 
@@ -49,10 +49,10 @@ void NIVO_SceneManager::Disabled()
 
 void NIVO_SceneManager::OnVehicleEnabled(Ref<NIVO_CarController> car)
 {
-    Join(allVehicles, car);
+    Join(allVehicles.Edit(), car);
 }
 
-void NIVO_SceneManager::OnVehicleDisabled(Ref<NIVO_CarController> car) { Leave(allVehicles, car); }
+void NIVO_SceneManager::OnVehicleDisabled(Ref<NIVO_CarController> car) { Leave(allVehicles.Edit(), car); }
 
 void NIVO_SceneManager::OnSpawner(Ref<NIVO_TrafficSpawner> started)
 {
@@ -61,8 +61,8 @@ void NIVO_SceneManager::OnSpawner(Ref<NIVO_TrafficSpawner> started)
     spawner = started;
 }
 
-void NIVO_SceneManager::OnZoneEnabled(Ref<NIVO_DontSpawnAround> zone) { Join(dontSpawnArounds, zone); }
+void NIVO_SceneManager::OnZoneEnabled(Ref<NIVO_DontSpawnAround> zone) { Join(dontSpawnArounds.Edit(), zone); }
 void NIVO_SceneManager::OnZoneDisabled(Ref<NIVO_DontSpawnAround> zone)
 {
-    Leave(dontSpawnArounds, zone);
+    Leave(dontSpawnArounds.Edit(), zone);
 }

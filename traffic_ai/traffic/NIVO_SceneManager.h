@@ -1,5 +1,6 @@
 #pragma once
 #include "traffic_ai/traffic/NIVO_Singleton.h"
+#include "traffic_ai/traffic/SnapshotList.h"
 #include <vector>
 
 class NIVO_CarController;
@@ -8,16 +9,17 @@ class NIVO_Lane;
 class NIVO_TrafficSpawner;
 class NIVO_Waypoint;
 
-// Knows all traffic of the scene. To switch off the cars of its list go through a copy: each one leaves it at once.
+// Knows all traffic of the scene.
 class NIVO_SceneManager : public NIVO_Singleton<NIVO_SceneManager> {
 public:
     static constexpr int executionOrder = -1; // there before those who tell it of themselves
 
     std::vector<Ref<NIVO_Lane>> allLanes;
     std::vector<Ref<NIVO_Waypoint>> allWaypoints;
-    std::vector<Ref<NIVO_CarController>> allVehicles;      // those switched on
+    SnapshotList<Ref<NIVO_CarController>> allVehicles;     // those switched on
     Ref<NIVO_TrafficSpawner> spawner;                      // fills itself in; content leaves it empty
-    std::vector<Ref<NIVO_DontSpawnAround>> dontSpawnArounds; // those switched on
+    SnapshotList<Ref<NIVO_DontSpawnAround>> dontSpawnArounds; // those switched on
+    bool trafficHidden = false; // the cars drive on, but on this machine nobody sees, hears or hits them
 
     void UpdateEverything(); // after lanes or waypoints have changed
 

@@ -1,6 +1,7 @@
 #include "traffic_ai/traffic/NIVO_TrafficLight.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Node.h"
+#include "engine/net/Client.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
@@ -8,6 +9,7 @@
 
 void NIVO_TrafficLight::Created()
 {
+    firstTimer = timer;
     const Ref<NIVO_Settings> settings = NIVO_Settings::Instance();
     if (settings && !settings->trafficLightsLayer.empty())
         if (const int layer = LayerNamed(settings->trafficLightsLayer); layer >= 0) node->SetLayerInTree(layer);
@@ -20,8 +22,11 @@ void NIVO_TrafficLight::Frame()
     shown = lightState;
     showsSomething = true;
 
+    const float cycle = redTimer + greenTimer + yellowTimer;
     timer += Clock::deltaTime;
-    if (timer >= redTimer + greenTimer + yellowTimer) timer = 0;
+    // In a room all go by one clock, or the master's cars would cross at the others' red.
+    if (Net().InRoom() && cycle > 0) timer = float(std::fmod(Net().ServerTime() + firstTimer, cycle));
+    if (timer >= cycle) timer = 0;
     lightState = timer < redTimer                ? LightState::Red
                  : timer < redTimer + greenTimer ? LightState::Green
                                                  : LightState::Yellow;

@@ -33,5 +33,6 @@ private:
     void Show() const;
 
     LightState shown = LightState::Red;
+    float firstTimer = 0; // s
     bool showsSomething = false;
 };

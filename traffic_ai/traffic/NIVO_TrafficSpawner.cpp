@@ -3,14 +3,16 @@
 #include "engine/math/Numbers.h"
 #include "engine/math/Random.h"
 #include "engine/math/Rotation.h"
-#include "engine/physics/Body.h"
+#include "engine/net/Client.h"
 #include "engine/render/Camera.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/multiplayer/NIVO_TrafficSpawnerRealtimeSync.h"
 #include "traffic_ai/traffic/NIVO.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_DontSpawnAround.h"
 #include "traffic_ai/traffic/NIVO_Lane.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
-#include "traffic_ai/traffic/TrafficNetwork.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 using Car = Ref<NIVO_CarController>;
@@ -37,7 +39,7 @@ float NIVO_TrafficSpawner::Period() const { return float(std::max(checkTrafficPe
 
 void NIVO_TrafficSpawner::Created()
 {
-    realtimeSync = node->Get<TrafficPoolSync>();
+    realtimeSync = node->Get<NIVO_TrafficSpawnerRealtimeSync>();
     Container();
     CreateLater();
 }
@@ -78,12 +80,12 @@ Routine NIVO_TrafficSpawner::CreateAfterDelay()
 
 void NIVO_TrafficSpawner::CreateAllVehicles()
 {
-    const bool online = TrafficNetwork::Online();
-    if (online && !TrafficNetwork::Master()) return;
+    const bool online = Net().InRoom();
+    if (online && !Net().IsMaster()) return;
     for (const TrafficVehicle& row : trafficVehicles)
         for (int i = 0; row.trafficVehicle && i < row.amount; ++i) {
             const Ref<Node> source = row.trafficVehicle->node;
-            const Ref<Node> made = online ? TrafficNetwork::current->Create(source->name, {}, {})
+            const Ref<Node> made = online ? Net().Instantiate(source->name, {}, {})
                                           : Instantiate(source, {}, {}, Container());
             if (!made) continue;
             if (online) made->SetParent(Container());
@@ -100,35 +102,30 @@ void NIVO_TrafficSpawner::CreateAllVehicles()
 
 void NIVO_TrafficSpawner::CleanupTrafficVehicles()
 {
-    for (size_t i = spawnedTrafficVehicles.size(); i-- > 0;) {
-        const Car car = spawnedTrafficVehicles[i];
-        if (!car) continue;
-        TrafficNetwork::View view;
-        TrafficNetwork* network = TrafficNetwork::current;
-        if (network && network->FindView(*car->node, view) && view.id != 0) network->Destroy(car->node);
-        else Destroy(car->node);
-    }
+    for (size_t i = spawnedTrafficVehicles.size(); i-- > 0;)
+        if (const Car car = spawnedTrafficVehicles[i]) Net().Destroy(car->node); // for all, when it is the room's
     spawnedTrafficVehicles.clear();
 }
 
-void NIVO_TrafficSpawner::OnJoinedRoom()
+void NIVO_TrafficSpawner::RoomJoined()
 {
+    Container()->SetActive(true); // a mission played alone may have hidden it
     creation.Stop();
     CleanupTrafficVehicles();
-    if (TrafficNetwork::Master()) CreateLater();
+    if (Net().IsMaster()) CreateLater();
 }
 
-void NIVO_TrafficSpawner::OnLeftRoom()
+void NIVO_TrafficSpawner::RoomLeft()
 {
     CleanupTrafficVehicles();
     CreateLater();
 }
 
-void NIVO_TrafficSpawner::OnMasterClientSwitched()
+void NIVO_TrafficSpawner::MasterSwitched(Player&)
 {
     creation.Stop();
     spawnedTrafficVehicles.clear(); // they go with their master
-    if (TrafficNetwork::Master()) CreateLater();
+    if (Net().IsMaster()) CreateLater();
 }
 
 // ---- each frame ----
@@ -136,7 +133,9 @@ void NIVO_TrafficSpawner::OnMasterClientSwitched()
 void NIVO_TrafficSpawner::FindPlayers()
 {
     players.clear();
-    if (TrafficNetwork::Online()) TrafficNetwork::current->AddPlayerPositions(players);
+    if (const Ref<TARV_GameplayManager> gameplay = Net().InRoom() ? TARV_GameplayManager::Instance() : nullptr)
+        for (const Ref<TARV_Player>& player : gameplay->allPlayers)
+            if (player) players.push_back(player->node->Position());
     if (players.empty()) players.push_back(node->Position());
 }
 
@@ -177,27 +176,30 @@ void NIVO_TrafficSpawner::AfterFrame()
 void NIVO_TrafficSpawner::Check()
 {
     if (!IsActiveAndEnabled() || VOKA_ReplayDirector::IsActive) return;
-    if (realtimeSync && TrafficNetwork::Online() && !TrafficNetwork::Master()) return;
+    if (realtimeSync && Net().InRoom() && !Net().IsMaster()) return;
     GetClosestWaypoints();
     if (waypointsInRadius.empty()) return;
-    for (Car car : spawnedTrafficVehicles)
-        if (car) CheckVehicle(car);
+    for (Car car : spawnedTrafficVehicles) {
+        if (car && !IsOn(car)) TryToPlace(car);
+        if (IsOn(car) && IsLeftBehind(car->node->Position())) DeactivateVehicle(car);
+    }
 }
 
-void NIVO_TrafficSpawner::CheckVehicle(Car car)
+void NIVO_TrafficSpawner::TryToPlace(Car car)
 {
-    if (!IsOn(car)) {
-        const auto active = std::count_if(spawnedTrafficVehicles.begin(), spawnedTrafficVehicles.end(), IsOn);
-        if (active >= GetEffectiveMaximumActiveVehicles()) return;
-        const Ref<NIVO_Waypoint> place = Random::Pick(waypointsInRadius);
-        if (!place) return;
-        car->node->SetPose(place->node->Position(), place->node->Rotation());
-        car->SetWaypoint(place);
-        ActivateVehicle(car, CheckTraffic(car));
-    } else if (disableVehiclesBehindCamera && mainCamera && !TrafficNetwork::Online() &&
-               IsBehindCamera(car->node->Position()) &&
-               Distance(car->node->Position(), node->Position()) >= distanceToDisable)
-        DeactivateVehicle(car);
+    const auto active = std::count_if(spawnedTrafficVehicles.begin(), spawnedTrafficVehicles.end(), IsOn);
+    if (active >= GetEffectiveMaximumActiveVehicles()) return;
+    const Ref<NIVO_Waypoint> place = Random::Pick(waypointsInRadius);
+    if (!place) return;
+    car->node->SetPose(place->node->Position(), place->node->Rotation());
+    car->SetWaypoint(place);
+    ActivateVehicle(car, CheckTraffic(car));
+}
+
+bool NIVO_TrafficSpawner::IsLeftBehind(Vec3 place) const
+{
+    return disableVehiclesBehindCamera && mainCamera && !Net().InRoom() && IsBehindCamera(place) &&
+           Distance(place, node->Position()) >= distanceToDisable;
 }
 
 void NIVO_TrafficSpawner::GetClosestWaypoints()
@@ -218,8 +220,8 @@ void NIVO_TrafficSpawner::GetClosestWaypoints()
 
 int NIVO_TrafficSpawner::GetEffectiveMaximumActiveVehicles() const
 {
-    if (!TrafficNetwork::Online()) return maximumActiveVehicles;
-    return maximumActiveVehicles + 2 * (TrafficNetwork::current->PlayersInRoom() - 1);
+    if (!Net().InRoom()) return maximumActiveVehicles;
+    return maximumActiveVehicles + 2 * (Net().CurrentRoom()->Count() - 1);
 }
 
 bool NIVO_TrafficSpawner::IsBehindCamera(Vec3 place) const
@@ -245,17 +247,19 @@ bool NIVO_TrafficSpawner::CheckTraffic(Car car)
 void NIVO_TrafficSpawner::ActivateVehicle(Car activateVehicle, bool checkOtherTrafficVehicles)
 {
     if (!checkOtherTrafficVehicles) return;
-    Node& car = *activateVehicle->node;
-    if (realtimeSync && TrafficNetwork::Master()) {
-        realtimeSync->OnVehicleEnable(activateVehicle, car.Position(), car.Rotation());
-        return;
-    }
-    car.SetActive(true);
-    activateVehicle->Rigid()->AddLocalForce({0, 0, 5}, Push::VelocityChange); // it leaves its place driving
+    const Node& car = *activateVehicle->node;
+    if (realtimeSync && Net().IsMaster()) realtimeSync->OnVehicleEnable(activateVehicle, car.Position(), car.Rotation());
+    else activateVehicle->EnterRoad();
 }
 
 void NIVO_TrafficSpawner::DeactivateVehicle(Car activateVehicle)
 {
-    if (realtimeSync && TrafficNetwork::Master()) realtimeSync->OnVehicleDisable(activateVehicle);
+    if (realtimeSync && Net().IsMaster()) realtimeSync->OnVehicleDisable(activateVehicle);
     else activateVehicle->node->SetActive(false);
+}
+
+void NIVO_TrafficSpawner::Validate()
+{
+    for (TrafficVehicle& row : trafficVehicles)
+        if (row.amount == 0) row.amount = 10;
 }

@@ -1,9 +1,12 @@
 #include "content/places/town/Drivers.h"
+#include "content/places/SceneViewIds.h"
 #include "content/places/town/StreetMap.h"
+#include "engine/core/Assets.h"
 #include "engine/core/Node.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
 #include "featurelab_demo/demo/DriverStart.h"
+#include "game/multiplayer/TARV_NetworkBinding.h"
 #include "traffic_ai/police/TARV_CopsManager.h"
 
 namespace {
@@ -45,15 +48,19 @@ void AddPolice(const StreetMap& map, Ref<Node> town, Ref<Node> drivers)
     town->EachInTree<BoxCollider>(Which::All, [&](BoxCollider& box) {
         if (box.node->name == "Standing car") parked.push_back(box.node->Position());
     });
-    NewNode("TARV_CopsManager", drivers)->Add<TARV_CopsManager>();
+    const Ref<Node> manager = NewNode("TARV_CopsManager", drivers);
+    manager->Add<TARV_CopsManager>();
+    TARV_NetworkBinding::Ensure(*manager, TARV_NetworkBinding::Use::Calls)->sceneId = sceneViewIds::copsManager;
     for (const StreetMap::Road& road : map.roads) {
         if (road.plan->parking <= 0 || road.plan->dugUp || police.size() == most) continue;
         const KerbPlace place = WidestGap(road, parked);
         if (place.room < 1 ||
             std::any_of(police.begin(), police.end(), [&](Vec3 p) { return Distance(p, place.at) < apart; }))
             continue;
+        const Ref<Node> car = Instantiate(LoadAsset<Node>("AI Vehicles/Police"), place.at + Vec3{0, 0.5f, 0},
+                                          LookAlong(place.way), manager);
+        car->Get<TARV_NetworkBinding>()->sceneId = sceneViewIds::firstPoliceCar + int(police.size());
         police.push_back(place.at);
-        AddStart(drivers, "AI Vehicles/Police", place.at, place.way);
     }
 }
 } // namespace

@@ -1,8 +1,11 @@
 #include "content/places/town/TownTraffic.h"
 #include "content/cars/TrafficCars.h"
+#include "content/places/SceneViewIds.h"
 #include "content/places/town/TrafficLanes.h"
 #include "content/places/town/TrafficLights.h"
 #include "engine/core/Assets.h"
+#include "game/multiplayer/NIVO_TrafficSpawnerRealtimeSync.h"
+#include "game/multiplayer/TARV_NetworkBinding.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_DontSpawnAround.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
@@ -17,8 +20,9 @@ static void AddSpawner(bool night)
     spawner->maximumActiveVehicles = 24;
     spawner->radius = 230;
     spawner->checkMainCameraRuntime = true;
-    spawner->initializationDelay = 0.5f; // while the streets nearby may still fill
     spawner->isNight = night;
+    node->Add<NIVO_TrafficSpawnerRealtimeSync>();
+    TARV_NetworkBinding::Ensure(*node, TARV_NetworkBinding::Use::Calls)->sceneId = sceneViewIds::trafficSpawner;
     node->SetActive(true);
 }
 

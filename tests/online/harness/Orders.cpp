@@ -60,8 +60,11 @@ void Type(std::string text) { Feed().Type(text); }
 
 std::string Click(std::string nodeName)
 {
-    for (const Ref<UiRect>& rect : All<UiRect>())
-        if (rect->node->name == nodeName) return PressAt(Feed(), rect->node);
+    for (const Ref<UiRect>& rect : All<UiRect>()) {
+        const Node& node = *rect->node;
+        if (node.name == nodeName || (node.Parent() && node.Parent()->name + "/" + node.name == nodeName))
+            return PressAt(Feed(), rect->node);
+    }
     return "it is not on the screen";
 }
 

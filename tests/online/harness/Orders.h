@@ -30,6 +30,6 @@ void Place(Vec3 onTheGround, float yaw);
 void Drive(std::vector<Vec3> closedLine, float topSpeed); // points 2 m apart; km/h. An empty line ends the drive
 void Key(KeyCode, bool down);
 void Type(std::string text);
-std::string Click(std::string nodeName); // the first active one; gives what is wrong, empty when all is well
+std::string Click(std::string nodeName); // or "parent/name"; gives what is wrong, empty when all is well
 void Picture(std::string path);          // is written within the next frames
 } // namespace orders

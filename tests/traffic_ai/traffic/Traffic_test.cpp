@@ -1,10 +1,12 @@
 #include "engine/core/Log.h"
 #include "engine/physics/Contact.h"
+#include "game/multiplayer/NIVO_CarControllerRealtimeSync.h"
+#include "tests/engine/net/TestNet.h"
 #include "tests/traffic_ai/TestTraffic.h"
 #include "traffic_ai/traffic/NIVO_DontSpawnAround.h"
 #include "traffic_ai/traffic/NIVO_TrafficLight.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
-#include "traffic_ai/traffic/TrafficNetwork.h"
+#include "engine/net/Client.h"
 
 #include <set>
 
@@ -240,48 +242,50 @@ TEST_F(Pool, KeepsOutOfZonesAndForbiddenLanes)
     EXPECT_GT(Active(), 0);
 }
 
-struct Room : TrafficNetwork { // two players; another client is the master unless told otherwise
-    bool master = false;
-    Owner owner = Owner::Other;
-    int made = 0;
-    Room() { current = this; }
-    ~Room() override { current = nullptr; }
-    bool InRoom() const override { return true; }
-    bool IsMaster() const override { return master; }
-    int PlayersInRoom() const override { return 2; }
-    void AddPlayerPositions(std::vector<Vec3>& list) const override { list.push_back({}); }
-    bool FindView(const Node&, View& view) const override { return view = {7, owner, false}, true; }
-    void TakeView(Node&) override { owner = Owner::Me; }
-    Ref<Node> Create(const std::string& name, Vec3 position, Quat rotation) override
-    {
-        ++made;
-        return Instantiate(LoadAsset<Node>(name), position, rotation);
-    }
-    void Destroy(Ref<Node> node) override { ::Destroy(node); }
-};
-
 TEST_F(Pool, InARoomTheMasterDrives)
 {
-    Room room;
+    OfferTemplate("Car", [](Node& root) {
+        BuildTestTrafficCar(root);
+        root.Add<NIVO_CarControllerRealtimeSync>();
+    });
+    for (auto& row : spawner->trafficVehicles) row.trafficVehicle = LoadAsset<NIVO_CarController>("Car");
+    MemoryNet net;
+    Peer bob(net, "Bob"), cat(net, "Cat");
+    Net().UseTransport(std::make_unique<MemoryTransport>(net));
+    const auto pass = [&](float seconds) {
+        for (int i = 0; i < int(seconds * 50); ++i) bob.Flush(), net.Step(0.02), bob.Dispatch(), cat.Dispatch(), OneFrame();
+    };
     spawner->node->SetActive(true);
-    Seconds(3);
-    EXPECT_TRUE(spawner->spawnedTrafficVehicles.empty());
-
-    const Car foreign = Drive(NIVO_SceneManager::Instance()->allWaypoints[0]); // as the master's pool arrives here
-    EXPECT_FALSE(foreign->node->ActiveInTree());
-    foreign->node->SetActive(true); // the master's call
-    EXPECT_TRUE(foreign->node->ActiveInTree());
+    for (Session* session : std::initializer_list<Session*>{&bob, &Net(), &cat}) {
+        session->Connect(TestSettings());
+        pass(0.1f);
+        session->JoinOrCreateRoom("Town");
+        pass(0.1f);
+    }
+    bob.SendSpawn(1001, {Ownership::Fixed}, false, "Car", {}, {});
+    pass(3);
+    EXPECT_TRUE(spawner->spawnedTrafficVehicles.empty()) << "the pool that was due when it joined is not made";
+    const Car foreign = NetView::Find(1001)->node->Get<NIVO_CarController>();
+    EXPECT_FALSE(foreign->node->ActiveInTree()) << "it waits for its master's call";
+    foreign->node->SetActive(true);
     EXPECT_FALSE(foreign->ShouldRunAILogic());
 
-    room.master = true;
-    room.owner = TrafficNetwork::Owner::Nobody;
-    EXPECT_TRUE(foreign->ShouldRunAILogic());
-    EXPECT_EQ(room.owner, TrafficNetwork::Owner::Me);
-    spawner->OnJoinedRoom();
-    spawner->OnMasterClientSwitched(); // only one pool comes of both
-    Seconds(3);
-    EXPECT_EQ(room.made, 20);
+    bob.Disconnect();
+    pass(3);
+    EXPECT_FALSE(foreign);
+    EXPECT_EQ(spawner->spawnedTrafficVehicles.size(), 20u);
+    EXPECT_EQ(std::ranges::count(cat.events, NetEvent::Spawn, &NetEvent::kind), 21);
     EXPECT_EQ(Active(), 8) << "two more for the second player";
+    EndGame(); // before the line goes
+}
+
+TEST_F(Pool, ALoopOverTheCarsMaySwitchThemOff)
+{
+    spawner->node->SetActive(true);
+    Seconds(4);
+    ASSERT_GT(Active(), 2);
+    for (const Car& car : NIVO_SceneManager::Instance()->allVehicles) car->node->SetActive(false);
+    EXPECT_EQ(Active(), 0);
 }
 
 } // namespace

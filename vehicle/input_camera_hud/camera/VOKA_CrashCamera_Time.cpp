@@ -2,6 +2,7 @@
 #include "engine/audio/Mixer.h"
 #include "engine/core/Clock.h"
 #include "engine/math/Numbers.h"
+#include "engine/net/Client.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 
@@ -9,7 +10,7 @@ void VOKA_CrashCamera::WriteTimeScale(float scale) { writtenTimeScale = Clock::t
 
 void VOKA_CrashCamera::CaptureAndSlowTime()
 {
-    if (timeCaptured) return;
+    if (timeCaptured || Net().InRoom()) return; // the others' time does not slow down
     if (recovering) {
         WriteTimeScale(capturedTimeScale);
         recovering = false;

@@ -9,6 +9,7 @@
 #include "engine/core/Ticks.h"
 #include "engine/input/Devices.h"
 #include "engine/math/Rotation.h"
+#include "engine/net/Client.h"
 #include "engine/render/Camera.h"
 #include "engine/render/PostEffects.h"
 #include "engine/render/Render.h"
@@ -42,8 +43,9 @@ void VOKA_PhotoMode::EnterPhotoMode()
     if (VOKA_CrashCamera::OwnsTimeNow) VOKA_CrashCamera::Instance()->EndSequenceImmediate();
     target = manager->activePlayerVehicle->node;
     sourceCamera = rig;
-    previousTimeScale = std::exchange(Clock::timeScale, 0.f);
-    previousAudioPause = std::exchange(Audio::paused, true);
+    previousTimeScale = Clock::timeScale;
+    previousAudioPause = Audio::paused;
+    if (!Net().InRoom()) Clock::timeScale = 0, Audio::paused = true; // the others' world does not stand still
     BuildCamera(*source);
     if (rig) rig->node->SetActive(false);
     SeedOrbitFromCurrent();

@@ -1,0 +1,24 @@
+#pragma once
+// Where a car is and how it moves, as another machine tells. A body takes of it only what play can produce: one with
+// any other numbers would wreck whatever it touches, or carry not-a-number into it.
+#include "engine/math/Vec.h"
+
+class StreamReader;
+class StreamWriter;
+
+struct CarMotion {
+    static constexpr float farthest = 50000; // m from the origin
+    static constexpr float topSpeed = 140;   // m/s
+    static constexpr float topSpin = 10;     // rad/s
+
+    Vec3 position;
+    Quat rotation;
+    Vec3 velocity, angularVelocity; // m/s, rad/s
+
+    void Write(StreamWriter&) const;
+    static CarMotion Read(StreamReader&);
+
+    bool MakePlayable(); // cuts the speeds; false: no car can stand so, the message is to be dropped
+    // Speed that is claimed must show in the way that the car came. After a jump, to a start line for one, it has none.
+    void KeepToWayFrom(Vec3 before, float seconds);
+};

@@ -1,0 +1,155 @@
+// One city for all: the master's traffic and police, seen from every machine.
+#include "content/places/Places.h"
+#include "engine/math/Rotation.h"
+#include "engine/net/Client.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "tests/online/Sights.h"
+#include "tests/online/harness/Games.h"
+#include "traffic_ai/police/TARV_CopsManager.h"
+#include "traffic_ai/traffic/NIVO_TrafficLight.h"
+
+namespace {
+
+struct City : Games {
+    // The largest distance between a car of the master's and its copy, over some seconds.
+    struct Gaps {
+        float near = 0, anywhere = 0; // m; near: within 50 m of the guest
+        int nearSightings = 0;
+    };
+    Gaps Compare(Game& master, Game& guest, float seconds)
+    {
+        Gaps gaps;
+        std::map<int, int> differing; // readings in a row in which they disagree: news of a new car are on the way
+        for (float passed = 0; passed < seconds; passed += 0.2f, Pass(0.2f)) {
+            const Sights original = master.Run(SeeTraffic), copies = guest.Run(SeeTraffic);
+            const Vec3 player = guest.Run(orders::Position);
+            EXPECT_LE(std::abs(int(original.size()) - int(copies.size())), 4);
+            for (const Sight& car : original) {
+                const Sight* copy = Find(copies, car.view);
+                const bool same = copy && copy->model == car.model && Same(copy->paint, car.paint) &&
+                                  Distance(car.place, copy->place) < 5;
+                differing[car.view] = same ? 0 : differing[car.view] + 1;
+                EXPECT_LT(differing[car.view], 5) << guest.name << " misses " << car.model << " " << car.view;
+                const float gap = copy ? Distance(car.place, copy->place) : infinity;
+                if (same) gaps.anywhere = std::max(gaps.anywhere, gap);
+                if (Distance(car.place, player) < 50) gaps.near = std::max(gaps.near, gap), ++gaps.nearSightings;
+            }
+        }
+        std::printf("%s: %.2f m off nearby (%d sightings), %.2f m anywhere\n", guest.name.c_str(), gaps.near,
+                    gaps.nearSightings, gaps.anywhere);
+        return gaps;
+    }
+    void ExpectSamePolice(Game& master, Game& guest, float within)
+    {
+        const Sights original = master.Run(SeePolice), copies = guest.Run(SeePolice);
+        ASSERT_EQ(original.size(), 3u);
+        for (const Sight& car : original) {
+            const Sight* copy = Find(copies, car.view);
+            ASSERT_TRUE(copy);
+            EXPECT_LT(Distance(car.place, copy->place), within) << guest.name;
+            EXPECT_EQ(car.siren, copy->siren) << guest.name;
+            EXPECT_NEAR(car.health, copy->health, 1) << guest.name;
+        }
+    }
+};
+
+std::vector<int> Lights()
+{
+    std::vector<int> states;
+    for (const Ref<NIVO_TrafficLight>& light : All<NIVO_TrafficLight>()) states.push_back(int(light->timer * 10));
+    return states;
+}
+
+TEST_F(City, AllSeeTheSameOnABadLine)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({.name = "Bob", .vehicle = 1});
+    Join(ann), Join(bob);
+    bob.Run(orders::BadLine, 100, 5);
+    bob.Run(orders::Drive, TownRound(), 45);
+    Pass(8);
+    Game& cat = Start({"Cat"});
+    Join(cat);
+    cat.Run(orders::BadLine, 100, 5);
+    ann.Run(orders::BadLine, 100, 5);
+    cat.Run(orders::Place, TownRound()[120] + Vec3{-9, 0.2f, 0}, 0); // beside a busy crossing
+    Pass(3);
+    EXPECT_GE(ann.Run(SeeTraffic).size(), 26u);
+
+    for (Game* guest : {&bob, &cat}) {
+        const Gaps gaps = Compare(ann, *guest, 10);
+        EXPECT_GT(gaps.nearSightings, 20);
+        EXPECT_LT(gaps.near, 2);
+        ExpectSamePolice(ann, *guest, 2);
+    }
+    EXPECT_NEAR(ann.Run(Lights)[0], cat.Run(Lights)[0], 2);
+}
+
+TEST_F(City, AGuestIsArrestedPaysAndDrivesOn)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
+    Join(ann), Join(bob);
+    bob.Run(orders::BadLine, 100, 5);
+    const Sight cop = bob.Run(SeePolice)[0];
+    const float yaw = HeadingDegrees(cop.forward);
+    bob.Run(orders::Place, cop.place + Euler(0, yaw, 0) * Vec3{-2.8f, -0.4f, 45}, yaw);
+    bob.Run([] { orders::Me().felony = 25; }); // as after a first hit on a police car
+    ASSERT_TRUE(Until(4, [&] { return bob.Run([] { return orders::Me().inPursue; }); }));
+    EXPECT_TRUE(bob.Run(SeePolice)[0].siren);
+    for (int i = 0; i < 8; ++i) Pass(0.5f), ExpectSamePolice(ann, bob, 2);
+
+    const auto busted = [](int actor) {
+        return TARV_GameplayManager::Instance()->GetPlayerByActorNumber(actor)->busted;
+    };
+    ASSERT_TRUE(Until(25, [&] { return bob.Run(busted, 2); }));
+    EXPECT_GT(Distance(bob.Run(SeePolice)[0].place, cop.place), 25);
+    Pass(1);
+    EXPECT_TRUE(ann.Run(busted, 2));
+    EXPECT_FALSE(ann.Run(busted, 1));
+
+    const int money = bob.Run(orders::Money), fine = bob.Run([] { return int(orders::Me().policeFineMoney); });
+    EXPECT_GT(fine, 50);
+    Press(bob, "Busted/Button");
+    EXPECT_EQ(bob.Run(orders::Money), money - fine);
+    const Vec3 place = ann.Run(orders::CarOf, 2);
+    bob.Run(orders::Key, KeyCode::W, true);
+    Pass(2.5f);
+    bob.Run(orders::Key, KeyCode::W, false);
+    EXPECT_FALSE(ann.Run(busted, 2));
+    EXPECT_GT(Distance(ann.Run(orders::CarOf, 2), place), 3);
+    EXPECT_FALSE(bob.Run(SeePolice)[0].siren);
+
+    // A wreck is one for all, and comes back for all once nobody is near.
+    ann.Run([] {
+        TARV_CopsManager::Instance()->allCops[0]->health = 0, TARV_CopsManager::Instance()->allCops[0]->Wrecked();
+    });
+    Pass(1.5f);
+    EXPECT_EQ(bob.Run(SeePolice)[0].health, 0);
+    ann.Run(orders::Place, TownRound()[300], 0), bob.Run(orders::Place, TownRound()[310], 0);
+    EXPECT_TRUE(Until(2, [&] { return bob.Run(SeePolice)[0].health == 100; }));
+}
+
+TEST_F(City, TheOthersPlayOnWhenTheMasterDies)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({"Bob"}), &cat = Start({"Cat"});
+    Join(ann), Join(bob), Join(cat);
+    ASSERT_TRUE(Until(5, [&] { return cat.Run(SeeTraffic).size() > 20; }));
+    ann.Kill();
+    ASSERT_TRUE(Until(12, [&] { return bob.Run(orders::IsMaster); }));
+    Pass(0.2f);
+    EXPECT_TRUE(cat.Run(SeeTraffic).empty());
+    EXPECT_EQ(cat.Run(orders::CarsOfPlayers), 2);
+    ASSERT_TRUE(Until(9, [&] { return cat.Run(SeeTraffic).size() > 20; }));
+    Pass(1);
+    EXPECT_LT(Compare(bob, cat, 2).anywhere, 3);
+
+    const Sight cop = cat.Run(SeePolice)[0];
+    const float yaw = HeadingDegrees(cop.forward);
+    cat.Run(orders::Place, cop.place + Euler(0, yaw, 0) * Vec3{-2.8f, -0.4f, 45}, yaw);
+    cat.Run([] { orders::Me().felony = 60; });
+    EXPECT_TRUE(Until(12, [&] { return Distance(cat.Run(SeePolice)[0].place, cop.place) > 20; }));
+    ExpectSamePolice(bob, cat, 2);
+}
+
+} // namespace
