@@ -41,6 +41,7 @@ struct TownTraffic : testing::Test {
     void Fill(int cars) // the whole town, at once
     {
         NIVO_TrafficSpawner& spawner = *registry->spawner;
+        while (spawner.spawnedTrafficVehicles.empty()) OneFrame();
         spawner.radius = 2000;
         spawner.autoCalculateCloseRadius = false;
         spawner.closeRadius = 0;

@@ -21,6 +21,7 @@ static void TownSecond(benchmark::State& state)
     OneFrame();
     NIVO_TrafficSpawner& spawner = *NIVO_SceneManager::Instance()->spawner;
     spawner.maximumActiveVehicles = int(state.range(0));
+    while (spawner.spawnedTrafficVehicles.empty()) OneFrame();
     spawner.radius = 2000;
     while (Clock::sceneTime < 8) OneFrame();
     for (auto _ : state)
