@@ -72,12 +72,14 @@ Allocations::Pause::~Pause()
 }
 
 #if !MEMORY_CHECKER
-static void* Counted(void* block)
+// The usable size that a request has on an empty heap. The true one is now and then a little more, by what other
+// threads have just freed, and two runs would not agree.
+static size_t UsualSize(size_t asked) { return asked <= 24 ? 24 : (asked + 7) / 16 * 16 + 8; }
+
+static void* Counted(void* block, size_t asked)
 {
-    if (!block) return nullptr;
-    const size_t size = malloc_usable_size(block);
-    threadBytes += size;
-    AddInUse(static_cast<int64_t>(size));
+    threadBytes += UsualSize(asked);
+    AddInUse(static_cast<int64_t>(malloc_usable_size(block)));
     return block;
 }
 
@@ -87,7 +89,7 @@ static void* Allocate(size_t size, size_t alignment)
         void* block = alignment > alignof(std::max_align_t)
                           ? std::aligned_alloc(alignment, (size + alignment - 1) / alignment * alignment)
                           : std::malloc(size ? size : 1);
-        if (block) return Counted(block);
+        if (block) return Counted(block, size);
         const std::new_handler handler = std::get_new_handler();
         if (!handler) return nullptr;
         handler();

@@ -41,9 +41,13 @@ void VOKA_Stability::PhysicsStep()
     groundedFactor = car->handbrakeInput_V > 0.5f ? 0.35f : Clamp01(groundedFactor);
     currentStabilityFactor = Clamp01(1 - car->handbrakeInput_V);
 
+    // An aid that is switched off while it acts must not leave its lamp on.
     if (ESP) StepESP(*car, *body);
+    else ESPEngaged = ESPIndicatorEngaged = false;
     if (TCS) StepTCS(*car);
+    else TCSEngaged = false;
     if (ABS) StepABS();
+    else ABSEngaged = false;
     if (steeringHelper) HelpSteering(*car, *body);
     if (tractionHelper) HelpTraction(*car, *body);
     if (angularDragHelper) HelpAngularDrag(*car, *body);
