@@ -2,6 +2,8 @@
 #include "engine/core/NumberText.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Queries.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Engine.h"
 #include "vehicle/core/VOKA_Gearbox.h"
@@ -145,6 +147,7 @@ void VOKA_ReplayPlayback::Teleport(int64_t target)
     const float sign = Rewinding ? -1.f : 1.f;
     for (int i = 0; i < SlotCount(); i++) {
         Slot& slot = slots[size_t(i)];
+        slot.unopposedThrough = -1;
         if (!IsBound(slot)) continue;
         if (!IsSlotPresent(i, target)) {
             Park(slot);
@@ -169,7 +172,11 @@ void VOKA_ReplayPlayback::SeekTo(int64_t target)
     if (ClipMode) EnsureClipBase();
     target = std::clamp(target, windowStart, windowEnd);
     bool restored = false;
-    for (int i = 0; i < SlotCount(); i++) restored |= SyncDamage(i, target);
+    for (int i = 0; i < SlotCount(); i++)
+        if (SyncDamage(i, target)) {
+            HideLostParts(slots[size_t(i)]);
+            restored = true;
+        }
     if (restored) director.AfterReplayDamageRestore();
     Teleport(target);
 }
@@ -350,7 +357,10 @@ void VOKA_ReplayPlayback::LateStep()
         engine->cutFuel = record.Has(Flags::CutFuel);
         engine->launchControlActive = record.Has(Flags::LaunchControl);
     }
-    if (!Rewinding) ApplyImpacts(frame);
+    if (!Rewinding) {
+        ApplyImpacts(frame);
+        for (int i = 0; i < SlotCount(); i++) TakeUnopposedBlow(i);
+    }
     PoseProps(frame);
 }
 
@@ -373,8 +383,34 @@ void VOKA_ReplayPlayback::ApplyImpacts(int64_t through)
                                       node.DirectionToWorld(event.localImpulse), event.relativeVelocity,
                                       event.filterFlags);
         slot.appliedImpacts++;
+        if (!TouchesFixedThing(event)) slot.unopposedThrough = event.frame + ImpactFrames;
     }
     for (Slot& slot : slots) slot.appliedThrough = std::max(slot.appliedThrough, through);
+}
+
+bool VOKA_ReplayPlayback::TouchesFixedThing(const VOKA_ReplayEvent& impact)
+{
+    constexpr float reach = 0.12f; // m
+    const VOKA_ReplayVehicleFrame& after = buffer.Vehicle(std::min(impact.frame + 1, windowEnd), impact.slot);
+    std::array<Ref<Collider>, 16> near;
+    const int count = InSphere(after.position + after.rotation * impact.localPoint, reach, near, allLayers, Triggers::Ignore);
+    return std::any_of(near.begin(), near.begin() + count, [](Ref<Collider> other) { return !other->AttachedBody(); });
+}
+
+// A wall stops the replayed vehicle as it did live, but through other vehicles it passes: for one step it would run on
+// at its old speed, and then jump back. So it takes that blow from the recording.
+void VOKA_ReplayPlayback::TakeUnopposedBlow(int index)
+{
+    constexpr float leastBlow = 0.4f; // m/s in a step; more than tyres can do
+    const Slot& slot = slots[size_t(index)];
+    if (frame > slot.unopposedThrough || FrameScale != 1 || !director.IsStepping() || frame >= windowEnd ||
+        !IsSlotPresent(index, frame) || !IsSlotPresent(index, frame + 1))
+        return;
+    const VOKA_ReplayVehicleFrame &now = buffer.Vehicle(frame, index), &next = buffer.Vehicle(frame + 1, index);
+    const Vec3 pace = (next.position - now.position) / buffer.StepSeconds();
+    if (Distance(pace, now.velocity) < leastBlow) return;
+    slot.rigid->SetVelocity(pace);
+    slot.rigid->SetAngularVelocity(next.angularVelocity);
 }
 
 void VOKA_ReplayPlayback::BuildTimeline()

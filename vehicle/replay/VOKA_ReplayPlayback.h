@@ -67,6 +67,8 @@ public:
     }
 
 private:
+    static constexpr int ImpactFrames = 5; // that a blow may last after its first
+
     friend struct ReplayInsides; // of the replay probe
 
     struct Slot {
@@ -84,6 +86,7 @@ private:
 
         int64_t appliedThrough = -1; // last frame whose impacts the vehicle has taken
         int appliedImpacts = 0;
+        int64_t unopposedThrough = -1; // last frame of an impact on something that the vehicle now passes through
         int baseSnapshotId = -1; // damage at the window's start
         int64_t baseSnapshotFrame = -1;
         std::unique_ptr<VOKA_DamageData::VOKA_DamageSnapshot> clipBase;
@@ -102,6 +105,8 @@ private:
     void Unpark(Slot& slot);
     void PoseProps(int64_t shown);
     void ApplyImpacts(int64_t through);
+    bool TouchesFixedThing(const VOKA_ReplayEvent& impact);
+    void TakeUnopposedBlow(int slot);
     float Blend() const;
 
     // The damage at the playhead
@@ -112,6 +117,7 @@ private:
     bool SyncDamage(int slot, int64_t target);
     bool SyncClipDamage(int slot, int64_t target);
     bool ReapplyDamage(int slot, int64_t from, int64_t to);
+    static void HideLostParts(const Slot& slot);
     void EnsureClipBase();
     bool ClipBaseFits(const Slot& slot) const;
     void AbandonClipBase(Slot& slot);

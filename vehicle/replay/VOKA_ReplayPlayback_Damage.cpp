@@ -6,6 +6,7 @@
 #include "engine/render/Model.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/damage/VOKA_DetachablePart.h"
 #include "vehicle/effects/VOKA_Particles.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
@@ -82,6 +83,7 @@ void VOKA_ReplayPlayback::RestoreBases()
             VOKA_ReplayWorldState::InstantRepair(slot.car);
             VOKA_DamageData::RestoreSnapshot(slot.car, capture.GetSnapshot(slot.baseSnapshotId), true);
             ReapplyDamage(i, slot.baseSnapshotFrame, windowStart - 1);
+            HideLostParts(slot);
             restored = true;
         }
         slot.appliedThrough = windowStart - 1;
@@ -90,6 +92,14 @@ void VOKA_ReplayPlayback::RestoreBases()
 }
 
 // ---- Damage at the playhead ----
+
+// What came off before the playhead has just come off again, wherever the vehicle happened to stand. It never lay there.
+void VOKA_ReplayPlayback::HideLostParts(const Slot& slot)
+{
+    if (const Ref<VOKA_Damage> damage = slot.car->Damage())
+        for (const Ref<VOKA_DetachablePart>& part : damage->parts)
+            if (part && part->broken) part->node->SetActive(false);
+}
 
 bool VOKA_ReplayPlayback::ReapplyDamage(int index, int64_t from, int64_t to)
 {

@@ -123,7 +123,7 @@ void VOKA_ReplayWorldState::RecordParts(const VehicleRecord& vehicle)
     const auto record = [&](Ref<VOKA_DetachablePart> part) {
         if (!part) return;
         if (std::any_of(parts.begin(), parts.end(), [&](const auto& known) { return known.part == part; })) return;
-        PartRecord r{part, vehicle.car, part->Rigid(), part->broken, {}};
+        PartRecord r{part, vehicle.car, part->Rigid(), part->broken, part->node->OwnActive(), {}};
         if (r.rigid) r.motion = MotionOf(r.rigid);
         else r.motion.position = part->node->Position(), r.motion.rotation = part->node->Rotation();
         parts.push_back(r);

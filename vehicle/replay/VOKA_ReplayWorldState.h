@@ -83,7 +83,7 @@ public:
         Ref<VOKA_DetachablePart> part;
         Ref<VOKA_CarController> owner;
         Ref<Body> rigid; // may be none
-        bool broken = false;
+        bool broken = false, shown = true; // a lost one vanishes after some seconds
         Motion motion;
     };
     struct Kept { // that a resume leaves where the replay put them

@@ -80,6 +80,7 @@ void VOKA_ReplayWorldState::Restore(const Kept& kept)
     for (const PartRecord& part : parts) {
         if (GoesBack(part, kept)) PlaceBody(part.rigid, part.motion);
         if (part.rigid) part.rigid->HoldTriggers(false);
+        if (GoesBack(part, kept)) part.part->node->SetActive(part.shown);
     }
     bodies.clear();
     parts.clear();

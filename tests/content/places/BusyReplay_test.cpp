@@ -76,6 +76,7 @@ TEST_F(BusyReplay, FollowsTheRecordingAndLeavesTheGameAlone)
     ASSERT_TRUE(pursued);
     PutTrafficInTheWay();
     ASSERT_EQ(inTheWay, 3);
+    player->felony = 60; // there is room for more
     const auto before = Standing();
     const Vec3 position = car->Rigid()->Position();
 

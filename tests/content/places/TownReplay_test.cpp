@@ -5,6 +5,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Ticks.h"
 #include "engine/input/DeviceFeed.h"
+#include "engine/physics/NewCube.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/PressAt.h"
 #include "engine/ui/ScreenOwner.h"
@@ -173,6 +174,26 @@ TEST_F(TownReplay, ACrashedCarIsTheSameAfterwards)
         EXPECT_LT(Distance(after[i].place, before[i].place), 0.1f) << damage->parts[i]->node->name;
     }
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(TownReplay, APartLostLongAgoStaysAway)
+{
+    const Ref<VOKA_DetachablePart> bonnet = car->Damage()->parts[0];
+    bonnet->OnCollision(1000);
+    Pass(bonnet->deactiveAfterSeconds + 0.1f);
+    ASSERT_TRUE(bonnet->broken && !bonnet->node->OwnActive());
+    const Ref<Node> wall = NewCube();
+    wall->SetLocalScale({4, 4, 4});
+    wall->SetPose(car->node->PointToWorld({0, 0, 7}), car->node->Rotation());
+    car->Rigid()->SetVelocity(car->node->Forward() * 10);
+    Pass(1);
+
+    Press(KeyCode::P);
+    ASSERT_GE(director->ImpactCount(), 1);
+    director->Seek(director->ImpactTime(0) - 0.5f);
+    EXPECT_FALSE(bonnet->node->OwnActive());
+    director->StopReplay();
+    EXPECT_TRUE(bonnet->broken && !bonnet->node->OwnActive());
 }
 
 TEST_F(TownReplay, ThePanelServesKeysMouseAndFingers)

@@ -318,6 +318,27 @@ TEST_F(Replay, ReplayedCarsPassThroughEachOther)
 }
 
 // A crash shot divides the physics into smaller steps; the recording keeps its pace.
+TEST_F(Replay, ACarThatHitAnotherStaysOnItsWay)
+{
+    NewTestCar()->Rigid()->Place(car->node->PointToWorld({0, 0, 14}), {});
+    for (int i = 0; i < 75; i++) OneFrame();
+    car->Rigid()->SetVelocity(car->node->Forward() * 18);
+    const int64_t thrown = director->Buffer()->NextFrame();
+    for (int i = 0; i < 75; i++) OneFrame();
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    ASSERT_GT(director->ImpactCount(), 0);
+    director->Seek(0.02f * float(thrown - director->Playback()->WindowStart()));
+    director->SetPaused(false);
+    const int slot = director->Capture()->SlotOf(car);
+    float worst = 0;
+    for (int i = 0; i < 70; i++) {
+        OneFrame();
+        const Vec3 recorded = director->Buffer()->Vehicle(director->Playback()->Frame() + 1, slot).position;
+        worst = std::max(worst, Distance(car->Rigid()->Position(), recorded));
+    }
+    EXPECT_LT(worst, 0.02f);
+}
+
 TEST_F(Replay, FramesKeepTheirDistanceInSlowMotion)
 {
     Steps(50);
