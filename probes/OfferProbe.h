@@ -26,6 +26,7 @@ struct ProbeRules {
     enum class End { Told, Idle }; // Idle: when its last routine is over; it leaves any number of reports
     End end = End::Told;
     bool measures = false;         // an experiment: its "METRIC" lines are the result, it need check nothing
+    std::string injectedFault;     // in the text of an exception that the probe throws on purpose
 };
 
 // One operation of one probe. The first one offered of a probe runs when none is named.

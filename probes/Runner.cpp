@@ -102,7 +102,8 @@ private:
 // "VOKA_DamageProbe: DONE allPass=True -> PATH", "VOKA_CameraModeProbe: ALL PASS (8 cases). Report: PATH"
 void ProbeRun::Hear(std::string_view text, std::string_view, LogKind kind)
 {
-    exceptions += kind == LogKind::Exception;
+    const std::string& injected = operation.rules.injectedFault;
+    exceptions += kind == LogKind::Exception && (injected.empty() || text.find(injected) == std::string_view::npos);
     errors += kind == LogKind::Error && text.find(operation.probe) < 2; // "NAME: ..." or "[NAME] ..."
     if (!text.starts_with(operation.probe + ": ")) return;
     const std::string_view line = text.substr(operation.probe.size() + 2);

@@ -167,8 +167,8 @@ void AddGearControls(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
         button->node->Add<VOKA_UI_DashboardButton>()->buttonType = type;
         return button->node;
     };
-    dashboard.gearDownButton = shift("Gear down", Icon::Down, Type::GearDown, -size * 0.7f);
-    dashboard.gearUpButton = shift("Gear up", Icon::Up, Type::GearUp, size * 0.7f);
+    dashboard.gearDownButton = shift("GearDownButton", Icon::Down, Type::GearDown, -size * 0.7f);
+    dashboard.gearUpButton = shift("GearUpButton", Icon::Up, Type::GearUp, size * 0.7f);
 
     const Ref<Image> selector = NewPanel("Selector", parent);
     selector->SetColour(screenShade);

@@ -119,7 +119,7 @@ void AddHud()
     AddOptionsPage(*dashboard, screen);
 
     dashboard->hudRoots = {gauges->node, buttons};
-    replay->hideWhileReplaying = {gauges->node, buttons, touch};
+    replay->hideWhileReplaying = {gauges->node, dashboard->gearUpButton, dashboard->gearDownButton, buttons, touch};
     if (!Application::phone) AddReplayHint(root, NewLayer("Hints", screen, ScreenRole::Hint)); // it names keys
     root->Get<VOKA_UI_MobileLayoutManager>()->hideWhileEditing = {buttons};
     root->Add<VOKA_UI_ButtonTransition>()->dimLabelsWhenDisabled = false; // the controls pale by themselves

@@ -131,6 +131,7 @@ struct Layout {
         for (int i = 0; i < int(std::size(names)); i++) {
             const Ref<Button> button = AddKey(names[i], names[i], 82);
             button->click.Add<&Replay::SelectShotIndex>(&panel, i);
+            button->targetGraphic = button->node->Get<Image>(); // takes the colour of the chosen shot
             controls.shotButtons.push_back(button);
         }
         row = keys;

@@ -4,9 +4,12 @@
 #include "probes/replay/DamageBaseGates.h"
 #include "probes/replay/DriveGates.h"
 #include "probes/replay/IsolationGates.h"
+#include "probes/replay/PanelGates.h"
 #include "probes/replay/RecordingGates.h"
 #include "probes/replay/RestoreGates.h"
 #include "probes/replay/ScriptedDriver.h"
+#include "probes/replay/SeveralCars.h"
+#include "probes/replay/ShotGates.h"
 #include "probes/replay/ViewerGates.h"
 
 struct VOKA_ReplayProbe::Suite {
@@ -62,7 +65,10 @@ void VOKA_ReplayProbe::RunAll()
         &IsolationGates::RunNoLiveContactEffectsGate,
         &DamageBaseGates::RunTrimTerminatesGate,
         &ClipFileGates::RunClipGates,
+        &ShotGates::RunCameraGates,
         &ViewerGates::RunCameraPausedScrubGate,
+        &PanelGates::RunUIGates,
+        &SeveralCars::RunTask12Gates,
         &RestoreGates::RunRestoreFidelityGate,
         &RestoreGates::RunRestoreDetachedWheelGate,
         &ViewerGates::RunDragSurfacePinchGate,
@@ -75,6 +81,18 @@ void VOKA_ReplayProbe::RunAll()
 }
 
 void VOKA_ReplayProbe::RunClips() { Run(RunSuite({.settling = 1.5f}, RunGates<&ClipFileGates::RunClipGates>())); }
+
+void VOKA_ReplayProbe::RunCamera()
+{
+    Run(RunSuite({.settling = 1.5f, .announce = Suite::Announce::Camera}, RunGates<&ShotGates::RunCameraGates>()));
+}
+
+void VOKA_ReplayProbe::RunUI() { Run(RunSuite({.settling = 1.5f}, RunGates<&PanelGates::RunUIGates>())); }
+
+void VOKA_ReplayProbe::RunTask12()
+{
+    Run(RunSuite({.settling = 1.5f, .takesHomePose = true}, RunGates<&SeveralCars::RunTask12Gates>()));
+}
 
 static constexpr const char* spawnFirst = "Load VOKA_Scene_Blank_Prototype or spawn a vehicle first.";
 
