@@ -1,3 +1,4 @@
+#include "app/LoadingScreen.h"
 #include "app/Options.h"
 #include "app/RoundDriver.h"
 #include "content/Content.h"
@@ -12,6 +13,7 @@
 #include "engine/input/Window.h"
 #include "engine/net/NetSettings.h"
 #include "engine/render/Render.h"
+#include "game/core/TARV_MainMenuManager.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "probes/Runner.h"
 
@@ -64,19 +66,31 @@ int Probe(const Options& options)
     return std::max(static_cast<int>(verdict), pictured ? 0 : 1);
 }
 
+// Nobody is there to press "Start".
+void LeaveGarage()
+{
+    const Ref<TARV_MainMenuManager> garage = TARV_MainMenuManager::Instance();
+    if (!garage) return;
+    OneFrame(); // the car appears
+    garage->StartScene();
+    OneFrame();
+}
+
 int Play(const Options& options)
 {
     const std::unique_ptr<Window> window = OpenPicture(options);
     Audio::Open(window ? AudioDevice::Card : AudioDevice::None);
     if (!window && !options.real) Clock::UseTestClock(options.frame > 0 ? options.frame : 1 / 60.f);
 
-    const std::string scene = options.scene.empty() ? FirstScene() : options.scene;
+    const std::string scene = !options.scene.empty() ? options.scene : options.online ? SharedScene() : FirstScene();
     if (!FindScene(scene)) {
         std::fprintf(stderr, "There is no scene \"%s\". There are:\n", scene.c_str());
         for (const Scene* known : OfferedScenes()) std::fprintf(stderr, "  %s\n", known->name.c_str());
         return 2;
     }
+    if (window) ShowPictureWhileLoading();
     LoadSceneNow(scene);
+    if (!window && options.scene.empty()) LeaveGarage();
     if (!window) RoundDriver::JoinTown();
     if (options.online) {
         if (const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance()) network->AutoStartMultiplayer();
@@ -84,7 +98,8 @@ int Play(const Options& options)
     }
 
     const float seconds = options.seconds > 0 ? options.seconds : window ? 0 : offScreenSeconds;
-    while (!Application::QuitRequested() && (seconds <= 0 || Clock::time < seconds)) OneFrame();
+    const double end = Clock::time + seconds;
+    while (!Application::QuitRequested() && (seconds <= 0 || Clock::time < end)) OneFrame();
 
     const bool pictured = SavePicture(options.picture);
     EndGame();

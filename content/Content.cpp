@@ -31,4 +31,5 @@ void OfferContent()
     OfferPlaces();
 }
 
-std::string FirstScene() { return "Town"; }
+std::string FirstScene() { return "Garage"; }
+std::string SharedScene() { return "Town"; }

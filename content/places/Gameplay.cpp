@@ -13,6 +13,7 @@
 #include "game/core/TARV_RepairStation.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/core/TARV_SceneManager.h"
+#include "game/missions/TARV_Marker_Garage.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
@@ -21,16 +22,20 @@
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
 #include "vehicle/customization/VOKA_CustomizationTrigger.h"
 
-void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
+void AddSaveAndMusic()
 {
-    Authoring build;
-    NewNode("TARV_SceneManager")->Add<TARV_SceneManager>()->levelType = TARV_SceneManager::LevelType::Gameplay;
     NewNode("TARV_SaveGameManager")->Add<TARV_SaveGameManager>();
-
     const Ref<TARV_SoundtrackManager> music = NewNode("TARV_SoundtrackManager")->Add<TARV_SoundtrackManager>();
     music->garageSountracks = SoundVariants("Music_Garage");
     music->casualSountracks = SoundVariants("Music_Casual");
     music->pursuitSoundtracks = SoundVariants("Music_Pursuit");
+}
+
+void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
+{
+    Authoring build;
+    NewNode("TARV_SceneManager")->Add<TARV_SceneManager>()->levelType = TARV_SceneManager::LevelType::Gameplay;
+    AddSaveAndMusic();
 
     const Ref<TARV_GameplayManager> gameplay = NewNode("TARV_GameplayManager")->Add<TARV_GameplayManager>();
     gameplay->spawnPoint->node->SetPose(onTheRoad + Vec3{0, 0.5f, 0}, Euler(0, yaw, 0));
@@ -97,6 +102,15 @@ void AddRepairStation(Vec3 onTheGround, Ref<Node> parent)
     const Ref<Node> label = MarkZone(*station, {"REPAIR", {0.16f, 0.78f, 0.42f, 1}});
     station->Add<TARV_RepairStation>()->UI = label;
     AddMapSign(station, MapSign::Repair);
+}
+
+void AddGarageMarker(Vec3 onTheGround, Ref<Node> parent)
+{
+    const Ref<Node> marker = NewNode("Garage", parent);
+    marker->SetPosition(onTheGround);
+    const Ref<Node> label = MarkZone(*marker, {"GARAGE", {0.75f, 0.5f, 1, 1}});
+    marker->Add<TARV_Marker_Garage>()->UI = label;
+    AddMapSign(marker, MapSign::Garage);
 }
 
 void AddTuningZone(Vec3 onTheGround, float yaw, Ref<Node> parent)

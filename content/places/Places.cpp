@@ -6,6 +6,7 @@
 void OfferPlaces()
 {
     OfferTrafficLight();
+    OfferScene("Scenes/Garage", BuildGarage); // the save knows scenes by their place in this list
     OfferScene("Scenes/Town", BuildTownByDay);
     OfferScene("Scenes/Town at night", BuildTownAtNight);
     OfferScene("Scenes/Cars", BuildCarScene);

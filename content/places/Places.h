@@ -7,6 +7,7 @@ enum class Daytime { Day, Night };
 
 void OfferPlaces();
 
+void BuildGarage();        // "Garage", scene 0
 void BuildTestField();     // "Test field": flat and free, for measuring cars
 void BuildSportsCarField(); // the same with a car that slides at every throttle
 void BuildTwoCarsField();             // one of them parked

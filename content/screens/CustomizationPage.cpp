@@ -2,7 +2,9 @@
 #include "content/cars/custom/Pictures.h"
 #include "content/cars/custom/Wheels.h"
 #include "content/screens/Minimap.h"
+#include "content/screens/PartMarks.h"
 #include "content/screens/Pieces.h"
+#include "content/screens/garage/PartPictures.h"
 #include "engine/audio/Listener.h"
 #include "engine/core/NumberText.h"
 #include "engine/render/Camera.h"
@@ -85,6 +87,17 @@ void AddPicker(Ref<Node> panel, const char* title, VOKA_ColorPickerBySliders::Co
     picker->blueSlider = slider("Blue");
 }
 
+Ref<Image> AddPicture(Button& button, Ref<Sprite> picture, Colour colour = {}) // before its label
+{
+    const Ref<Image> image = NewImage("Picture", button.node, colour);
+    image->SetSprite(picture);
+    image->catchesPointer = false;
+    Place(image->Rect(), {0, 0.5f}, {picture ? 4.f : 12.f, 0}, picture ? Vec2{48, 36} : Vec2{24, 24});
+    button.ink->Rect().SetOffsetMin({48, 0});
+    button.ink->Rect().SetOffsetMax({-6, 0});
+    return image;
+}
+
 void FillPaints(Ref<Node> panel)
 {
     using Picked = VOKA_UI_Color::PickedColor;
@@ -95,13 +108,16 @@ void FillPaints(Ref<Node> panel)
         const Ref<VOKA_UI_Color> colour = button->node->Add<VOKA_UI_Color>();
         colour->_pickedColor = picked;
         button->click.Add<&VOKA_UI_Color::OnClick>(colour);
+        const Colour paint = VOKA_UI_Color::ColourOf(picked);
+        AddPicture(*button, {}, {paint.r, paint.g, paint.b, 1})->SetRadius(rowHeight);
+        MarkChoice(*button);
     }
-    AddPicker(panel, "Your own: red, green, blue", VOKA_ColorPickerBySliders::ColorType::Paint);
+    AddPicker(panel, "Custom: red, green, blue", VOKA_ColorPickerBySliders::ColorType::Paint);
 }
 
 // The first button takes off what is there.
 template<class Choice, auto Act> void FillChoices(Ref<Node> panel, const char* none, std::vector<const char*> names,
-                                                  int Choice::*index)
+                                                  int Choice::*index, Ref<Sprite> (*picture)(int) = nullptr)
 {
     ButtonRows buttons(panel, 3);
     names.insert(names.begin(), none);
@@ -110,6 +126,8 @@ template<class Choice, auto Act> void FillChoices(Ref<Node> panel, const char* n
         const Ref<Choice> choice = button->node->Add<Choice>();
         (*choice).*index = i - 1;
         button->click.Add<Act>(choice);
+        if (picture) AddPicture(*button, picture(i - 1));
+        MarkChoice(*button);
     }
 }
 
@@ -122,6 +140,7 @@ template<class Choice> void FillMaterials(Ref<Node> panel, Ref<Material> none, s
         const Ref<Choice> choice = button->node->Add<Choice>();
         choice->material = material;
         button->click.Add<&Choice::Upgrade>(choice);
+        MarkChoice(*button);
     }
 }
 
@@ -135,6 +154,7 @@ void FillDecals(Ref<Node> panel)
         const Ref<VOKA_UI_DecalSetLocation> place = button->node->Add<VOKA_UI_DecalSetLocation>();
         place->location = location++;
         button->click.Add<&VOKA_UI_DecalSetLocation::Upgrade>(place);
+        MarkChoice(*button);
     }
     AddHeading(panel, "What");
     FillMaterials<VOKA_UI_Decal>(panel, EmptyDecal(), DecalMaterials());
@@ -150,7 +170,7 @@ void FillTuning(Ref<Node> panel)
     };
     constexpr Line lines[] = {{"Camber, degrees", Class::Cambers_Front, -8, 8},
                               {"Spring, N/m", Class::SuspensionSprings_Front, 20000, 90000},
-                              {"Travel, m", Class::SuspensionDistances_Front, 0.05f, 0.4f},
+                              {"Travel", Class::SuspensionDistances_Front, 0.05f, 0.4f},
                               {"Damper, Ns/m", Class::SuspensionDampers_Front, 1000, 8000},
                               {"Ride height", Class::SuspensionTargets_Front, 0, 1}};
     for (const Line& line : lines) {
@@ -159,11 +179,12 @@ void FillTuning(Ref<Node> panel)
         for (int axle : {0, 1}) {
             const Ref<Slider> slider = NewSlider(axle == 0 ? "Front" : "Rear", row, line.min, line.max);
             SetWidth(slider->node, 100);
-            const Ref<PlainText> value = NewText("Value", row, "", looks::small, looks::dimText, Align::Right);
-            SetWidth(value->node, 52);
             const Ref<VOKA_UI_CustomizationSlider> tuning = slider->node->Add<VOKA_UI_CustomizationSlider>();
             tuning->customizationClass = Class(int(line.front) + axle);
-            tuning->sliderValue = value;
+            if (line.max > 1) { // the figure has no decimals: parts of a metre would all read 0
+                tuning->sliderValue = NewText("Value", row, "", looks::small, looks::dimText, Align::Right);
+                SetWidth(tuning->sliderValue->node, 52);
+            }
             slider->changed.Add<&VOKA_UI_CustomizationSlider::OnSlider>(tuning);
         }
     }
@@ -178,13 +199,16 @@ void FillUpgrades(Ref<Node> panel)
                                      std::pair{"Brakes", Class::Brake}, std::pair{"Top speed", Class::Speed}}) {
         const Ref<Node> row = NewRow(panel, rowHeight);
         const Ref<Button> button = NewButton(name, row, name);
-        SetWidth(button->node, 130);
+        SetWidth(button->node, 120);
         const Ref<VOKA_UI_Upgrade> upgrade = row->Add<VOKA_UI_Upgrade>();
         upgrade->upgradeClass = kind;
         const Ref<PlainText> level = NewText("Level", row, "0", looks::heading, looks::accent, Align::Middle);
         SetWidth(level->node, 30);
+        const Ref<Node> place = NewRect("Bar", row)->node;
+        SetWidth(place, 100);
+        AddLevelBar(*upgrade, place)->SetSizeDelta({100, 10});
         const Ref<PlainText> stat = NewText("Stat", row, "", looks::small, looks::text, Align::Right);
-        SetWidth(stat->node, 170);
+        SetWidth(stat->node, 140);
         upgrade->levelText = level;
         upgrade->statText = stat;
         button->click.Add<&VOKA_UI_Upgrade::OnClick>(upgrade);
@@ -219,7 +243,7 @@ Ref<VOKA_CustomizationDemo> AddCustomizationPage()
     const Ref<VOKA_CustomizationDemo> demo = NewNode("VOKA_CustomizationDemo")->Add<VOKA_CustomizationDemo>();
     demo->playerCamera = Any<VOKA_Camera>(Which::All);
     demo->showroomCamera = AddShowroomCamera();
-    const Ref<Node> canvas = demo->modificationCanvas = NewCanvas("Customization")->node;
+    const Ref<Node> canvas = demo->modificationCanvas = NewScreen("Customization");
     canvas->SetActive(false);
     const Ref<Image> area = NewImage("Turn the view", canvas, {0, 0, 0, 0});
     area->Rect().Fill();
@@ -227,7 +251,7 @@ Ref<VOKA_CustomizationDemo> AddCustomizationPage()
 
     constexpr float width = 500;
     const Ref<Node> page = NewPage("Page", canvas, "Customize", width);
-    Place(*UiRect::Of(*page), {0, 1}, {30, -96}, {width, 0}); // the tabs stay where they are
+    Place(*UiRect::Of(*page), {0, 1}, {30, -16}, {width, 0}); // the tabs stay where they are
     page->SetActive(true);
 
     VOKA_UI_Customizer& ui = *page->Add<VOKA_UI_Customizer>();
@@ -240,14 +264,15 @@ Ref<VOKA_CustomizationDemo> AddCustomizationPage()
     const auto section = [&](const char* name, Ref<Node>& panel, Ref<Button> button) {
         panel = NewSection(page, name);
         button->click.Add<&VOKA_UI_Customizer::OpenCustomizationPanel>(&ui, panel);
+        MarkTab(*button, panel);
         return panel;
     };
     const std::span<const char* const> wheels = WheelNames();
     FillPaints(section("Paints", ui.paints, ui.paintsButton));
     FillChoices<VOKA_UI_Wheel, &VOKA_UI_Wheel::OnClick>(section("Wheels", ui.wheels, ui.wheelsButton), "Stock",
-                                                       {wheels.begin(), wheels.end()}, &VOKA_UI_Wheel::wheelIndex);
+                                                       {wheels.begin(), wheels.end()}, &VOKA_UI_Wheel::wheelIndex, WheelPicture);
     FillChoices<VOKA_UI_Spoiler, &VOKA_UI_Spoiler::OnClick>(section("Spoilers", ui.spoilers, ui.spoilersButton),
-                                                           "None", {"Lip", "Wing"}, &VOKA_UI_Spoiler::index);
+                                                           "None", {"Lip", "Wing"}, &VOKA_UI_Spoiler::index, SpoilerPicture);
     FillChoices<VOKA_UI_Siren, &VOKA_UI_Siren::Upgrade>(section("Sirens", ui.sirens, ui.sirensButton), "None",
                                                        {"Beacon", "Light bar"}, &VOKA_UI_Siren::index);
     FillDecals(section("Decals", ui.decals, ui.decalsButton));
@@ -261,5 +286,6 @@ Ref<VOKA_CustomizationDemo> AddCustomizationPage()
     stock->click.Add<&VOKA_UI_DeleteCustomization::OnClick>(stock->node->Add<VOKA_UI_DeleteCustomization>());
     const Ref<Button> done = NewButton("Done", last, "Resume", ButtonLook::Accent);
     done->click.Add<&VOKA_CustomizationDemo::DisableCustomization>(demo);
+    LeadsBack(done);
     return demo;
 }

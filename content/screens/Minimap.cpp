@@ -20,7 +20,7 @@ constexpr float reach = 115; // m from the map's middle to its edge
 constexpr float ahead = 40;  // m of that which the player sees more in front than behind
 
 constexpr Vec2 arrow[] = {{0, 1}, {0.72f, -0.85f}, {0, -0.45f}, {-0.72f, -0.85f}};
-constexpr Vec2 diamond[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}};
+constexpr Vec2 house[] = {{0, 1}, {1, 0.1f}, {0.7f, 0.1f}, {0.7f, -0.8f}, {-0.7f, -0.8f}, {-0.7f, 0.1f}, {-1, 0.1f}};
 constexpr Vec2 cross[] = {{-0.33f, 1},  {0.33f, 1},   {0.33f, 0.33f},  {1, 0.33f},   {1, -0.33f},  {0.33f, -0.33f},
                           {0.33f, -1}, {-0.33f, -1}, {-0.33f, -0.33f}, {-1, -0.33f}, {-1, 0.33f}, {-0.33f, 0.33f}};
 
@@ -150,7 +150,7 @@ Ref<Model> AddMapSign(Ref<Node> place, MapSign kind)
     case MapSign::Mission: return AddSignShape(item->node, Disc(), 8, looks::accent);
     case MapSign::Gate: return AddSignShape(item->node, Disc(), 6, {1, 1, 1, 1});
     case MapSign::Repair: return AddSignShape(item->node, cross, 7, looks::good);
-    case MapSign::Tuning: return AddSignShape(item->node, diamond, 8, {0.75f, 0.5f, 1, 1});
+    case MapSign::Garage: return AddSignShape(item->node, house, 8, {0.75f, 0.5f, 1, 1});
     }
     return {};
 }

@@ -19,7 +19,6 @@
 
 static void FillSettings(TARV_Settings& settings)
 {
-    settings.mainMenuSceneIndex = -1; // there is no garage yet: the game begins on the road
     settings.defaultImageEffects = settings.defaultShadows = true;
     settings.defaultDrawDistance = 2500; // the hills around the town
     settings.defaultShadowResolution = 3;

@@ -155,6 +155,7 @@ static void Load(Scene& scene, LoadMode mode)
     }
     active = &scene;
     scene.loaded = true;
+    if (mode == LoadMode::Single) sceneOpening.Raise(scene);
     {
         Authoring build;
         try {

@@ -324,6 +324,13 @@ void Render::DrawOverlay(const UiMesh& mesh, Ref<Texture> texture, Area clip)
     if (!texture) texture = Texture::White();
     drawer->DrawOverlay(mesh, GpuStore::Prepare(*texture), clip);
 }
+void Render::ShowInterfaceNow()
+{
+    if (mode == RenderMode::None || (surface && !surface->MakeCurrent())) return;
+    DrawScreen(surface ? 0 : GpuStore::Framebuffer(*screen), Width(), Height(), 1, {0, 0, 1, 1});
+    if (surface) surface->Present();
+    UseExactFloats();
+}
 float Render::OverlayScale() { return overlayScale; }
 
 Render::CaptureResult::State Render::CaptureResult::Get() const { return shared ? shared->state : State::Failed; }

@@ -57,6 +57,7 @@ void FreeUnused(); // drops graphics copies that nothing alive uses
 // The interface draws itself in `paint`, called after the cameras for each picture of the screen, captures included.
 void SetOverlay(void (*paint)());
 void DrawOverlay(const UiMesh&, Ref<Texture>, Area clip = {}); // inside `paint`; an empty clip clips nothing
+void ShowInterfaceNow(); // on the screen, between frames: before work that takes long
 float OverlayScale(); // pixels of the picture for each of the screen: 1, in a capture its factor
 
 class CaptureResult {

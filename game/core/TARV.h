@@ -23,6 +23,7 @@ struct TARV {
     // Saved state
     static std::string GetPlayerName();
     static void SetPlayerName(const std::string& playerName); // from 3 characters
+    static bool IsLongEnoughName(std::string_view playerName);
     static int GetMoney();
     static void ChangeMoney(int amount); // may end below zero
     static int GetVehicle();             // place in TARV_PlayerVehicles

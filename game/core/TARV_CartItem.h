@@ -10,5 +10,7 @@ struct TARV_CartItem {
     std::string itemName;
     int price = 0;
 
+    bool IsUpgrade() const { return itemType >= CartItemType::UpgradeEngine; } // bought for one car alone
+
     FIELDS(void, itemType, saveKey, itemName, price)
 };

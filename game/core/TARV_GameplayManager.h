@@ -48,7 +48,7 @@ public:
     bool OnMission() const; // in another mission than free roam
 
     void SpawnPlayer();
-    int ValidateVehicleIndex(int index);
+    static int ValidateVehicleIndex(int index);
     Ref<VOKA_CarController> GetValidatedVehiclePrefab();
     void CheckIsDay(); // headlights of all cars
     void ShowDrivingControlsTutorial();

@@ -37,10 +37,12 @@ static size_t CharacterCount(std::string_view text) // as people count them
     return size_t(std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; }));
 }
 
+bool TARV::IsLongEnoughName(std::string_view playerName) { return CharacterCount(playerName) >= 3; }
+
 std::string TARV::GetPlayerName() { return Saved().playerName; }
 void TARV::SetPlayerName(const std::string& playerName)
 {
-    if (CharacterCount(playerName) < 3)
+    if (!IsLongEnoughName(playerName))
         return DebugLogWarning("Player name must be at least 3 characters long.");
     Saved().firstGameplay = false;
     Change(&TARV_SaveData::playerName, playerName);

@@ -33,7 +33,8 @@ void VOKA_ColorPickerBySliders::Frame()
     if (!redSlider || !greenSlider || !blueSlider) return;
     color = {redSlider->Value(), greenSlider->Value(), blueSlider->Value(), 1};
     const Ref<VOKA_Customizer> customizer = Customizer();
-    if (Same(color, oldColor) || !customizer) return;
+    if (!customizer) return;
+    if (Same(color, oldColor)) return Enabled(); // follows what a button chose meanwhile
     oldColor = color;
     if (colorType == ColorType::Paint) {
         if (const auto paints = customizer->PaintManager()) paints->Paint(color);

@@ -1,4 +1,5 @@
 #include "vehicle/customization/VOKA_CustomizationLoadout.h"
+#include "engine/math/Numbers.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_CustomizationManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_DecalManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_NeonManager.h"
@@ -58,4 +59,22 @@ void VOKA_CustomizationLoadout::UpdateLoadout(Ref<VOKA_UpgradeComponent> compone
         decalIndexLeft = decals->index_decalLeft;
         decalIndexRight = decals->index_decalRight;
     } else if (const auto neons = component.As<VOKA_VehicleUpgrade_NeonManager>()) neonIndex = neons->index;
+}
+
+void VOKA_CustomizationLoadout::Limit()
+{
+    for (int* index : {&spoiler, &siren, &wheel, &neonIndex, &decalIndexFront, &decalIndexBack, &decalIndexLeft,
+                       &decalIndexRight})
+        *index = std::max(*index, -1);
+    for (int* level : {&engineLevel, &handlingLevel, &brakeLevel, &speedLevel}) *level = std::max(*level, 0);
+
+    const auto limit = [](float& front, float& rear, float least, float most) {
+        for (float* value : {&front, &rear}) *value = *value > least ? std::min(*value, most) : least;
+    };
+    VOKA_CustomizationData& d = *customizationData;
+    limit(d.suspensionDistanceFront, d.suspensionDistanceRear, 0.05f, 0.5f);
+    limit(d.suspensionSpringForceFront, d.suspensionSpringForceRear, 10000, 150000);
+    limit(d.suspensionDamperFront, d.suspensionDamperRear, 500, 10000);
+    limit(d.suspensionTargetFront, d.suspensionTargetRear, 0, 1);
+    limit(d.cambersFront, d.cambersRear, -45, 45);
 }

@@ -26,6 +26,7 @@ struct VOKA_CustomizationLoadout : IVOKA_LoadoutComponent {
     bool HasPaint() const { return !Same(paint, noPaint); }
     bool HasChanges(const VOKA_CustomizationLoadout* other) const; // a missing one differs
     VOKA_CustomizationLoadout FullCopy() const;                    // with a tuning record of its own
+    void Limit(); // to what a car can bear: for one that was stored or received
 
     void UpdateLoadout(Ref<VOKA_UpgradeComponent> component) override; // copies one manager's state into the record
 

@@ -80,6 +80,7 @@ void VOKA_Customizer::Load()
         LogWarning("VOKA_Customizer: The stored loadout '" + saveFileName + "': " + fault + "; the default stands in.",
                    this);
     if (!stored.customizationData) stored.customizationData = std::make_shared<VOKA_CustomizationData>();
+    stored.Limit();
     loadout = std::move(stored);
 }
 
@@ -143,6 +144,10 @@ void VOKA_Customizer::Enabled()
 void VOKA_Customizer::Started()
 {
     if (RealtimeViewComp()) RealtimeViewComp()->Observe(this);
+    else if (IsInMultiplayerMode()) // told here and not while authoring: a template gets its view only in a room
+        LogWarning("VOKA_Customizer: RealtimeView component not found on parent vehicle. Multiplayer synchronization "
+                   "will not work. Please ensure VOKA_RealtimeSync is attached to the parent vehicle.",
+                   this);
     if (!autoInitialize) return;
     if (initializeMethod == InitializeMethod::FirstFrame) Initialize();
     if (initializeMethod == InitializeMethod::DelayedWithFixedUpdate) Run(InitializeAfterStep());

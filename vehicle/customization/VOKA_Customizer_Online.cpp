@@ -83,8 +83,10 @@ void VOKA_Customizer::ApplyParts(const VOKA_CustomizationLoadout& wanted)
 {
     if (const auto paint = PaintManager(); paint && wanted.HasPaint()) paint->PaintWithoutSave(wanted.paint);
     if (const auto wheels = WheelManager(); wheels && wanted.wheel != -1) wheels->UpdateWheelWithoutSave(wanted.wheel);
-    if (const auto spoilers = SpoilerManager(); spoilers && wanted.spoiler != -1)
-        spoilers->UpgradeWithoutSave(wanted.spoiler);
+    if (const auto spoilers = SpoilerManager(); spoilers && wanted.spoiler != -1) {
+        spoilers->UpgradeWithoutSave(wanted.spoiler); // in the paint of the loadout that is about to be replaced
+        if (wanted.HasPaint()) spoilers->Paint(wanted.paint);
+    }
     if (const auto sirens = SirenManager(); sirens && wanted.siren != -1) sirens->UpgradeWithoutSave(wanted.siren);
 
     const auto materialAt = [](const std::vector<Ref<Material>>& list, int index) {

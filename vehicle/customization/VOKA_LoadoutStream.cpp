@@ -1,5 +1,4 @@
 #include "vehicle/customization/VOKA_LoadoutStream.h"
-#include "engine/math/Numbers.h"
 #include "engine/net/NetStream.h"
 #include "vehicle/customization/VOKA_CustomizationLoadout.h"
 
@@ -28,23 +27,6 @@ template<class Loadout, class F> void EachValue(Loadout& l, F&& value)
     colour(d.wheelSmokeColor);
 }
 
-void Limit(VOKA_CustomizationLoadout& l)
-{
-    for (int* index : {&l.spoiler, &l.siren, &l.wheel, &l.neonIndex, &l.decalIndexFront, &l.decalIndexBack,
-                       &l.decalIndexLeft, &l.decalIndexRight})
-        *index = std::max(*index, -1);
-    for (int* level : {&l.engineLevel, &l.handlingLevel, &l.brakeLevel, &l.speedLevel})
-        *level = std::clamp(*level, 0, 5);
-
-    VOKA_CustomizationData& d = *l.customizationData;
-    for (float* distance : {&d.suspensionDistanceFront, &d.suspensionDistanceRear})
-        *distance = Clamp(*distance, 0.05f, 0.5f);
-    for (float* force : {&d.suspensionSpringForceFront, &d.suspensionSpringForceRear})
-        *force = Clamp(*force, 10000.f, 150000.f);
-    for (float* damper : {&d.suspensionDamperFront, &d.suspensionDamperRear}) *damper = Clamp(*damper, 500.f, 10000.f);
-    for (float* height : {&d.suspensionTargetFront, &d.suspensionTargetRear}) *height = Clamp01(*height);
-}
-
 } // namespace
 
 void WriteLoadout(StreamWriter& out, const VOKA_CustomizationLoadout& loadout)
@@ -57,7 +39,9 @@ bool ReadLoadout(StreamReader& in, VOKA_CustomizationLoadout& loadout)
     VOKA_CustomizationLoadout received;
     EachValue(received, [&]<class T>(T& value) { value = in.Read<T>(); });
     if (!in.HeldJustThat()) return false;
-    Limit(received);
+    received.Limit();
+    for (int* level : {&received.engineLevel, &received.handlingLevel, &received.brakeLevel, &received.speedLevel})
+        *level = std::min(*level, 5);
     loadout = std::move(received);
     return true;
 }

@@ -56,7 +56,10 @@ void VOKA_VehicleUpgrade_WheelManager::ChangeWheels(Ref<Node> model, bool applyR
         instantiatedWheels.push_back(copy);
 
         if (radius == 0) radius = VOKA_GetBounds::MaxBoundsExtent(*copy); // templates are not drawn and have no bounds
-        if (applyRadius && radius > 0 && wheel->WheelCollider()) wheel->WheelCollider()->radius = radius;
+        if (const Ref<PhysicsWheel> physics = wheel->WheelCollider(); physics && radius > 0) {
+            if (fitToCar) copy->SetLocalScale(copy->LocalScale() * (physics->radius / radius));
+            else if (applyRadius) physics->radius = radius;
+        }
         if (wheel->node->LocalPosition().x > 0) {
             const Vec3 scale = copy->LocalScale();
             copy->SetLocalScale({-scale.x, scale.y, scale.z}); // the outer side faces right

@@ -7,6 +7,7 @@ class VOKA_VehicleUpgrade_WheelManager : public VOKA_UpgradeComponent {
 public:
     int wheelIndex = -1;
     int defaultWheelIndex = -1;
+    bool fitToCar = false; // offered wheels are scaled to the radius that the car has
     std::vector<Ref<Node>> instantiatedWheels;
     Ref<Node> defaultWheelObj;
 
@@ -22,7 +23,7 @@ public:
 
     void Destroyed() override;
 
-    FIELDS(VOKA_UpgradeComponent, wheelIndex, defaultWheelIndex)
+    FIELDS(VOKA_UpgradeComponent, wheelIndex, defaultWheelIndex, fitToCar)
 
 private:
     bool Show(int index); // false: there is no such wheel

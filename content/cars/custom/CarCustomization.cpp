@@ -65,7 +65,7 @@ void AddCustomization(Node& root, const CarData& car)
     for (const Ref<VOKA_VehicleUpgrade_Paint>& painter :
          Manager<VOKA_VehicleUpgrade_PaintManager>(customizer, "Paints")->paints)
         painter->paintMaterial = paint;
-    Manager<VOKA_VehicleUpgrade_WheelManager>(customizer, "Wheels");
+    Manager<VOKA_VehicleUpgrade_WheelManager>(customizer, "Wheels")->fitToCar = true;
     Manager<VOKA_VehicleUpgrade_UpgradeManager>(customizer, "Upgrades");
     Manager<VOKA_VehicleUpgrade_SpoilerManager>(customizer, "Spoilers")->spoilers = AddSpoilers(root, car, paint);
     Manager<VOKA_VehicleUpgrade_SirenManager>(customizer, "Sirens")->sirens = AddSirens(root, car);

@@ -95,6 +95,7 @@ TEST_F(CustomizationOnline, OthersSeeTheSameCar)
     mine->PaintManager()->Paint(orange);
     mine->UpgradeManager()->UpgradeEngine();
     mine->WheelManager()->UpdateWheel(0);
+    mine->SpoilerManager()->Upgrade(1);
     mine->CustomizationManager()->SetFrontCambers(-3);
     Preferences::DeleteAll();
     Echo();
@@ -109,6 +110,8 @@ TEST_F(CustomizationOnline, OthersSeeTheSameCar)
     mine->PaintManager()->Paint({0, 0, 1, 1});
     Echo();
     EXPECT_TRUE(Same(theirs->GetLoadout().paint, {0, 0, 1, 1}));
+    const Ref<Material> wing = theirs->SpoilerManager()->spoilers[1]->bodyRenderer->Shown(0);
+    EXPECT_TRUE(Same(wing->GetColour("_BaseColor"), {0, 0, 1, 1}));
     EXPECT_EQ(log.exceptions, 0);
 }
 

@@ -18,7 +18,8 @@ float Torque(VOKA_Customizer& c) { return c.CarController()->Engine()->maximumTo
 TEST_F(CustomCar, AnUntouchedCarStaysAsItWasBuilt)
 {
     const Ref<VOKA_Customizer> car = NewCar();
-    FrontLeft(*car).suspensionSpring = {42000, 3100, 0.45f};
+    FrontLeft(*car).suspensionSpring.targetPosition = 0.45f;
+    FrontLeft(*car).suspensionDistance = 0.17f; // presets leave both alone
     const float torque = Torque(*car), brake = car->CarController()->RearAxle()->maxBrakeTorque;
     Frames(3);
     car->Initialize(); // again, as the gameplay manager does
@@ -31,8 +32,24 @@ TEST_F(CustomCar, AnUntouchedCarStaysAsItWasBuilt)
     EXPECT_EQ(FrontLeft(*car).radius, 0.34f);
     const VOKA_CustomizationData& measured = *car->GetLoadout().customizationData;
     EXPECT_TRUE(measured.initialized);
-    EXPECT_EQ(measured.suspensionSpringForceFront, FrontLeft(*car).suspensionSpring.spring);
+    EXPECT_EQ(FrontLeft(*car).suspensionDistance, 0.17f);
+    EXPECT_NEAR(FrontLeft(*car).suspensionSpring.targetPosition, 0.45f, 1e-5f);
+    EXPECT_EQ(measured.suspensionDistanceFront, 0.17f);
     EXPECT_NEAR(measured.suspensionTargetFront, 0.55f, 1e-5f);
+    EXPECT_EQ(log.faults, std::vector<std::string>());
+}
+
+TEST_F(CustomCar, StoredTuningIsLimited)
+{
+    Preferences::SetText(key, R"({"engineLevel":-7,"customizationData":{"initialized":true,"cambersFront":1e38,
+        "suspensionDistanceFront":1e38,"suspensionSpringForceFront":1e38,"suspensionDamperFront":-1e38}})");
+    const Ref<VOKA_Customizer> car = NewCar();
+    Frames(100);
+    EXPECT_EQ(FrontLeft(*car).suspensionDistance, 0.5f);
+    EXPECT_EQ(FrontLeft(*car).suspensionSpring.spring, 150000);
+    EXPECT_EQ(FrontLeft(*car).suspensionSpring.damper, 500);
+    EXPECT_EQ(car->UpgradeManager()->EngineLevel(), 0);
+    EXPECT_LT(Length(car->node->Position()), 10);
     EXPECT_EQ(log.faults, std::vector<std::string>());
 }
 

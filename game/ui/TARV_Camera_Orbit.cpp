@@ -1,0 +1,105 @@
+#include "game/ui/TARV_Camera_Orbit.h"
+#include "engine/core/Clock.h"
+#include "engine/input/Devices.h"
+#include "engine/math/Numbers.h"
+#include "engine/math/Rotation.h"
+#include "engine/render/Camera.h"
+#include "engine/ui/UiEvents.h"
+#include "game/core/TARV.h"
+#include "game/missions/TARV_SpawnPoint.h"
+#include "game/ui/TARV_UI_Drag.h"
+
+// Over a button or a list the wheel is theirs.
+static float WheelNotches()
+{
+    constexpr float perNotch = 120;
+    if (Mouse::Scroll() == 0) return 0;
+    const Ref<Node> below = NodeAt(Mouse::Position());
+    return !below || below->Get<TARV_UI_Drag>() ? Mouse::Scroll() / perNotch : 0;
+}
+
+static Vec2 StickAsDrag()
+{
+    constexpr float unitsPerSecond = 40;
+    const Vec2 stick = Gamepad::RightStick();
+    return Vec2{stick.x, -stick.y} * (unitsPerSecond * Clock::deltaTime);
+}
+
+float TARV_Camera_Orbit::ClampAngle(float angle, float min, float max)
+{
+    if (angle < -360) angle += 360;
+    if (angle > 360) angle -= 360;
+    return Clamp(angle, min, max);
+}
+
+void TARV_Camera_Orbit::SetDefaults()
+{
+    if (target) return;
+    if (const Ref<TARV_SpawnPoint> spawnPoint = Any<TARV_SpawnPoint>(Which::All)) target = spawnPoint->node;
+    if (const Ref<Camera> lens = node->Get<Camera>()) lens->fieldOfView = 30;
+}
+
+void TARV_Camera_Orbit::Enabled()
+{
+    cam = node->Get<Camera>();
+    if (target) targetTransform = target;
+    const Vec3 angles = node->Angles();
+    x = angles.y;
+    y = angles.x;
+    targetDistance = distance;
+}
+
+void TARV_Camera_Orbit::AfterFrame()
+{
+    if (!target || !targetTransform) return TARV::DebugLog("Camera Orbit: Target is missing!");
+    const Vec2 drag = TARV_UI_Drag::dragInput + StickAsDrag();
+    TARV_UI_Drag::ResetInputs();
+    if (Length(drag) > 0) Interrupt();
+    ZoomOrIdle(WheelNotches());
+    Turn(drag);
+    Move();
+}
+
+void TARV_Camera_Orbit::Interrupt()
+{
+    orbiting = false;
+    orbitingTimer = 1.5f;
+}
+
+void TARV_Camera_Orbit::ZoomOrIdle(float notches)
+{
+    if (notches != 0) {
+        targetDistance = Clamp(targetDistance - notches * zoomSpeed, minDistance, maxDistance);
+        Interrupt();
+    }
+    if (orbitingTimer <= 0) {
+        orbiting = true;
+        orbitingTimer = 0;
+    } else
+        orbitingTimer -= Clock::deltaTime;
+    if (orbiting) x += orbitSpeed * xSpeed * Clock::deltaTime;
+}
+
+void TARV_Camera_Orbit::Turn(Vec2 drag)
+{
+    const bool dragged = Length(drag) > 0;
+    if (dragged)
+        velocity = drag;
+    else if (orbiting || Length(velocity) <= minVelocityThreshold)
+        velocity = {};
+    x += velocity.x * xSpeed * inputSensitivity;
+    y = ClampAngle(y + velocity.y * ySpeed * inputSensitivity, yMinLimit, yMaxLimit);
+    if (!dragged) velocity = velocity * momentumDamping;
+}
+
+void TARV_Camera_Orbit::Move()
+{
+    const float share = Clamp01(Clock::deltaTime * smoothingSpeed);
+    x_Smoothed += (x - x_Smoothed) * share;
+    y_Smoothed += (y - y_Smoothed) * share;
+    distance += (targetDistance - distance) * share;
+
+    const Quat rotation = Euler(y_Smoothed, x_Smoothed, 0);
+    node->SetPose(rotation * Vec3{0, 0, -distance} + targetTransform->Position() + offset, rotation);
+    if (cam) cam->fieldOfView += ((orbiting ? idleFOV : focusedFOV) - cam->fieldOfView) * Clamp01(Clock::deltaTime * 5);
+}
