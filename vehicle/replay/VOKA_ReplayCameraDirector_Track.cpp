@@ -1,6 +1,6 @@
 // The plan behind the TV shot. The recorded way of a vehicle is cut into stretches of 3 to 7 s; each gets one fixed place
 // beside the road that sees as much of it as any.
-#include "engine/core/Ticks.h"
+#include "engine/core/Clock.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
@@ -37,7 +37,7 @@ void VOKA_ReplayCameraDirector::PlanSlot(int slot)
     if (slot < 0 || slot >= planSlots || std::exchange(slotPlans[size_t(slot)].planned, true)) return;
     const Ref<VOKA_CarController> vehicle = Playback().SlotVehicle(slot);
     if (!vehicle) return;
-    const Stopwatch watch;
+    const double began = Clock::RealTime(); // under the test clock it takes no time, and two runs agree
     debugTv = {};
     const float step = director.Buffer()->StepSeconds();
     const int64_t windowEnd = Playback().WindowEnd();
@@ -52,7 +52,7 @@ void VOKA_ReplayCameraDirector::PlanSlot(int slot)
         plan.valid += segment.valid;
         from = to + 1;
     }
-    debugTv.planMilliseconds = watch.Milliseconds();
+    debugTv.planMilliseconds = (Clock::RealTime() - began) * 1000;
 }
 
 void VOKA_ReplayCameraDirector::PlanSegment(int slot, TvSegment& segment, int64_t from, int64_t to, Ref<Node> subject)
