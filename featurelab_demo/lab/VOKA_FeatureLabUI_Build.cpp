@@ -96,6 +96,7 @@ void VOKA_FeatureLabUI::BuildOverlays()
 
     SelectorBarRoot = UI::Rect("SelectorBar", node);
     UI::SetPoint(*SelectorBarRoot, {0.5f, 0}, {900, 96}, {0, 110});
+    AddScreenPart(SelectorBarRoot->node, ScreenRole::Hud); // the replay's controls stand in its place
 }
 
 void VOKA_FeatureLabUI::BuildRow(const VOKA_FeatureLabEntry& entry)

@@ -3,6 +3,8 @@
 #include "engine/core/Node.h"
 #include "engine/math/Numbers.h"
 #include "engine/math/Rotation.h"
+#include "engine/render/Model.h"
+#include "engine/ui/ScreenOwner.h"
 #include "game/core/TARV.h"
 
 static constexpr float turnRate = 5; // 1/s
@@ -13,6 +15,8 @@ void TARV_ArrowIndicator::Frame()
     if (!root)
         return TARV::DebugLogError("Root couldn't found for this " + node->name +
                                    ", please select root of this arrow indicator item!");
+    const bool shown = ScreenOwner::Shows(ScreenRole::Hud); // it is in no replay and on no photo
+    node->EachInTree<Model>(Which::All, [&](Model& model) { model.SetEnabled(shown); });
     const Vec3 from = root->Position();
     if (LengthSquared(target) == 0)
         node->SetLocalRotation(Slerp(node->LocalRotation(), Quat(), turnRate * Clock::deltaTime));

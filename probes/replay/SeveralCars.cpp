@@ -57,8 +57,8 @@ void SeveralCars::ClearEarlierSectionObjects()
 void SeveralCars::RestoreTask12Section()
 {
     log.Unhook();
-    changed.PutBack();
     while (!t12Spawned.empty()) DestroyTracked(t12Spawned.back());
+    changed.PutBack(); // last: no director becomes the current one while another replays
 }
 
 // ---- Cars and things ----

@@ -85,6 +85,13 @@ class ReplayOperations : public testing::TestWithParam<ReplayOperation> {};
 
 const ReplayOperation replayOperations[] = {
     {"RunClips", "PASS replay-clip-validate"},
+    {"RunCamera", "12 of 12 checks passed"},
+    {"RunUI", "14 of 14 checks passed"},
+    {"RunTask12", "13 of 13 checks passed"},
+    {"PrepareCameraShowcase", "METRIC camera.drive = impactsOnPlayer=1"},
+    {"MeasureAutoVisibility", "total hidden 0/"},
+    {"RunSkidShotComparison", "METRIC camera.skidShotComparison = steps 600"},
+    {"RunEvictionFloorExperiment", "PASS eviction-floor-holds"},
     {"RunPlayerRestartWindowOnly", "1 of 1 checks passed"},
     {"RunReviewRound3Only", "3 of 3 checks passed"},
     {"RunCameraScrubOnly", "1 of 1 checks passed"},

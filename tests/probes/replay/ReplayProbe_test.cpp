@@ -7,11 +7,16 @@
 #include "engine/core/Scene.h"
 #include "probes/replay/ClipFileGates.h"
 #include "probes/replay/DriveGates.h"
+#include "probes/replay/PlayingGates.h"
 #include "probes/replay/RestoreGates.h"
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/core/VOKA_FuelTank.h"
+#include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/replay/VOKA_ReplayClipIO.h"
+#include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
 #include <bit>
 #include <gtest/gtest.h>
@@ -41,11 +46,14 @@ public:
     Ref<VOKA_CarController> car;
     float poseError = 0; // m
     float fuelLost = 0;  // litres
+    bool drawsSkidMarks = false;
 
     void Enabled() override { VOKA_Events::OnVOKAReplayEnded.Add<&ReplaySaboteur::Leak>(this); }
     void PhysicsStep() override
     {
-        if (VOKA_ReplayDirector::IsActive) car->Rigid()->SetPosition(car->Rigid()->Position() + Vec3{poseError, 0, 0});
+        if (!VOKA_ReplayDirector::IsActive) return;
+        car->Rigid()->SetPosition(car->Rigid()->Position() + Vec3{poseError, 0, 0});
+        if (drawsSkidMarks) car->AllWheelColliders().back()->drawSkid = true;
     }
 
 private:
@@ -101,12 +109,14 @@ struct ReplayProbe : testing::Test {
     std::string World() const
     {
         const Ref<VOKA_ReplayDirector> director = VOKA_ReplayDirector::Current;
-        return Format(
-            "replay {0} time {1} {2} control {3} player {4} cars {5} opens {6} templates {7} box {8} clips {9}",
-            VOKA_ReplayDirector::IsActive, Clock::timeScale, Clock::fixedStep, car->Inputs()->IsControlled(),
-            VOKA_SceneManager::Instance()->activePlayerVehicle == car, All<VOKA_CarController>().size(),
-            director->openAtCurrentMoment, director->clipVehiclePrefabs.size(),
-            bool(NodeNamed("VOKA_ReplayProbe_DropBox")), Files::FolderExists(VOKA_ReplayClipIO::Folder()));
+        const bool touch = VOKA_RuntimeSettings::VOKASettingsInstance()->mobileControllerEnabled;
+        return Format("touch {0} fades {1} ", touch, director->autoHideSeconds) +
+               Format(
+                   "replay {0} time {1} {2} control {3} player {4} cars {5} opens {6} templates {7} box {8} clips {9}",
+                   VOKA_ReplayDirector::IsActive, Clock::timeScale, Clock::fixedStep, car->Inputs()->IsControlled(),
+                   VOKA_SceneManager::Instance()->activePlayerVehicle == car, All<VOKA_CarController>().size(),
+                   director->openAtCurrentMoment, director->clipVehiclePrefabs.size(),
+                   bool(NodeNamed("VOKA_ReplayProbe_DropBox")), Files::FolderExists(VOKA_ReplayClipIO::Folder()));
     }
 
     Ref<VOKA_CarController> car;
@@ -167,6 +177,12 @@ TEST_F(ReplayProbe, StoppedInTheMiddleItPutsAllBackAndWritesNoReport)
          [] { return All<VOKA_CarController>().size() > 1; }, false},
         {"a clip plays at another step length", [](VOKA_ReplayProbe& p) { p.RunClips(); },
          [] { return Clock::fixedStep < 0.015f && VOKA_ReplayDirector::IsActive; }, true},
+        {"another director replays", [](VOKA_ReplayProbe& p) { p.RunCamera(); },
+         [] { return VOKA_ReplayDirector::IsActive && NodeNamed("VOKA_ReplayProbe_TeardownDirector"); }, false},
+        {"the panel has the layout of a phone", [](VOKA_ReplayProbe& p) { p.RunUI(); },
+         [] { return Any<VOKA_UI_ReplayPanel>()->IsMobileLayout(); }, true},
+        {"a director of its own replays several cars", [](VOKA_ReplayProbe& p) { p.RunTask12(); },
+         [] { return VOKA_ReplayDirector::IsActive && NodeNamed("VOKA_ReplayProbe_T12ScratchDirector"); }, false},
         {"the fleet drives", [](VOKA_ReplayProbe& p) { p.RunFleet("No such car, Sedan"); },
          [] { return bool(NodeNamed("VOKA_ReplayProbe_PropCube")); }, false},
     };
@@ -193,6 +209,15 @@ TEST_F(ReplayProbe, NoticesACarThreeCentimetresOffAndFuelThatIsNotGivenBack)
     saboteur->fuelLost = 0.001f;
     RunGates<&DriveGates::RunPlaybackGates, &RestoreGates::RunRestoreFidelityGate>();
     EXPECT_EQ(Failed(), "replay-pose-drift replay-restore-world-state ");
+}
+
+TEST_F(ReplayProbe, NoticesASkidMark)
+{
+    const Ref<ReplaySaboteur> saboteur = NewNode("Saboteur")->Add<ReplaySaboteur>();
+    saboteur->car = car;
+    saboteur->drawsSkidMarks = true;
+    RunGates<&PlayingGates::RunSkidmarkGate>();
+    EXPECT_EQ(Failed(), "replay-no-skidmarks-during-replay ");
 }
 
 TEST(ClipSamples, DifferInTheLeastBit)
