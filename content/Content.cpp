@@ -6,6 +6,7 @@
 #include "content/screens/Lessons.h"
 #include "content/screens/Minimap.h"
 #include "content/screens/OnlinePage.h"
+#include "content/screens/RoomHud.h"
 #include "content/settings/Settings.h"
 #include "content/settings/VehicleSettings.h"
 #include "content/sounds/Sounds.h"
@@ -25,6 +26,7 @@ void OfferContent()
     OfferMissionPieces();
     OfferMinimapPieces();
     OfferNameTag();
+    OfferRoomHudPieces();
     OfferLessons();
     OfferSettings();
     OfferCars();

@@ -1,4 +1,5 @@
 #include "content/places/Gameplay.h"
+#include "content/places/SceneViewIds.h"
 #include "content/screens/CustomizationPage.h"
 #include "content/screens/Minimap.h"
 #include "content/sounds/Sounds.h"
@@ -15,6 +16,8 @@
 #include "game/core/TARV_SceneManager.h"
 #include "game/missions/TARV_Marker_Garage.h"
 #include "game/missions/TARV_SpawnPoint.h"
+#include "game/multiplayer/TARV_ChatManager.h"
+#include "game/multiplayer/TARV_Marker_Multiplayer.h"
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/multiplayer/TARV_NetworkSceneBootstrap.h"
@@ -47,6 +50,9 @@ void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
 
     NewNode("TARV_NetworkSceneBootstrap")->Add<TARV_NetworkSceneBootstrap>();
     NewNode("TARV_NetworkManager")->Add<TARV_NetworkManager>();
+    const Ref<Node> chat = NewNode("TARV_ChatManager");
+    chat->Add<TARV_ChatManager>();
+    TARV_NetworkBinding::Ensure(*chat, TARV_NetworkBinding::Use::Calls)->sceneId = sceneViewIds::chat;
 }
 
 namespace {
@@ -122,4 +128,13 @@ void AddTuningZone(Vec3 onTheGround, float yaw, Ref<Node> parent)
     place->SetLocalPosition({0, 0.5f, 0});
     AddCustomizationPage()->location = place;
     zone->Add<VOKA_CustomizationTrigger>()->trigger = label;
+}
+
+void AddOnlineMarker(Vec3 onTheGround, Ref<Node> parent)
+{
+    const Ref<Node> marker = NewNode("Online marker", parent);
+    marker->SetPosition(onTheGround);
+    const Ref<Node> label = MarkZone(*marker, {"PLAY ONLINE", {0.2f, 0.75f, 1, 1}});
+    marker->Add<TARV_Marker_Multiplayer>()->UI = label;
+    AddMapSign(marker, MapSign::Online);
 }

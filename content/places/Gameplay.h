@@ -10,3 +10,4 @@ void AddGarageMarker(Vec3 onTheGround, Ref<Node> parent);  // who stands there f
 void AddSaveAndMusic();                                    // both live on over scenes
 // For demo scenes, after their camera rig: the car that drives in is changed for free.
 void AddTuningZone(Vec3 onTheGround, float yaw, Ref<Node> parent);
+void AddOnlineMarker(Vec3 onTheGround, Ref<Node> parent);  // opens the menu for online play

@@ -149,6 +149,7 @@ Ref<Model> AddMapSign(Ref<Node> place, MapSign kind)
     switch (kind) {
     case MapSign::Mission: return AddSignShape(item->node, Disc(), 8, looks::accent);
     case MapSign::Gate: return AddSignShape(item->node, Disc(), 6, {1, 1, 1, 1});
+    case MapSign::Online: return AddSignShape(item->node, Disc(), 7, {0.2f, 0.75f, 1, 1});
     case MapSign::Repair: return AddSignShape(item->node, cross, 7, looks::good);
     case MapSign::Garage: return AddSignShape(item->node, house, 8, {0.75f, 0.5f, 1, 1});
     }

@@ -11,5 +11,5 @@ void AddMinimap(Ref<Node> screen);
 
 Ref<Model> AddMapShape(std::string name, Ref<Node> parent, MeshBuilder&, const char* layer);
 
-enum class MapSign { Mission, Gate, Repair, Garage };
+enum class MapSign { Mission, Gate, Online, Repair, Garage };
 Ref<Model> AddMapSign(Ref<Node> place, MapSign); // white shapes take "_BaseColor"

@@ -1,5 +1,6 @@
 #include "content/screens/OnlinePage.h"
 #include "content/screens/Pieces.h"
+#include "content/screens/RoomHud.h"
 #include "engine/core/Assets.h"
 #include "engine/net/Client.h"
 #include "engine/ui/UiGroup.h"
@@ -57,13 +58,11 @@ Ref<PlainText> Line(const char* name, Ref<Node> parent, const char* words, float
 
 void AddQuestion(Menu& menu, Ref<Node> screen)
 {
-    const Ref<Node> page = NewPage("Enter online play", screen, "Enter Multiplayer Mode", 620);
+    const Ref<Node> page = NewPage("Enter online play", screen, "", 620);
+    menu.confirmTitleText = page->InTree<TextGraphic>(Which::All);
     menu.multiplayerConfirmPanel = page;
-    Line("Words", page,
-         "Join the online multiplayer experience!\n\n- Race against other players\n- Create or join rooms\n- Instant "
-         "gameplay - no waiting!\n\nDo you want to enter multiplayer mode?",
-         190);
-    Line("Region", page, "Select your preferred region for optimal connection:");
+    menu.confirmMessageText = Line("Words", page, "", 190);
+    menu.regionInfoText = Line("Region", page, "");
     menu.regionDropdown = NewDropdown("Regions", page, {});
     SetHeight(menu.regionDropdown->node, looks::rowHeight);
     const Ref<Node> row = Row(page);
@@ -123,7 +122,8 @@ void AddRoomList(Menu& menu, Ref<Node> page)
 
 void AddMainPage(Menu& menu, Ref<Node> screen)
 {
-    const Ref<Node> page = menu.mainPanel = NewPage("Online play", screen, "Multiplayer", 620);
+    const Ref<Node> page = menu.mainPanel = NewPage("Online play", screen, "", 620);
+    menu.titleText = page->InTree<TextGraphic>(Which::All);
     menu.statusText = Line("Status", page, "");
     const Ref<Node> section = menu.mainMenuSection = Section("Ways", page);
     const auto way = [&](const char* name, const char* words, ButtonLook look = ButtonLook::Plain) {
@@ -165,6 +165,7 @@ void AddOnlinePage(Ref<Node> root, Ref<Node> screen)
     if (!dashboard || !dashboard->settings) return;
     root->Add<TARV_UI_NametagManager>();
     const Ref<Menu> menu = root->Add<Menu>();
+    AddRoomHud(root, screen);
     AddQuestion(*menu, screen);
     AddMainPage(*menu, screen);
 

@@ -25,10 +25,14 @@ bool CarMotion::MakePlayable()
     return true;
 }
 
-void CarMotion::KeepToWayFrom(Vec3 before, float seconds)
+void CarMotion::KeepToWayFrom(const CarMotion& before, float seconds)
 {
-    constexpr float sudden = 6;        // m/s that a push may add between two messages
-    constexpr float shortest = 0.015f; // s
-    const float mean = Distance(position, before) / std::max(shortest, seconds);
-    velocity = ClampLength(velocity, (mean <= topSpeed ? 1.5f * mean : 0) + sudden);
+    constexpr float push = 6, twist = 1.5f; // m/s and rad/s that a hit may add between two messages
+    constexpr float shortest = 0.015f;      // s
+    seconds = std::max(shortest, seconds);
+    const float speed = Distance(position, before.position) / seconds;
+    const float spin = Angle(rotation, before.rotation) * degreesToRadians / seconds;
+    const bool jumped = speed > topSpeed;
+    velocity = ClampLength(velocity, (jumped ? 0 : 1.5f * speed) + push);
+    angularVelocity = ClampLength(angularVelocity, (jumped ? 0 : 1.5f * spin) + twist);
 }

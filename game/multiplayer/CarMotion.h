@@ -20,5 +20,5 @@ struct CarMotion {
 
     bool MakePlayable(); // cuts the speeds; false: no car can stand so, the message is to be dropped
     // Speed that is claimed must show in the way that the car came. After a jump, to a start line for one, it has none.
-    void KeepToWayFrom(Vec3 before, float seconds);
+    void KeepToWayFrom(const CarMotion& before, float seconds);
 };

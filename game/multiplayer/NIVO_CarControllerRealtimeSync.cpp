@@ -155,9 +155,12 @@ void Sync::ReadStream(StreamReader& in, const MessageInfo& info)
     if (std::isfinite(info.sentTime)) Receive(motion, info.sentTime);
 }
 
-void Sync::Receive(const CarMotion& motion, double sentTime)
+void Sync::Receive(CarMotion motion, double sentTime)
 {
     const bool repeated = hasBufferedState && Distance(motion.position, target.position) < 0.01f;
+    const CarMotion& before = repeated ? previousState : nextState; // a repeated state came the same way as then
+    if (hasBufferedState)
+        motion.KeepToWayFrom(before, float(repeated ? nextState.time - previousState.time : sentTime - nextState.time));
     target = motion;
     if (repeated) {
         previousState.velocity = nextState.velocity = motion.velocity;

@@ -44,7 +44,7 @@ public:
     void UpdateSyncTier();
     bool ShouldSendUpdate();
     void CacheLastSentState();
-    void Receive(const CarMotion& motion, double sentTime);
+    void Receive(CarMotion motion, double sentTime);
     void ApplyRemoteMovement();
     float CalculateVelocityLerpFactor(float deltaTime) const;
     float GetTargetWheelRPM(int index) const; // 0 for a wheel that is not there

@@ -1,5 +1,6 @@
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "engine/core/Clock.h"
+#include "engine/core/Log.h"
 #include "engine/core/NumberText.h"
 #include "engine/core/Scene.h"
 #include "engine/net/Client.h"
@@ -157,11 +158,6 @@ void TARV_NetworkManager::DisconnectAndLoadScene(int scene)
 void TARV_NetworkManager::ServerConnected() { TARV_Events::Event_OnNetworkConnected(); }
 void TARV_NetworkManager::LobbyJoined() { TARV_Events::Event_OnNetworkLobbyJoined(); }
 
-static void Inform(const char* text)
-{
-    if (const Ref<TARV_UI_Informer> informer = TARV_UI_Informer::Instance()) informer->Info(text);
-}
-
 void TARV_NetworkManager::ServerDisconnected(Cause cause)
 {
     Net().queueRunning = true;
@@ -170,7 +166,8 @@ void TARV_NetworkManager::ServerDisconnected(Cause cause)
     case Cause::NoConnection:
     case Cause::ConnectionLost:
         networkLog.Fail("Connection exception occurred");
-        Inform("Connection error occurred.");
+        if (cause == Cause::NoConnection) LogMessage(TARV_NetworkAvailability::NoServiceHint());
+        Inform("Connection error occurred.", cause == Cause::NoConnection ? TARV_NetworkAvailability::NoServiceHint() : "");
         break;
     case Cause::ServerTimeout:
     case Cause::ClientTimeout:

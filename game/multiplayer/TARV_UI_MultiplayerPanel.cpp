@@ -7,13 +7,15 @@
 #include "engine/ui/Optional.h"
 #include "engine/ui/TextGraphic.h"
 #include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
 #include "game/core/TARV_SaveGameManager.h"
+#include "game/multiplayer/RoomRequests.h"
+#include "game/multiplayer/TARV_Marker_Multiplayer.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/ui/TARV_TutorialManager.h"
 #include "game/ui/TARV_UI_Informer.h"
-
-#include <ctime>
 
 using Lesson = TARV_TutorialData::TutorialID;
 using Menu = TARV_UI_MultiplayerPanel;
@@ -26,31 +28,11 @@ constexpr struct {
                {"USW - USA West", "usw"},       {"SA - South America", "sa"}, {"CAE - Canada East", "cae"},
                {"IN - India", "in"},            {"KR - South Korea", "kr"},  {"TR - Turkey", "tr"},
                {"RU - Russia", "ru"}};
-constexpr int usualPlayers = 8, fewestPlayers = 2, mostPlayers = 20;
 
-void Switch(Ref<Node> node, bool on)
-{
-    if (node) node->SetActive(on);
-}
-std::string Trimmed(Ref<TextInput> input)
-{
-    const std::string text = input ? input->GetText() : std::string();
-    const size_t first = text.find_first_not_of(" \t"), last = text.find_last_not_of(" \t");
-    return first == std::string::npos ? std::string() : text.substr(first, last - first + 1);
-}
 std::string NewRoomName()
 {
     const std::string& nickname = Net().Local().nickname;
     return (nickname.empty() ? "Player" : nickname) + "'s Room " + std::to_string(Random::Range(1000, 9999));
-}
-std::string TimeText()
-{
-    const std::time_t now = std::time(nullptr);
-    std::tm local{};
-    localtime_r(&now, &local);
-    char text[24];
-    std::strftime(text, sizeof text, "%m/%d/%Y %H:%M:%S", &local);
-    return text;
 }
 } // namespace
 
@@ -70,6 +52,7 @@ std::string Menu::GetSelectedRegionCode() const
 
 void Menu::Created()
 {
+    if (!TARV_NetworkAvailability::IsInstalled()) SetEnabled(false);
     const auto wire = [this]<auto Method>(Ref<Button> button) {
         if (button) button->click.Add<Method>(this);
     };
@@ -83,11 +66,11 @@ void Menu::Created()
     wire.operator()<&Menu::OnConfirmCreateClicked>(confirmCreateButton);
     wire.operator()<&Menu::OnConfirmJoinClicked>(confirmJoinButton);
     wire.operator()<&Menu::RefreshRoomList>(refreshButton);
+    wire.operator()<&Menu::OnLeaveRoomClicked>(leaveRoomButton);
     for (const Ref<Button>& button : {cancelCreateButton, cancelJoinButton, backFromBrowseButton})
         wire.operator()<&Menu::ShowMainMenu>(button);
     if (maxPlayersSlider) maxPlayersSlider->changed.Add<&Menu::OnMaxPlayersChanged>(this);
-    Switch(mainPanel, false);
-    Switch(multiplayerConfirmPanel, false);
+    SwitchAll({mainPanel, multiplayerConfirmPanel, roomLobbySection, missionDropdown, readyToggle, startButton}, false);
 }
 
 void Menu::Frame()
@@ -104,23 +87,40 @@ bool Menu::IsOpen() const
 
 void Menu::Reset()
 {
-    waitingForConnection = waitingForLobby = waitingToShowBrowse = isProcessing = false;
+    waitingForConnection = waitingForLobby = waitingToShowBrowse = isProcessing = mainMenuShownAfterConnect = false;
     SetButtonsInteractable(true);
 }
 
-void Menu::ShowPanel()
+void Menu::ShowPanel(Ref<TARV_Marker_Multiplayer> marker)
 {
-    if (!TARV_NetworkAvailability::IsConfigured())
-        return Inform("Online play is not configured",
-                      "Add a Realtime App ID in the TARV setup window to enable multiplayer.");
+    if (!TARV_NetworkAvailability::IsInstalled() || !roomRequests::EnsureConfigured()) return;
+    currentMarker = marker;
     Reset();
     Teach(Lesson::Multiplayer_Overview);
-    if (!multiplayerConfirmPanel) {
-        TARV::DebugLogError("TARV UI Multiplayer Panel: Confirmation panel is not assigned!");
-        Inform("Multiplayer confirmation UI not configured!");
-        return HidePanel();
+    if (multiplayerConfirmPanel) ShowConfirmation();
+    else GoOnWithoutConfirmation();
+}
+
+void Menu::GoOnWithoutConfirmation()
+{
+    menuLog.Fail("Confirmation panel is not assigned!");
+    if (currentMarker) {
+        menuLog.Warn("No confirmation panel, letting marker handle confirmation.");
+        waitingForConnection = true;
+        return currentMarker->OnPlayerConfirmedMultiplayer();
     }
-    Switch(multiplayerConfirmPanel, true);
+    Inform("Multiplayer confirmation UI not configured!");
+    menuLog.Fail("Cannot enter multiplayer without confirmation UI!");
+    HidePanel();
+}
+
+void Menu::ShowConfirmation()
+{
+    Show(multiplayerConfirmPanel, true);
+    Write(confirmTitleText, "Enter Multiplayer Mode");
+    Write(confirmMessageText, "Join the online multiplayer experience!\n\n- Race against other players\n- Create or join "
+                              "rooms\n- Instant gameplay - no waiting!\n\nDo you want to enter multiplayer mode?");
+    Write(regionInfoText, "Select your preferred region for optimal connection:");
     if (!regionDropdown) return;
     std::vector<std::string> labels;
     for (const auto& region : regions) labels.push_back(region.label);
@@ -132,72 +132,94 @@ void Menu::HidePanel()
 {
     Reset();
     quickJoinTimeout.Stop();
-    Switch(mainPanel, false);
-    Switch(multiplayerConfirmPanel, false);
+    Show(mainPanel, false);
+    Show(multiplayerConfirmPanel, false);
     for (const Ref<Node>& item : roomItemsList) Destroy(item);
     roomItemsList.clear();
+    currentMarker = {};
+}
+
+// Whoever opened the menu must not wait for it for ever: a marker lets the player go, a game begun online gives a car.
+void Menu::CloseAfterFailure()
+{
+    if (currentMarker) return currentMarker->OnBackPressed();
+    HidePanel();
+    if (const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance(); gameplay && !gameplay->player)
+        gameplay->FallbackToSingleplayer();
+}
+
+void Menu::OnConfirmCancelClicked()
+{
+    if (currentMarker) return currentMarker->OnBackPressed();
+    HidePanel();
+    OnAutoStartCancelled.Raise();
 }
 
 void Menu::OnConfirmEnterClicked()
 {
     if (!Begin()) return;
-    Switch(multiplayerConfirmPanel, false);
+    Show(multiplayerConfirmPanel, false);
     const std::string code = GetSelectedRegionCode();
     TARV_SaveGameManager::LoadedData().preferredRegion = code;
     TARV_SaveGameManager::MarkDirty();
     if (Net().Ready()) return ShowMainPanel();
     const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance();
-    if (!network) {
+    if (!network && !currentMarker) {
         TARV::DebugLogError("TARV_NetworkManager not found in scene!");
         Inform("Network manager not available!");
         return HidePanel();
     }
-    Switch(mainPanel, true);
+    Show(mainPanel, true); // the loading words stand on it
+    Write(titleText, "Multiplayer");
     ShowSection({});
     isProcessing = waitingForConnection = true;
     std::string shown = code.empty() ? "best region" : code;
     if (!code.empty())
         for (char& letter : shown) letter = char(letter - 32);
     ShowLoading("Connecting to " + shown + "...");
+    if (currentMarker) return currentMarker->OnPlayerConfirmedMultiplayer();
     network->ConnectToRegion(code);
     Run(WaitForConnection());
 }
 
 Routine Menu::WaitForConnection()
 {
-    constexpr float patience = 10; // s
-    for (float waited = 0; !Net().Ready() && waited < patience && waitingForConnection; waited += Clock::deltaTime)
-        co_await NextFrame();
+    co_await roomRequests::WaitForConnection(waitingForConnection);
     if (!std::exchange(waitingForConnection, false)) co_return; // closed, or the news came first
-    if (Net().Ready()) {
-        Inform("Connected successfully!", "You are now connected to Realtime servers.");
-        ShowMainPanel();
-    } else {
-        Inform("Connection failed! Please try again.", "Check your internet connection.");
-        HidePanel();
-    }
+    if (roomRequests::TellOfConnection()) ShowMainPanel();
+    else CloseAfterFailure();
 }
 
 void Menu::ShowMainPanel()
 {
-    Switch(multiplayerConfirmPanel, false);
-    Switch(mainPanel, true);
+    Show(multiplayerConfirmPanel, false);
+    Show(mainPanel, true);
+    Write(titleText, "Multiplayer");
+    UpdateConnectionStatus();
+    if (mainMenuShownAfterConnect && Net().Ready()) return;
+    waitingForConnection = !Net().Ready();
     if (Net().InRoom()) Run(StartMultiplayerGame(0));
-    else if (Net().InLobby()) ReadyForRooms();
-    else JoinLobbyFirst();
+    else if (Net().InLobby()) ShowMainMenuAfterConnection(), ApplyDefaultRoomSettings();
+    else if (Net().Ready()) ShowSection({}), JoinLobbyFirst();
+    else {
+        ShowLoading("Connecting to online services...");
+        menuLog.Warn("Not connected to Realtime yet. Waiting for connection...");
+    }
 }
 
 void Menu::OnBackClicked()
 {
     Net().Disconnect();
-    HidePanel();
+    OnConfirmCancelClicked();
 }
 
 Routine Menu::StartMultiplayerGame(float delay)
 {
     if (delay > 0) co_await Seconds(delay);
+    const Ref<TARV_Marker_Multiplayer> marker = currentMarker;
     HidePanel();
     Inform("Starting " + defaultMissionType + "...");
+    if (marker) marker->OnBackPressed();
 }
 
 // ---- sections ----
@@ -219,8 +241,8 @@ void Menu::SetButtonsInteractable(bool on)
 void Menu::ShowSection(Ref<Node> section)
 {
     for (const Ref<Node>& each :
-         {mainMenuSection, createRoomSection, joinByCodeSection, browseRoomsSection, loadingPanel})
-        Switch(each, section && each == section);
+         {mainMenuSection, createRoomSection, joinByCodeSection, browseRoomsSection, roomLobbySection, loadingPanel})
+        Show(each, section && each == section);
     isProcessing = false;
     SetButtonsInteractable(CanUseActionButtons());
 }
@@ -252,18 +274,22 @@ void Menu::ShowBrowseRooms()
 
 void Menu::ShowLoading(const std::string& text)
 {
-    Switch(loadingPanel, true);
+    Show(loadingPanel, true);
     Write(loadingText, text);
 }
-void Menu::HideLoading() { Switch(loadingPanel, false); }
+void Menu::HideLoading() { Show(loadingPanel, false); }
 
-void Menu::ReadyForRooms()
+void Menu::ShowMainMenuAfterConnection()
 {
-    waitingForConnection = waitingForLobby = false;
     ShowMainMenu();
+    mainMenuShownAfterConnect = true;
+}
+
+void Menu::ApplyDefaultRoomSettings()
+{
     if (maxPlayersSlider) {
-        maxPlayersSlider->SetRange(fewestPlayers, mostPlayers);
-        maxPlayersSlider->SetValue(usualPlayers);
+        maxPlayersSlider->SetRange(roomRequests::fewestPlayers, roomRequests::mostPlayers);
+        maxPlayersSlider->SetValue(float(currentMarker ? currentMarker->defaultMaxPlayers : roomRequests::usualPlayers));
     }
     if (roomNameInput) roomNameInput->SetText(NewRoomName());
     OnMaxPlayersChanged();
@@ -284,8 +310,6 @@ void Menu::UpdateConnectionStatus()
     else statusText->SetText(Net().InLobby() ? "Online - In Lobby" : "Online");
 }
 
-// ---- actions ----
-
 bool Menu::Begin()
 {
     if (isProcessing) return false;
@@ -303,155 +327,23 @@ void Menu::JoinLobbyFirst()
     else Net().JoinLobby();
 }
 
-// Gives the menu back when nothing can come of it.
-bool Menu::MayEnterRoom()
-{
-    const char* reason = !Net().Ready()                     ? "Not connected to network!"
-                         : Net().InRoom()                   ? "Already in a room!"
-                         : !TARV_NetworkManager::Instance() ? "Network manager not available!"
-                                                            : nullptr;
-    if (!reason) return true;
-    Inform(reason);
-    ShowMainMenu();
-    return false;
-}
-
-void Menu::OnQuickJoinClicked()
-{
-    if (!Begin()) return;
-    if (!Net().InLobby()) return JoinLobbyFirst();
-    if (!MayEnterRoom()) return;
-    ShowLoading("Searching for available rooms...");
-    quickJoinTimeout.Stop();
-    quickJoinTimeout = Run(QuickJoinTimeout());
-    TARV_NetworkManager::Instance()->JoinRandomRoom();
-    Inform("Searching for available rooms...");
-}
-
-Routine Menu::QuickJoinTimeout()
-{
-    constexpr float patience = 15; // s
-    for (float waited = 0; !Net().InRoom() && waited < patience; waited += Clock::deltaTime) co_await NextFrame();
-    if (Net().InRoom()) co_return;
-    Inform("No rooms found. Try creating your own room!", "Use 'Create Room' to start a new game session.");
-    ShowMainMenu();
-    TARV::DebugLog(Format("Quick Join timed out after {0} seconds", patience));
-}
-
-void Menu::OnCreateRoomClicked()
-{
-    Teach(Lesson::Multiplayer_CreateRoom);
-    ShowCreateRoom();
-}
-
-void Menu::OnConfirmCreateClicked()
-{
-    if (isProcessing) return;
-    const std::string name = Trimmed(roomNameInput);
-    if (name.empty()) return Inform("Please enter a room name!");
-    Begin();
-    if (!Net().InLobby()) return JoinLobbyFirst();
-    if (!MayEnterRoom()) return;
-    ShowLoading("Creating room: " + Literal(name));
-    const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance();
-    const int players = maxPlayersSlider ? int(maxPlayersSlider->Value()) : usualPlayers;
-    const std::string mission = network->defaultMissionType.empty() ? defaultMissionType : network->defaultMissionType;
-    network->CreateRoomWithOptions(name, {.capacity = std::clamp(players, fewestPlayers, mostPlayers),
-                                          .visible = !privateRoomToggle || !privateRoomToggle->IsOn(),
-                                          .props = {{"creatorName", Net().Local().nickname},
-                                                    {"creationTime", TimeText()},
-                                                    {"version", std::string("1.7")},
-                                                    {"scene", int32_t{TARV::GetScene()}},
-                                                    {"gameStarted", true},
-                                                    {"missionType", mission}},
-                                          .listedKeys = {"creatorName", "scene", "gameStarted", "missionType"}});
-    Inform("Creating room: " + Literal(name), "Other players can now find and join.");
-}
-
-void Menu::OnConfirmJoinClicked()
-{
-    if (isProcessing) return;
-    const std::string name = Trimmed(roomCodeInput);
-    if (name.empty()) return Inform("Please enter a room code!");
-    JoinNamedRoom(name);
-}
-
-void Menu::JoinNamedRoom(const std::string& name)
-{
-    if (!Begin()) return;
-    if (!Net().InLobby()) return JoinLobbyFirst();
-    if (!MayEnterRoom()) return;
-    ShowLoading("Joining room: " + Literal(name));
-    TARV_NetworkManager::Instance()->JoinRoom(name);
-    Inform("Joining room: " + Literal(name), "Syncing with room data...");
-}
-
-void TARV_UI_RoomItem::Join()
-{
-    if (panel) panel->JoinNamedRoom(roomName);
-}
-
-// ---- list of rooms ----
-
-void Menu::OnBrowseRoomsClicked()
-{
-    if (isProcessing) return;
-    Teach(Lesson::Multiplayer_JoinRoom);
-    if (!Net().Ready()) {
-        Inform("Not connected to network!");
-        return ShowMainMenu();
-    }
-    if (Net().InLobby()) return ShowBrowseRooms();
-    JoinLobbyFirst();
-    waitingToShowBrowse = true;
-    ShowLoading("Loading room list...");
-}
-
-void Menu::RefreshRoomList()
-{
-    for (const Ref<Node>& item : roomItemsList) Destroy(item);
-    roomItemsList.clear();
-    for (const RoomInfo& room : cachedRoomList)
-        if (room.visible && room.open && (!room.capacity || room.players < room.capacity)) AddRoomItem(room);
-    if (noRoomsText) noRoomsText->node->SetActive(roomItemsList.empty());
-    Write(noRoomsText, cachedRoomList.empty() ? "No rooms available. Create one!" : "No available rooms found.");
-}
-
-void Menu::AddRoomItem(const RoomInfo& room)
-{
-    if (!roomItemPrefab || !roomListContainer) return;
-    const Ref<Node> item = Instantiate(roomItemPrefab, roomListContainer);
-    item->SetActive(true);
-    roomItemsList.push_back(item);
-    const int32_t scene = Prop<int32_t>(room.props, "scene", -1);
-    const std::string words[] = {Literal(room.name), Format("{0}/{1}", room.players, room.capacity),
-                                 scene < 0 ? "Unknown" : TARV_NetworkManager::GetSceneDisplayName(scene), "Join"};
-    const std::vector<Ref<TextGraphic>> texts = item->AllInTree<TextGraphic>(Which::All);
-    for (size_t i = 0; i < std::min(texts.size(), std::size(words)); ++i) texts[i]->SetText(words[i]);
-    const Ref<Button> button = item->InTree<Button>(Which::All);
-    if (!button) return;
-    const Ref<TARV_UI_RoomItem> joins = item->Add<TARV_UI_RoomItem>();
-    joins->panel = this;
-    joins->roomName = room.name;
-    button->click.Add<&TARV_UI_RoomItem::Join>(joins);
-}
-
 // ---- news ----
 
 void Menu::ServerConnected() // also after a room that was left: the menu shows and wants the lobby
 {
-    if (!IsOpen() || waitingForConnection) return;
+    if (!mainPanel || !mainPanel->OwnActive() || waitingForConnection) return;
     if (!Net().InLobby() && Net().GetState() != NetState::JoiningLobby) JoinLobbyFirst();
 }
 
 void Menu::LobbyJoined()
 {
     TARV::DebugLog("Successfully joined lobby.");
-    if (!IsOpen()) return;
-    Switch(mainPanel, true);
-    const bool browse = std::exchange(waitingToShowBrowse, false);
-    ReadyForRooms();
-    if (browse) ShowBrowseRooms();
+    if (!IsOpen() && !waitingForLobby) return; // somebody else asked for it
+    Show(mainPanel, true);
+    waitingForConnection = waitingForLobby = false;
+    if (std::exchange(waitingToShowBrowse, false)) return ShowBrowseRooms();
+    if (!mainMenuShownAfterConnect) ApplyDefaultRoomSettings();
+    ShowMainMenuAfterConnection();
 }
 
 void Menu::RoomListChanged(const std::vector<RoomInfo>& list)
@@ -473,8 +365,11 @@ void Menu::RoomLeft()
 {
     quickJoinTimeout.Stop();
     if (!Net().Connected()) return; // the whole connection ended
-    Switch(mainPanel, true);
-    ReadyForRooms();
+    waitingForConnection = waitingToShowBrowse = false;
+    Show(mainPanel, true);
+    Write(titleText, "Multiplayer");
+    ShowMainMenuAfterConnection();
+    ApplyDefaultRoomSettings();
 }
 
 void Menu::RoomCreateFailed(int, std::string_view text)
@@ -510,7 +405,7 @@ void Menu::MasterSwitched(Player& master)
 
 void Menu::ServerDisconnected(Cause cause)
 {
-    if (IsOpen()) HidePanel();
+    if (mainPanel && mainPanel->OwnActive()) CloseAfterFailure();
     else Reset();
     switch (cause) {
     case Cause::ClientRequest: return;
@@ -519,6 +414,9 @@ void Menu::ServerDisconnected(Cause cause)
     case Cause::ClosedByServer: Inform("Disconnected by server. The room may have been closed."); break;
     case Cause::AuthenticationExpired: Inform("Authentication expired. Please try reconnecting."); break;
     case Cause::ServerFull: Inform("Server is full. Please try again later."); break;
+    case Cause::NoConnection:
+        Inform("Connection failed: " + std::string(NameOf(cause)), TARV_NetworkAvailability::NoServiceHint());
+        break;
     default: Inform("Connection failed: " + std::string(NameOf(cause))); break;
     }
     TARV::DebugLog("Multiplayer UI: Disconnected - " + std::string(NameOf(cause)));

@@ -5,6 +5,7 @@
 class Button;
 class Dropdown;
 class Slider;
+class TARV_Marker_Multiplayer;
 class TextGraphic;
 class TextInput;
 class Toggle;
@@ -15,7 +16,9 @@ class TARV_UI_MultiplayerPanel : public ATARV_NetComponent {
 public:
     Ref<Node> mainPanel, multiplayerConfirmPanel, loadingPanel;
     Ref<Node> mainMenuSection, createRoomSection, joinByCodeSection, browseRoomsSection;
+    Ref<Node> roomLobbySection, missionDropdown, readyToggle, startButton; // never shown: there is no waiting room
     Ref<Node> roomListContainer, roomItemPrefab; // an entry: four texts (name, players, scene, action) and a button
+    Ref<TextGraphic> titleText, confirmTitleText, confirmMessageText, regionInfoText;
     Ref<TextGraphic> statusText, loadingText, noRoomsText, maxPlayersText;
     Ref<Dropdown> regionDropdown;
     Ref<TextInput> roomNameInput, roomCodeInput;
@@ -23,13 +26,16 @@ public:
     Ref<Toggle> privateRoomToggle;
     Ref<Button> confirmEnterButton, confirmCancelButton, quickJoinButton, createRoomButton, browseRoomsButton,
         joinByCodeButton, backButton, confirmCreateButton, cancelCreateButton, confirmJoinButton, cancelJoinButton,
-        refreshButton, backFromBrowseButton;
+        refreshButton, backFromBrowseButton, leaveRoomButton;
     std::string defaultMissionType = "FreeRoam";
 
-    Event<> OnAutoStartCancelled;
-    void ShowPanel();
+    Ref<TARV_Marker_Multiplayer> currentMarker; // that opened it: connects and asks for rooms in its place
+    Event<> OnAutoStartCancelled;               // the player backed out, and no marker had opened it
+
+    void ShowPanel(Ref<TARV_Marker_Multiplayer> marker = {});
     void HidePanel();
     void ShowMainPanel();
+    void ShowMainMenuAfterConnection();
     void RefreshRoomList();
     bool IsOpen() const;
     static int GetRegionDropdownIndex(std::string code); // 0, the nearest one, for an unknown one
@@ -55,18 +61,21 @@ public:
            noRoomsText, maxPlayersText, regionDropdown, roomNameInput, roomCodeInput, maxPlayersSlider,
            privateRoomToggle, confirmEnterButton, confirmCancelButton, quickJoinButton, createRoomButton,
            browseRoomsButton, joinByCodeButton, backButton, confirmCreateButton, cancelCreateButton, confirmJoinButton,
-           cancelJoinButton, refreshButton, backFromBrowseButton, defaultMissionType)
+           cancelJoinButton, refreshButton, backFromBrowseButton, leaveRoomButton, roomLobbySection,
+           missionDropdown, readyToggle, startButton, titleText, confirmTitleText, confirmMessageText, regionInfoText,
+           defaultMissionType)
 
 private:
     friend class TARV_UI_RoomItem;
     void OnConfirmEnterClicked();
-    void OnConfirmCancelClicked() { HidePanel(); }
+    void OnConfirmCancelClicked();
     void OnQuickJoinClicked();
     void OnCreateRoomClicked();
     void OnConfirmCreateClicked();
     void OnBrowseRoomsClicked();
     void OnConfirmJoinClicked();
     void OnBackClicked();
+    void OnLeaveRoomClicked();
     void OnMaxPlayersChanged();
 
     void ShowSection(Ref<Node> section);
@@ -76,11 +85,16 @@ private:
     void ShowBrowseRooms();
     void ShowLoading(const std::string& text);
     void HideLoading();
-    void ReadyForRooms(); // the main menu, with usual values for a new room
+    void ShowConfirmation();
+    void GoOnWithoutConfirmation();
+    void ApplyDefaultRoomSettings();
+    void CloseAfterFailure();
     void JoinLobbyFirst();
-    bool Begin();         // an action; false while another one runs
-    bool MayEnterRoom();
-    void JoinNamedRoom(const std::string& name);
+    bool Begin();        // an action; false while another one runs
+    bool BeginInLobby(const std::string& loadingWords); // false too when the lobby has to be joined first
+    void AfterRoomRequest();
+    static bool MayEnterRoom();
+    void JoinRoom(const std::string& name);
     void AddRoomItem(const RoomInfo& room);
 
     bool CanUseActionButtons() const;
@@ -94,6 +108,7 @@ private:
     std::vector<Ref<Node>> roomItemsList;
     std::vector<RoomInfo> cachedRoomList;
     bool waitingForConnection = false, waitingForLobby = false, waitingToShowBrowse = false, isProcessing = false;
+    bool mainMenuShownAfterConnect = false;
     RoutineHandle quickJoinTimeout;
 };
 

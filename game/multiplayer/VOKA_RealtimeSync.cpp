@@ -3,7 +3,6 @@
 #include "engine/math/Rotation.h"
 #include "engine/net/Client.h"
 #include "engine/physics/PhysicsWheel.h"
-#include "game/multiplayer/CarMotion.h"
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Clutch.h"
@@ -212,8 +211,8 @@ void VOKA_RealtimeSync::ReadStream(StreamReader& in, const MessageInfo& info)
     in.Read<float>(); // the sender's own clock
     // Another model's values mean something else here.
     if (!in.HeldJustThat() || !motion.MakePlayable() || !std::isfinite(info.sentTime)) return;
-    if (heardAt > 0) motion.KeepToWayFrom(heardPosition, float(info.sentTime - heardAt));
-    heardPosition = motion.position, heardAt = std::max(info.sentTime, 1e-6);
+    if (heardAt > 0) motion.KeepToWayFrom(heard, float(info.sentTime - heardAt));
+    heard = motion, heardAt = std::max(info.sentTime, 1e-6);
 
     state = Playable(next);
     networkLag = float(Net().ServerTime() - info.sentTime);

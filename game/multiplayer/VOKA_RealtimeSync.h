@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/net/NetView.h"
 #include "engine/physics/Body.h"
+#include "game/multiplayer/CarMotion.h"
 #include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/input_camera_hud/input/VOKA_Inputs.h"
 
@@ -72,7 +73,7 @@ private:
     Ref<VOKA_CarController> carController;
     Ref<NetView> view;
     State state;
-    Vec3 heardPosition;                     // of the last record,
+    CarMotion heard;                        // in the last record,
     double heardAt = 0;                     // s, and when it was sent; 0: none yet
     bool following = false;                 // was a copy in the last step
     std::vector<float> differentialOutputs; // left and right of each

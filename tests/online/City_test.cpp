@@ -86,6 +86,22 @@ TEST_F(City, AllSeeTheSameOnABadLine)
     EXPECT_NEAR(ann.Run(Lights)[0], cat.Run(Lights)[0], 2);
 }
 
+TEST_F(City, FourPlayersAndFullTrafficFitAHomeLine)
+{
+    Game& ann = Start({.name = "Ann", .prepare = [] { TARV::SetTrafficDensity(2); }});
+    for (const char* name : {"Bob", "Cat", "Dan"}) Start({name});
+    for (const auto& game : games) Join(*game);
+    ASSERT_TRUE(Until(15, [&] { return ann.Run(SeeTraffic).size() >= 48; }));
+    const auto bytes = [] { return std::vector<int>{int(Net().BytesIn()), int(Net().BytesOut())}; };
+    const std::vector<int> master = ann.Run(bytes), guest = games[1]->Run(bytes);
+    Pass(2);
+    const int masterOut = (ann.Run(bytes)[1] - master[1]) / 2, guestIn = (games[1]->Run(bytes)[0] - guest[0]) / 2;
+    std::printf("bytes a second with %zu cars: master %d in, %d out; guest %d in, %d out\n", ann.Run(SeeTraffic).size(),
+                (ann.Run(bytes)[0] - master[0]) / 2, masterOut, guestIn, (games[1]->Run(bytes)[1] - guest[1]) / 2);
+    EXPECT_LT(masterOut, 220'000);
+    EXPECT_LT(guestIn, 250'000);
+}
+
 TEST_F(City, AGuestIsArrestedPaysAndDrivesOn)
 {
     Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
@@ -135,6 +151,23 @@ TEST_F(City, TheOthersPlayOnWhenTheMasterDies)
     Game &ann = Start({"Ann"}), &bob = Start({"Bob"}), &cat = Start({"Cat"});
     Join(ann), Join(bob), Join(cat);
     ASSERT_TRUE(Until(5, [&] { return cat.Run(SeeTraffic).size() > 20; }));
+
+    // A mission without traffic hides it from its own player alone, also from the master.
+    for (Game* racer : {&ann, &bob}) racer->Run(TARV::ToggleTrafficPermanently, false);
+    const Sights before = cat.Run(SeeTraffic);
+    Pass(1);
+    EXPECT_TRUE(ann.Run(SeeTraffic).empty() && bob.Run(SeeTraffic).empty());
+    const Sights after = cat.Run(SeeTraffic);
+    EXPECT_GT(std::ranges::count_if(before,
+                                    [&](const Sight& car) {
+                                        return Find(after, car.view) &&
+                                               Distance(Find(after, car.view)->place, car.place) > 3;
+                                    }),
+              8);
+    bob.Run(TARV::ToggleTrafficPermanently, true);
+    Pass(0.3f);
+    EXPECT_GT(bob.Run(SeeTraffic).size(), 20u) << "only the master clears the streets";
+
     ann.Kill();
     ASSERT_TRUE(Until(12, [&] { return bob.Run(orders::IsMaster); }));
     Pass(0.2f);

@@ -1,7 +1,19 @@
 // Players come, drive, lose their line and leave.
 #include "content/places/Places.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Scene.h"
+#include "engine/math/Rotation.h"
+#include "engine/net/Client.h"
+#include "engine/physics/Body.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
+#include "tests/online/Sights.h"
 #include "tests/online/harness/Games.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 
 namespace {
 
@@ -20,9 +32,127 @@ TEST_F(Games, PlayersWhoStartTogetherStandApartOnTheRoadAndSeeEachOther)
     Pass(4);
     EXPECT_GT(Distance(bob.Run(orders::CarOf, 1), first), 10);
 
-    ann.Kill();
-    EXPECT_TRUE(Until(12, [&] { return bob.Run(orders::IsMaster); }));
-    EXPECT_EQ(bob.Run(orders::CarsOfPlayers), 1);
+    // Nothing that one player does stops or slows time.
+    ann.Run([] { VOKA_PhotoMode::Instance()->EnterPhotoMode(); });
+    bob.Run([] {
+        VOKA_CrashCamera::Instance()->BeginSequence(orders::Me().CarController(), orders::Position(), Vec3::Forward());
+    });
+    Pass(0.3f);
+    EXPECT_TRUE(ann.Run([] { return VOKA_PhotoMode::IsActive; }) && bob.Run([] { return VOKA_CrashCamera::IsActive; }));
+    for (Game* game : {&ann, &bob})
+        EXPECT_TRUE(game->Run([] { return Clock::timeScale == 1 && Clock::fixedStep == 0.02f; }));
+
+    bob.Run([] { TARV::SetPlayerName("Robert"); });
+    Pass(0.2f);
+    EXPECT_EQ(ann.Run([] { return Net().CurrentRoom()->Find(2)->nickname; }), "Robert");
+
+    bob.Run(
+        [] { TARV_GameplayManager::Instance()->Run(TARV_GameplayManager::Instance()->RespawnPlayerAfterDelay(0.1f)); });
+    Pass(1);
+    EXPECT_EQ(ann.Run(orders::CarsOfPlayers), 2);
+    EXPECT_LT(Distance(ann.Run(orders::CarOf, 2), bob.Run(orders::Position)), 0.3f);
+}
+
+float DistanceToLine(const std::vector<Vec3>& line, Vec3 place)
+{
+    float nearest = infinity;
+    for (const Vec3 point : line) nearest = std::min(nearest, Distance(point, place));
+    return nearest;
+}
+
+TEST_F(Games, ACopyFollowsASlalomOnABadLine)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
+    ann.Run([] { Any<NIVO_TrafficSpawner>()->node->SetActive(false); });
+    Join(ann), Join(bob);
+    for (Game* game : {&ann, &bob}) game->Run(orders::BadLine, 100, 5);
+    bob.Run(orders::Place, Vec3{-76, 0, -50}, 0); // up the avenue
+    Pass(1);
+    bob.Run([] { orders::Me().CarController()->Rigid()->SetVelocity({0, 0, 80 / 3.6f}); });
+    std::vector<Vec3> own, seen;
+    float leftmost = 0, rightmost = -1000;
+    for (int frame = 0; frame < 350; ++frame) {
+        bob.Run(
+            [](float time) { // about 80 km/h, from lane to lane
+                VOKA_CarController& car = *orders::Me().CarController();
+                const Vec3 aim =
+                    car.node->PointToLocal({-76 + 2.5f * std::sin(time * 2.2f), 0, car.node->Position().z + 14});
+                car.Inputs()->OverrideInputs(std::make_shared<VOKA_Inputs>(VOKA_Inputs{
+                    .throttleInput = car.speed < 80 ? 1.f : 0.f, .steerInput = Clamp(aim.x * 0.25f, -1.f, 1.f)}));
+            },
+            float(frame) * 0.02f);
+        Pass(0.02f);
+        own.push_back(bob.Run(orders::Position)), seen.push_back(ann.Run(orders::CarOf, 2));
+        leftmost = std::min(leftmost, own.back().x), rightmost = std::max(rightmost, own.back().x);
+    }
+    EXPECT_GT(rightmost - leftmost, 3);
+    EXPECT_NEAR(Distance(own[349], own[299]) * 3.6f, 80, 6);
+    float offLine = 0, behind = 0, jump = 0; // m; jump: more or less than the owner moved in that frame
+    for (size_t i = 75; i < seen.size(); ++i) {
+        offLine = std::max(offLine, DistanceToLine(own, seen[i]));
+        behind = std::max(behind, Distance(own[i], seen[i]));
+        jump = std::max(jump, Distance(seen[i] - seen[i - 1], own[i] - own[i - 1]));
+    }
+    std::printf("%.2f m off the owner's line, %.2f m from the owner, %.2f m in a frame\n", offLine, behind, jump);
+    EXPECT_LT(offLine, 1);
+    EXPECT_LT(behind, 2);
+    EXPECT_LT(jump, 0.25f);
+}
+
+TEST_F(Games, WhoFollowedTheRoomIntoAnotherSceneComesBackAfterATimeOut)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({.name = "Bob", .scene = "Town at night"});
+    Join(ann), Join(bob);
+    EXPECT_EQ(bob.Run([] { return ActiveScene().name; }), "Town");
+    bob.Run([] { orders::Me().score_Drift = 700, orders::Me().health = 60; });
+    Pass(1.5f);
+    const int money = bob.Run(orders::Money);
+
+    bob.Cut(true);
+    ASSERT_TRUE(Until(12, [&] { return !bob.Run(orders::InRoom); }));
+    bob.Cut(false);
+    ASSERT_TRUE(Until(8, [&] { return bob.Run(orders::HasRoomCar); }));
+    EXPECT_EQ(bob.TakeFaults("Connection timeout"), 1);
+    Pass(2);
+    EXPECT_EQ(bob.Run(orders::Actor), 3);
+    for (Game* game : {&ann, &bob}) EXPECT_EQ(game->Run(orders::CarsOfPlayers), 2);
+    EXPECT_NEAR(int(bob.Run(SeeTraffic).size()), int(ann.Run(SeeTraffic).size()), 2);
+    EXPECT_EQ(bob.Run([] { return orders::Me().health; }), 60);
+    EXPECT_EQ(bob.Run(orders::Money), money);
+}
+
+TEST_F(Games, LeavingKeepsCarMoneyAndScore)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({.name = "Bob", .vehicle = 2});
+    Join(ann), Join(bob);
+    bob.Run([] { orders::Me().score_Drift = 5000; });
+    Pass(1.5f);
+    const int money = bob.Run(orders::Money);
+    const Vec3 place = bob.Run(orders::Position);
+    const auto model = [] { return orders::Me().vehicleSaveName; };
+    const std::string car = bob.Run(model);
+
+    Press(bob, "Leave room");
+    for (int round = 0; round < 2; ++round) {
+        for (int frame = 0; frame < 20; ++frame) { // whichever frame the second's tick falls into
+            bob.Run([] { TARV_GameplayManager::Instance()->SaveMoneyInterval(); });
+            ASSERT_EQ(bob.Run(orders::Money), money) << frame;
+            Pass(0.02f);
+        }
+        EXPECT_FALSE(bob.Run(orders::HasRoomCar));
+        EXPECT_EQ(bob.Run(model), car);
+        EXPECT_EQ(bob.Run([] { return orders::Me().Score(); }), 5000);
+        EXPECT_LT(Distance(bob.Run(orders::Position), place), 0.5f);
+        EXPECT_TRUE(bob.Run([] { return TARV_GameplayManager::Instance()->playerSpawnPositions.empty(); }));
+        EXPECT_EQ(ann.Run(orders::CarsOfPlayers), 1);
+        if (round > 0) break;
+        Pass(0.5f);
+        Press(bob, "Quick join"); // the menu is back
+        ASSERT_TRUE(Until(5, [&] { return bob.Run(orders::HasRoomCar); }));
+        Pass(1);
+        bob.Run(orders::Leave);
+    }
+    EXPECT_TRUE(Until(8, [&] { return bob.Run(SeeTraffic).size() > 10; })) << "his own again";
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "engine/core/Log.h"
 #include "engine/core/Node.h"
+#include "engine/core/NumberText.h"
 #include "engine/math/Numbers.h"
 #include "engine/math/Random.h"
 #include "engine/math/Rotation.h"
@@ -98,6 +100,7 @@ void NIVO_TrafficSpawner::CreateAllVehicles()
     for (size_t i = spawnedTrafficVehicles.size(); i > 1; --i)
         std::swap(spawnedTrafficVehicles[i - 1], spawnedTrafficVehicles[Random::Range(0, int(i))]);
     for (Car car : spawnedTrafficVehicles) car->isNight = isNight;
+    if (online) LogMessage(Format("[NIVO Traffic] Made {0} vehicles for the room.", int(spawnedTrafficVehicles.size())));
 }
 
 void NIVO_TrafficSpawner::CleanupTrafficVehicles()

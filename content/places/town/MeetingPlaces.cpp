@@ -1,4 +1,5 @@
 #include "content/places/town/MeetingPlaces.h"
+#include "content/places/Gameplay.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/TownTraffic.h"
 #include "engine/math/Rotation.h"
@@ -39,5 +40,13 @@ void AddSpawnPoints(const StreetMap::Lane& lane, Ref<Node> parent)
 
 void BuildMeetingPlaces(const StreetMap& map, Ref<Node> town)
 {
-    AddSpawnPoints(LaneBeforeStart(map), NewNode("Meeting places", town));
+    const Ref<Node> parent = NewNode("Meeting places", town);
+    const StreetMap::Lane lane = LaneBeforeStart(map);
+    AddSpawnPoints(lane, parent);
+    // Off the routes of the missions: across the street from those places, and in the yard.
+    for (const StreetMap::Lane& other : map.Lanes())
+        if (other.road == lane.road && other.forward != lane.forward && other.number == lane.number)
+            AddOnlineMarker(Lerp(other.points.front(), other.points.back(), 0.2f), parent);
+    for (const StreetMap::Block& block : map.blocks)
+        if (block.use == TownPlan::Use::Yard) AddOnlineMarker(block.Centre() + Vec3{-9, 0.1f, 12}, parent);
 }

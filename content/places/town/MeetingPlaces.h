@@ -3,5 +3,5 @@
 
 class StreetMap;
 
-// Where the players of a room appear. The gameplay manager must stand already.
+// Where the players of a room appear, and the markers that lead into one. The gameplay manager must stand already.
 void BuildMeetingPlaces(const StreetMap&, Ref<Node> town);

@@ -22,6 +22,7 @@
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 #include "engine/render/Text3D.h"
+#include "game/missions/TARV_MissionObjectivePosition.h"
 #include "game/ui/TARV_Camera.h"
 #include "game/ui/TARV_Camera_Enhanced.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
@@ -89,6 +90,7 @@ void BuildTown(Daytime time)
     AddGameplay(start, yaw, time);
     BuildMeetingPlaces(map, town);
     BuildMissions(map, town, hidden);
+    for (const auto& line : All<TARV_MissionObjectivePosition>(Which::All)) AddNoSpawnZone(line->node->Position());
     BuildTownMap(map, town);
     AddGameHud();
     AddDrivers(map, town);

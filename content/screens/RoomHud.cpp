@@ -1,0 +1,118 @@
+#include "content/screens/RoomHud.h"
+#include "content/screens/Pieces.h"
+#include "engine/core/Application.h"
+#include "engine/core/Assets.h"
+#include "engine/ui/UiGroup.h"
+#include "game/multiplayer/RoomBadge.h"
+#include "game/multiplayer/TARV_UI_ChatMessage.h"
+#include "game/multiplayer/TARV_UI_ChatPanel.h"
+#include "game/multiplayer/TARV_UI_MultiplayerIngame.h"
+#include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
+#include "game/ui/TARV_UI_Manager.h"
+
+namespace {
+constexpr float width = 340, lineHeight = 40;
+
+Ref<Node> ShadedRow(const char* name, Ref<Node> parent)
+{
+    const Ref<Image> row = NewImage(name, parent, screenShade);
+    row->SetRadius(looks::radius);
+    AddStack(row->node, Axis::Horizontal, 4, 4)->expandHeight = true;
+    SetHeight(row->node, lineHeight + 4);
+    return row->node;
+}
+
+Ref<Button> EndButton(const char* name, Ref<Node> row, const char* words)
+{
+    const Ref<Button> button = NewButton(name, row, words, ButtonLook::Quiet);
+    button->node->InTree<TextGraphic>(Which::All)->SetSize(looks::small);
+    SetWidth(button->node, 76);
+    return button;
+}
+
+void AddBadge(Node& root, Ref<Node> column)
+{
+    const Ref<RoomBadge> badge = root.Add<RoomBadge>();
+    badge->badge = ShadedRow("Room", column);
+    SetWidth(NewRect("Margin", badge->badge)->node, 4);
+    badge->words = NewText("Name", badge->badge, "", looks::small);
+    badge->words->SetWraps(false);
+    root.Get<TARV_UI_MultiplayerPanel>()->leaveRoomButton = EndButton("Leave room", badge->badge, "Leave");
+    badge->badge->SetActive(false);
+}
+
+void AddChat(Node& root, Ref<Node> column)
+{
+    const Ref<Node> node = NewRect("Chat", column)->node;
+    AddStack(node, Axis::Vertical, 4);
+    const Ref<TARV_UI_ChatPanel> chat = root.Get<TARV_UI_Manager>()->chatPanel = node->Add<TARV_UI_ChatPanel>();
+    chat->inputPanel = ShadedRow("Input", node);
+    chat->inputField =
+        NewTextField("Chat field", chat->inputPanel, Application::phone ? "Chat" : "Enter: chat, Tab: players");
+    chat->sendButton = EndButton("Send", chat->inputPanel, "Send");
+    chat->messageContainer = NewRect("Lines", node)->node;
+    AddStack(chat->messageContainer, Axis::Vertical, 2);
+    chat->chatMessagePrefab = LoadAsset<Node>("Chat line");
+}
+
+void AddPlayerList(Node& root, Ref<Node> screen)
+{
+    const Ref<TARV_UI_MultiplayerIngame> list = root.Add<TARV_UI_MultiplayerIngame>();
+    const Ref<Image> panel = NewPanel("Players", screen);
+    panel->Rect().SetSizeDelta({780, 0});
+    AddStack(panel->node, Axis::Vertical, looks::gap, 22);
+    panel->node->Add<FitHeight>();
+    list->multiplayerPanel = panel->node;
+
+    const Ref<Node> head = NewRect("Head", panel->node)->node;
+    AddStack(head, Axis::Horizontal);
+    list->roomNameText = NewText("Room", head, "", looks::heading);
+    list->roomNameText->SetBold(true);
+    list->playerCountText = NewText("Count", head, "", looks::body, looks::dimText, Align::Right);
+    SetWidth(list->playerCountText->node, 170);
+
+    list->playerListContent = NewRect("Rows", panel->node)->node;
+    AddStack(list->playerListContent, Axis::Vertical, 3);
+    list->playerListItemPrefab = LoadAsset<Node>("Player row");
+    panel->node->SetActive(false);
+}
+
+void BuildChatLine(Node& root)
+{
+    const Ref<Image> shade = root.Add<Image>();
+    shade->SetColour(screenShade);
+    shade->SetRadius(looks::radius);
+    root.Add<UiGroup>()->blocksPointer = false;
+    AddStack(&root, Axis::Vertical, 0, 6);
+    root.Add<TARV_UI_ChatMessage>()->messageText = NewText("Words", &root, "", looks::small + 1);
+}
+
+void BuildPlayerRow(Node& root)
+{
+    const Ref<Image> back = root.Add<Image>();
+    back->SetColour(looks::control);
+    back->SetRadius(looks::radius);
+    AddStack(&root, Axis::Horizontal, looks::gap, 6)->expandHeight = true;
+    NewText("Name", &root, "")->SetWraps(false);
+    for (const char* column : {"Score", "Ping", "Mission"})
+        SetWidth(NewText(column, &root, "", looks::small)->node, 120);
+}
+} // namespace
+
+void OfferRoomHudPieces()
+{
+    OfferTemplate("Chat line", BuildChatLine);
+    OfferTemplate("Player row", BuildPlayerRow);
+}
+
+void AddRoomHud(Ref<Node> root, Ref<Node> screen)
+{
+    const Ref<Node> layer = NewLayer("In a room", screen, ScreenRole::Hud);
+    const Ref<UiRect> column = NewRect("Room and chat", layer);
+    Place(*column, {0, 1}, {24, Application::phone ? -312.f : -256.f}, {width, 0}); // below the map; below a lesson
+    AddStack(column->node, Axis::Vertical, 4);
+    column->node->Add<FitHeight>();
+    AddBadge(*root, column->node);
+    AddChat(*root, column->node);
+    AddPlayerList(*root, layer);
+}

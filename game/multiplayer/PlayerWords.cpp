@@ -1,0 +1,18 @@
+#include "game/multiplayer/PlayerWords.h"
+
+std::string Trimmed(std::string_view text)
+{
+    constexpr std::string_view blanks = " \t\r\n";
+    const size_t first = text.find_first_not_of(blanks), last = text.find_last_not_of(blanks);
+    return first == text.npos ? std::string() : std::string(text.substr(first, last - first + 1));
+}
+
+std::string OneLine(std::string_view text, int characters)
+{
+    std::string line;
+    for (const char byte : text.substr(0, size_t(characters) * 4)) { // broken text may never begin a character
+        if ((byte & 0xc0) != 0x80 && --characters < 0) break;
+        line += static_cast<unsigned char>(byte) < ' ' ? ' ' : byte;
+    }
+    return line;
+}

@@ -1,0 +1,89 @@
+#include "game/multiplayer/RoomRequests.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Ticks.h"
+#include "engine/net/Client.h"
+#include "engine/ui/TextGraphic.h"
+#include "game/multiplayer/TARV_NetworkAvailability.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
+#include "game/ui/TARV_UI_Informer.h"
+
+namespace roomRequests {
+
+static constexpr const char* noManager = "The network manager component is missing.";
+
+bool EnsureConfigured()
+{
+    if (TARV_NetworkAvailability::IsConfigured()) return true;
+    Inform("Online play is not configured", "Add a Realtime App ID in the TARV setup window to enable multiplayer.");
+    return false;
+}
+
+Routine WaitForConnection(const bool& wanted)
+{
+    constexpr float patience = 10; // s
+    for (float waited = 0; !Net().Ready() && waited < patience && wanted; waited += Clock::deltaTime)
+        co_await NextFrame();
+}
+
+bool TellOfConnection()
+{
+    if (Net().Ready())
+        Inform("Connected successfully!", "You are now connected to Realtime servers.");
+    else
+        Inform("Connection failed! Please try again.", "Check your internet connection.");
+    return Net().Ready();
+}
+
+Ref<TARV_NetworkManager> ManagerFor(const NamedLog& asker)
+{
+    const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance();
+    if (!network) asker.Fail("NetworkManager instance is null!");
+    return network;
+}
+
+void QuickJoin()
+{
+    if (const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance()) network->JoinRandomRoom();
+    Inform("Searching for available rooms...");
+}
+
+bool Create(const NamedLog& asker, const std::string& name, int maxPlayers, bool isPrivate,
+            const std::string& usualMissionType)
+{
+    if (name.empty()) return Inform("Please enter a room name!"), false;
+    const Ref<TARV_NetworkManager> network = ManagerFor(asker);
+    if (!network) return Inform("Failed to create room - NetworkManager not found!", noManager), false;
+    const std::string mission = network->defaultMissionType.empty() ? usualMissionType : network->defaultMissionType;
+    network->CreateRoomWithOptions(name, {.capacity = std::clamp(maxPlayers, fewestPlayers, mostPlayers),
+                                          .visible = !isPrivate,
+                                          .props = {{"creatorName", Net().Local().nickname},
+                                                    {"creationTime", LocalTime("MM/dd/yyyy HH:mm:ss")},
+                                                    {"version", std::string("1.7")},
+                                                    {"scene", int32_t{TARV::GetScene()}},
+                                                    {"gameStarted", true},
+                                                    {"missionType", mission}},
+                                          .listedKeys = {"creatorName", "scene", "gameStarted", "missionType"}});
+    Inform("Creating room: " + Literal(name), "Other players can now find and join.");
+    return true;
+}
+
+bool Join(const NamedLog& asker, const std::string& name)
+{
+    if (name.empty()) return Inform("Invalid room name!"), false;
+    const Ref<TARV_NetworkManager> network = ManagerFor(asker);
+    if (!network) return Inform("Failed to join room - NetworkManager not found!", noManager), false;
+    network->JoinRoom(name);
+    Inform("Joining room: " + Literal(name), "Syncing with room data...");
+    return true;
+}
+
+bool Browse(const NamedLog& asker)
+{
+    const Ref<TARV_NetworkManager> network = ManagerFor(asker);
+    if (!network) return Inform("Failed to load room list - NetworkManager not found!"), false;
+    network->JoinLobby();
+    Inform("Loading room list...");
+    return true;
+}
+
+} // namespace roomRequests

@@ -1,0 +1,169 @@
+// The four ways into a room, and the way out. A marker that opened the menu does the asking.
+#include "engine/core/Clock.h"
+#include "engine/core/NumberText.h"
+#include "engine/net/Client.h"
+#include "engine/ui/Controls.h"
+#include "engine/ui/Optional.h"
+#include "game/multiplayer/PlayerWords.h"
+#include "game/multiplayer/RoomRequests.h"
+#include "game/multiplayer/TARV_Marker_Multiplayer.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
+#include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
+#include "game/ui/TARV_TutorialManager.h"
+#include "game/ui/TARV_UI_Informer.h"
+
+using Lesson = TARV_TutorialData::TutorialID;
+using Menu = TARV_UI_MultiplayerPanel;
+
+static std::string NameIn(Ref<TextInput> input) { return input ? Trimmed(input->GetText()) : std::string(); }
+
+bool Menu::BeginInLobby(const std::string& loadingWords)
+{
+    if (!Begin()) return false;
+    if (Net().InLobby())
+        ShowLoading(loadingWords);
+    else
+        JoinLobbyFirst();
+    return Net().InLobby();
+}
+
+bool Menu::MayEnterRoom()
+{
+    if (!Net().Ready())
+        Inform("Not connected to network!");
+    else if (Net().InRoom())
+        Inform("Already in a room!");
+    return Net().Ready() && !Net().InRoom();
+}
+
+void Menu::AfterRoomRequest() // a refused one leaves the section in place, and gives its buttons back
+{
+    if (Net().GetState() == NetState::JoiningRoom) return;
+    quickJoinTimeout.Stop();
+    HideLoading();
+    isProcessing = false;
+    SetButtonsInteractable(true);
+}
+
+void Menu::OnQuickJoinClicked()
+{
+    if (!BeginInLobby("Searching for available rooms...")) return;
+    quickJoinTimeout.Stop();
+    quickJoinTimeout = Run(QuickJoinTimeout());
+    if (currentMarker)
+        currentMarker->OnQuickJoinPressed();
+    else if (MayEnterRoom())
+        roomRequests::QuickJoin();
+    AfterRoomRequest();
+}
+
+Routine Menu::QuickJoinTimeout()
+{
+    constexpr float patience = 15; // s
+    for (float waited = 0; !Net().InRoom() && waited < patience; waited += Clock::deltaTime) co_await NextFrame();
+    if (Net().InRoom()) co_return;
+    Inform("No rooms found. Try creating your own room!", "Use 'Create Room' to start a new game session.");
+    ShowMainMenu();
+    TARV::DebugLog(Format("Quick Join timed out after {0} seconds", patience));
+}
+
+void Menu::OnCreateRoomClicked()
+{
+    Teach(Lesson::Multiplayer_CreateRoom);
+    ShowCreateRoom();
+}
+
+void Menu::OnConfirmCreateClicked()
+{
+    if (isProcessing) return;
+    const std::string name = NameIn(roomNameInput);
+    if (name.empty()) return Inform("Please enter a room name!");
+    if (!BeginInLobby("Creating room: " + Literal(name))) return;
+    const int players = maxPlayersSlider ? int(maxPlayersSlider->Value()) : roomRequests::usualPlayers;
+    const bool isPrivate = privateRoomToggle && privateRoomToggle->IsOn();
+    if (currentMarker)
+        currentMarker->OnCreateRoomPressed(name, players, isPrivate);
+    else if (MayEnterRoom())
+        roomRequests::Create(menuLog, name, players, isPrivate, defaultMissionType);
+    AfterRoomRequest();
+}
+
+void Menu::OnConfirmJoinClicked()
+{
+    if (isProcessing) return;
+    const std::string name = NameIn(roomCodeInput);
+    if (name.empty()) return Inform("Please enter a room code!");
+    JoinRoom(name);
+}
+
+void Menu::JoinRoom(const std::string& name)
+{
+    if (!BeginInLobby("Joining room: " + Literal(name))) return;
+    if (currentMarker)
+        currentMarker->OnJoinRoomPressed(name);
+    else if (MayEnterRoom())
+        roomRequests::Join(menuLog, name);
+    AfterRoomRequest();
+}
+
+void TARV_UI_RoomItem::Join()
+{
+    if (panel) panel->JoinRoom(roomName);
+}
+
+void Menu::OnLeaveRoomClicked()
+{
+    ShowLoading("Leaving room...");
+    if (const Ref<TARV_NetworkManager> network = roomRequests::ManagerFor(menuLog)) network->LeaveRoom();
+}
+
+// ---- list of rooms ----
+
+void Menu::OnBrowseRoomsClicked()
+{
+    if (isProcessing) return;
+    Teach(Lesson::Multiplayer_JoinRoom);
+    waitingToShowBrowse = false;
+    if (!Net().Ready()) {
+        Inform("Not connected to network!");
+        return ShowMainMenu();
+    }
+    Begin();
+    if (Net().InLobby()) return ShowBrowseRooms();
+    ShowLoading("Loading room list...");
+    if (currentMarker)
+        currentMarker->OnBrowseRoomsPressed();
+    else
+        roomRequests::Browse(menuLog);
+    waitingToShowBrowse = Net().GetState() == NetState::JoiningLobby;
+    if (!waitingToShowBrowse) ShowMainMenu();
+}
+
+void Menu::RefreshRoomList()
+{
+    for (const Ref<Node>& item : roomItemsList) Destroy(item);
+    roomItemsList.clear();
+    for (const RoomInfo& room : cachedRoomList)
+        if (room.visible && room.open && (!room.capacity || room.players < room.capacity)) AddRoomItem(room);
+    if (noRoomsText) noRoomsText->node->SetActive(roomItemsList.empty());
+    Write(noRoomsText, cachedRoomList.empty() ? "No rooms available. Create one!" : "No available rooms found.");
+}
+
+void Menu::AddRoomItem(const RoomInfo& room)
+{
+    if (!roomItemPrefab || !roomListContainer) return;
+    const Ref<Node> item = Instantiate(roomItemPrefab, roomListContainer);
+    item->SetActive(true);
+    roomItemsList.push_back(item);
+    const int32_t scene = Prop<int32_t>(room.props, "scene", -1);
+    const std::string words[] = {Literal(room.name), Format("{0}/{1}", room.players, room.capacity),
+                                 scene < 0 ? "Unknown" : TARV_NetworkManager::GetSceneDisplayName(scene), "Join"};
+    const std::vector<Ref<TextGraphic>> texts = item->AllInTree<TextGraphic>(Which::All);
+    for (size_t i = 0; i < std::min(texts.size(), std::size(words)); ++i) texts[i]->SetText(words[i]);
+    const Ref<Button> button = item->InTree<Button>(Which::All);
+    if (!button) return;
+    const Ref<TARV_UI_RoomItem> joins = item->Add<TARV_UI_RoomItem>();
+    joins->panel = this;
+    joins->roomName = room.name;
+    button->click.Add<&TARV_UI_RoomItem::Join>(joins);
+}

@@ -1,0 +1,168 @@
+// A player whose game does not keep to the rules.
+#include "engine/core/NumberText.h"
+#include "engine/net/Client.h"
+#include "engine/physics/Body.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/multiplayer/NIVO_TrafficSpawnerRealtimeSync.h"
+#include "tests/online/Sights.h"
+#include "tests/online/harness/Games.h"
+#include "traffic_ai/police/TARV_CopsManager.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "vehicle/core/VOKA_CarController.h"
+
+namespace {
+
+using Forgery = Games;
+constexpr int32_t master = 1, victim = 2, forger = 3;
+
+TARV_GameplayManager& Gameplay() { return *TARV_GameplayManager::Instance(); }
+NetView& Manager() { return *Gameplay().RealtimeViewComp(); }
+NetView& CarOf(int actor) { return *Gameplay().GetPlayerByActorNumber(actor)->RealtimeViewComp(); }
+NetView& Spawner() { return *Any<NIVO_TrafficSpawnerRealtimeSync>()->node->Get<NetView>(); }
+NetView& Cop() { return *TARV_CopsManager::Instance()->allCops[0]->RealtimeViewComp(); }
+int32_t TrafficCar() { return Any<NIVO_CarController>()->node->Get<NetView>()->Id(); }
+
+void SendState(int32_t view, size_t floats)
+{
+    const std::vector<float> one{1}, some(floats, 0.f);
+    Spawner().Call("RPC_ReceiveTrafficState", Target::Others, std::vector<int>{view}, std::vector<bool>{false}, one,
+                   one, one, some, some, some, one);
+}
+
+std::string State() // all that the calls could change
+{
+    std::string state = Format("{0} s, {1} views;", Gameplay().timeLimit, int(All<NetView>(Which::All).size()));
+    for (const auto& [actor, car] : Gameplay().playersByActorNumber)
+        state += Format(" player {0}: view {1}, on {2}, health {3:F0}, busted {4} {5}, control {6}, at {7:F0};", actor,
+                        car->RealtimeViewComp()->Id(), car->node->ActiveInTree(), car->health, car->busted,
+                        car->busting, car->CanControl(), car->node->Position().z);
+    for (const auto& [actor, place] : Gameplay().playerSpawnPositions) state += Format(" {0} at {1};", actor, place.x);
+    for (const Sight& cop : SeePolice()) state += Format(" police {0};", cop.health);
+    for (const Sight& car : SeeTraffic()) state += Format(" {0}{1}", car.view, car.place.y > 100 ? " up" : "");
+    return state;
+}
+
+const struct {
+    const char* call;
+    void (*send)();
+} forgedCalls[] = {
+    {"RPC_RegisterPlayer", [] { Manager().Call("RPC_RegisterPlayer", Target::Others, CarOf(forger).Id(), victim); }},
+    {"RPC_RegisterPlayer", [] { Manager().Call("RPC_RegisterPlayer", Target::Others, CarOf(victim).Id(), forger); }},
+    {"RPC_UnregisterPlayer", [] { Manager().Call("RPC_UnregisterPlayer", Target::Others, victim); }},
+    {"RPC_ReserveSpawnPosition", [] { Manager().Call("RPC_ReserveSpawnPosition", Target::Others, victim, Vec3{}); }},
+    {"RPC_ReserveSpawnPosition", [] { Manager().Call("RPC_ReserveSpawnPosition", Target::Others, 77, Vec3{}); }},
+    {"RPC_ClearSpawnPosition", [] { Manager().Call("RPC_ClearSpawnPosition", Target::Others, victim); }},
+    {"RPC_SyncTimeLimit", [] { Manager().Call("RPC_SyncTimeLimit", Target::Others, 5.f); }},
+    {"RPC_SpawnRoomObject",
+     [] { Manager().Call("RPC_SpawnRoomObject", Target::Others, "Traffic_Bus", Vec3{}, Quat{}); }},
+    {"ApplyDamageRPC", [] { CarOf(victim).Call("ApplyDamageRPC", Target::Others, 500.f); }},
+    {"RPC_RepairVehicle", [] { CarOf(victim).Call("RPC_RepairVehicle", Target::Others); }},
+    {"RPC_SetBusted", [] { CarOf(victim).Call("RPC_SetBusted", Target::Others, true); }},
+    {"RPC_TriggerBustingRPC", [] { CarOf(victim).Call("RPC_TriggerBustingRPC", Target::Others); }},
+    {"RPC_RestoreCop",
+     [] { TARV_CopsManager::Instance()->RealtimeViewComp()->Call("RPC_RestoreCop", Target::Others, Cop().Id()); }},
+    {"RPC_EnableVehicle",
+     [] {
+         Spawner().Call("RPC_EnableVehicle", Target::Others, TrafficCar(), Vec3{0, 500, 0}, Quat{});
+     }},
+    {"RPC_DisableVehicle", [] { Spawner().Call("RPC_DisableVehicle", Target::Others, TrafficCar()); }},
+    {"RPC_ReceiveTrafficState", [] { SendState(TrafficCar(), 1); }},
+};
+
+TEST_F(Forgery, CallsWithoutTheRightChangeNothing)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({"Bob"}), &eve = Start({"Eve"});
+    Join(ann), Join(bob), Join(eve);
+    Pass(1.5f);
+    ann.Run([] { // what is on the road stays, and a wreck too, as somebody stands beside it
+        Any<NIVO_TrafficSpawner>()->SetEnabled(false);
+        orders::Place(Cop().node->PointToWorld({-3, -0.4f, -20}), 0);
+        Cop().node->Get<TARV_AI_Cop>()->health = 0;
+    });
+    bob.Run([] { orders::Me().health = 50; });
+    Pass(3);
+    ASSERT_GT(bob.Run(SeeTraffic).size(), 10u);
+    const std::string ofAnn = ann.Run(State), ofBob = bob.Run(State);
+    const auto expectNoChange = [&](const char* after) {
+        for (int frame = 0; frame < 5; ++frame) { // a stream would put some of it right again
+            Pass(0.02f);
+            EXPECT_EQ(ann.Run(State), ofAnn) << after;
+            EXPECT_EQ(bob.Run(State), ofBob) << after;
+        }
+    };
+    for (const auto& [call, send] : forgedCalls) {
+        eve.Run(send);
+        expectNoChange(call);
+        for (Game* game : {&ann, &bob}) EXPECT_EQ(game->TakeFaults(Format("Dropped {0}: player 3", call)), 1) << call;
+    }
+
+    // Not even the master moves anything but traffic, or has lists read past their end.
+    ann.Run([] {
+        Spawner().Call("RPC_EnableVehicle", Target::Others, CarOf(victim).Id(), Vec3{0, 9, 500}, Quat{});
+        Spawner().Call("RPC_EnableVehicle", Target::Others, TrafficCar(), Vec3{0, 1e30f, 0}, Quat{});
+        Spawner().Call("RPC_DisableVehicle", Target::Others, CarOf(victim).Id());
+        SendState(CarOf(victim).Id(), 1);
+        SendState(TrafficCar(), 0);
+    });
+    expectNoChange("the master's");
+    for (Game* game : {&bob, &eve}) EXPECT_EQ(game->TakeFaults("unequal lists"), 1);
+}
+
+// Tells the room that a car stands in the victim's, with any speed.
+struct Thrower : Component {
+    Vec3 place;
+    float speed = 0;
+    void AfterFrame() override
+    {
+        Body& body = *node->Get<Body>();
+        body.SetDetectCollisions(false);
+        body.SetInterpolation(Interpolation::None);
+        body.Place(place, {});
+        body.SetVelocity({speed, 0, 0});
+        body.SetAngularVelocity({speed, 0, 0});
+    }
+    void PhysicsStep() override // its own world must not fly apart
+    {
+        node->Get<Body>()->SetVelocity({}), node->Get<Body>()->SetAngularVelocity({});
+    }
+    static constexpr int executionOrder = -100;
+};
+
+TEST_F(Forgery, NoSpeedThatIsClaimedWrecksAnotherCar)
+{
+    Game &eve = Start({"Eve"}), &bob = Start({"Bob"});
+    Join(eve), Join(bob);
+    ASSERT_TRUE(Until(5, [&] { return !bob.Run(SeeTraffic).empty(); }));
+    const Vec3 place = bob.Run(orders::Position);
+    const std::pair<const char*, int (*)()> weapons[] = {{"player's car", [] { return CarOf(master).Id(); }},
+                                                         {"police", [] { return Cop().Id(); }},
+                                                         {"traffic", TrafficCar}};
+    for (const auto& [what, find] : weapons) {
+        const int view = eve.Run(find);
+        const auto hurl = [](int id, Vec3 at, float speed) {
+            const Ref<Thrower> thrower = NetView::Find(id)->node->GetOrAdd<Thrower>();
+            thrower->place = at, thrower->speed = speed;
+        };
+        for (const float speed : {130.f, 1e4f, 1e20f}) {
+            bob.Run(orders::Place, place, 0);
+            bob.Run([] { orders::Me().health = 100; });
+            eve.Run(hurl, view, place + Vec3{-1.9f, 0.1f, 0}, speed);
+            Pass(0.6f);
+            EXPECT_GT(bob.Run([] { return orders::Me().health; }), 85) << what << " at " << speed;
+            EXPECT_LT(Distance(bob.Run(orders::Position), place), 5) << what << " at " << speed;
+            EXPECT_TRUE(bob.Run([] { return std::isfinite(orders::Me().CarController()->engineRPM); })) << what;
+        }
+        eve.Run(hurl, view, place + Vec3{0, 0, -30}, 0);
+        Pass(0.3f);
+        eve.Run([](int id) { NetView::Find(id)->node->Get<Thrower>()->place = {1e9f, 0, 0}; }, view);
+        Pass(0.3f);
+        EXPECT_LT(Distance(bob.Run([](int id) { return NetView::Find(id)->node->Position(); }, view), place), 100)
+            << what;
+        eve.Run(hurl, view, place + Vec3{0, 0, -30}, 0);
+    }
+    eve.faults.clear(); // what her own game thinks of it is her affair
+}
+
+} // namespace
