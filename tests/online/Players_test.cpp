@@ -12,6 +12,7 @@
 #include "tests/online/harness/Games.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Input.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 
@@ -77,8 +78,11 @@ TEST_F(Games, ACopyFollowsASlalomOnABadLine)
                 VOKA_CarController& car = *orders::Me().CarController();
                 const Vec3 aim =
                     car.node->PointToLocal({-76 + 2.5f * std::sin(time * 2.2f), 0, car.node->Position().z + 14});
-                car.Inputs()->OverrideInputs(std::make_shared<VOKA_Inputs>(VOKA_Inputs{
-                    .throttleInput = car.speed < 80 ? 1.f : 0.f, .steerInput = Clamp(aim.x * 0.25f, -1.f, 1.f)}));
+                const auto pedals = std::make_shared<VOKA_Inputs>();
+                pedals->throttleInput = car.speed < 80 ? 1 : 0;
+                pedals->steerInput = Clamp(aim.x * 0.25f, -1.f, 1.f);
+                static auto& wheel = *new auto(car.Inputs()->AcquireControl(&orders::Me(), true));
+                wheel.Set(pedals);
             },
             float(frame) * 0.02f);
         Pass(0.02f);

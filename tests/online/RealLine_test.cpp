@@ -65,7 +65,7 @@ TEST(RealLine, TwoGamesMeetThroughTheRoomServer)
     const std::string folder = testing::TempDir() + "real line " + std::to_string(getpid());
     const auto game = [&](const std::string& name) {
         return Program(name, {"game", "--scene", "Town", "--off-screen", "--real", "--width", "64", "--height", "64",
-                              "--cores", "1", "--seconds", "900", "--online", "--server", address, "--data",
+                              "--seconds", "900", "--online", "--server", address, "--data",
                               folder + "/" + name});
     };
 

@@ -186,9 +186,7 @@ void NIVO_CarController::Takeover()
     if (!canTakeover || stopNow) stoppedTime = 0;
     else if (currentSpeed > 2) stoppedTime = 0;
     else if (!stoppedForReason) stoppedTime += Clock::deltaTime;
-    // Who does not get past in the same time again is stuck there too.
-    const float needed = passingObstacle ? 2 * timeNeededToTakeover : timeNeededToTakeover;
-    if (stoppedTime < needed) return;
+    if (stoppedTime < timeNeededToTakeover || passingObstacle) return;
     if (IsRedAhead()) stoppedTime = 0; // a queue: somebody waits there who is no traffic car
     else Run(ReverseOut());
 }

@@ -126,7 +126,7 @@ void NIVO_CarController::Rays()
     if (!useRaycasts || useSideRaycasts || crashed) {
         raycastHitDistance = 0;
         raycastedVehicle = {};
-        stoppedForReason = seesRedLight = false; // it does not look
+        seesRedLight = false; // it does not look
         return;
     }
     raycastOrder = raycastOrder == 1 ? -1 : raycastOrder + 1;
@@ -148,7 +148,7 @@ void NIVO_CarController::Rays()
     if (nearest) {
         const Node& seen = *nearest->collider->node;
         const Ref<NIVO_Settings> settings = NIVO_Settings::Instance();
-        raycastedVehicle = seen.InParents<NIVO_CarController>(); // an earlier one may have driven off
+        if (!raycastedVehicle) raycastedVehicle = seen.InParents<NIVO_CarController>();
         raycastHitDistance = seen.layer == layerIgnoreRaycast ? 0 : nearest->distance;
         seesRedLight = settings && LayerName(seen.layer) == settings->trafficLightsLayer;
         stoppedForReason = seesRedLight || (raycastedVehicle && WaitsForSomebodyWithReason());

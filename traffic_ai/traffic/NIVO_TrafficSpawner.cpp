@@ -19,6 +19,8 @@
 
 using Car = Ref<NIVO_CarController>;
 
+static constexpr float plainSight = 70; // m
+
 static bool IsOn(Car car) { return car && car->node->OwnActive(); } // also while its container is hidden
 
 Ref<Node> NIVO_TrafficSpawner::Container()
@@ -212,6 +214,8 @@ void NIVO_TrafficSpawner::GetClosestWaypoints()
     for (Ref<NIVO_Waypoint> waypoint : NIVOSceneManager()->allWaypoints) {
         if (!waypoint) continue;
         const Vec3 place = waypoint->node->Position();
+        // One player's ring may run through another one: no car appears before his eyes, or in his car.
+        if (players.size() > 1 && IsNearPlayer(place, std::min(closeRadius, plainSight))) continue;
         for (Vec3 player : players) {
             const float distance = Distance(player, place);
             if (distance <= closeRadius || distance > radius) continue;

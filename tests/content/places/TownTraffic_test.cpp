@@ -145,6 +145,28 @@ TEST_F(TownTraffic, LampsTellWhatACarDoes)
     EXPECT_GT(brightness(Type::Headlight), 2.5f);
     wait(0.5f);
     EXPECT_EQ(brightness(Type::Indicator_L) + brightness(Type::Indicator_R), 0);
+
+    registry->trafficHidden = true; // as far from the camera: the glass goes dark with its light
+    wait(0.1f);
+    for (const NIVO_CarController::Lights& lamp : car->lights)
+        EXPECT_EQ(lamp.meshRenderer->Own(lamp.materialIndex)->GetColour(lamp.shaderKeyword).r, 0);
+}
+
+TEST_F(TownTraffic, ACarWaitsBehindThePlayerAtARedLight)
+{
+    registry->spawner->maximumActiveVehicles = 0;
+    const Ref<NIVO_TrafficLight> light = Any<NIVO_TrafficLight>();
+    light->redTimer = 1000;
+    const Node& line = *light->triggerCollider->node;
+    const auto before = [&](float metres) { return line.PointToWorld({-1.7f, -0.4f, -metres}); };
+    const Ref<VOKA_CarController> player =
+        VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("Sedan"), before(5), line.Rotation(), true, true, true);
+    const Ref<NIVO_CarController> car =
+        Instantiate(LoadAsset<NIVO_CarController>("Traffic_Taxi"), before(30), line.Rotation());
+    bool reversed = false;
+    for (const double end = Clock::time + 25; Clock::time < end; reversed |= car->direction < 0) OneFrame();
+    EXPECT_FALSE(reversed) << "it would back into the queue and pass at red";
+    EXPECT_NEAR(player->node->PointToLocal(car->node->Position()).z, -7, 2.5f);
 }
 
 TEST_F(TownTraffic, CarsStopBehindThePlayerAndFindAWayRound)
