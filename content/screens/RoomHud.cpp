@@ -11,13 +11,19 @@
 #include "game/ui/TARV_UI_Manager.h"
 
 namespace {
-constexpr float width = 340, lineHeight = 40;
+constexpr float width = 340, lineHeight = 40, endButton = 76;
+
+void LayInRow(Ref<Node> node, float spacing, float margin) // each part as wide as it asks
+{
+    const Ref<Stack> row = AddStack(node, Axis::Horizontal, spacing, margin);
+    row->expandWidth = false, row->expandHeight = true;
+}
 
 Ref<Node> ShadedRow(const char* name, Ref<Node> parent)
 {
     const Ref<Image> row = NewImage(name, parent, screenShade);
     row->SetRadius(looks::radius);
-    AddStack(row->node, Axis::Horizontal, 4, 4)->expandHeight = true;
+    LayInRow(row->node, 4, 4);
     SetHeight(row->node, lineHeight + 4);
     return row->node;
 }
@@ -26,7 +32,7 @@ Ref<Button> EndButton(const char* name, Ref<Node> row, const char* words)
 {
     const Ref<Button> button = NewButton(name, row, words, ButtonLook::Quiet);
     button->node->InTree<TextGraphic>(Which::All)->SetSize(looks::small);
-    SetWidth(button->node, 76);
+    SetWidth(button->node, endButton);
     return button;
 }
 
@@ -37,6 +43,7 @@ void AddBadge(Node& root, Ref<Node> column)
     SetWidth(NewRect("Margin", badge->badge)->node, 4);
     badge->words = NewText("Name", badge->badge, "", looks::small);
     badge->words->SetWraps(false);
+    SetWidth(badge->words->node, width - endButton - 20);
     root.Get<TARV_UI_MultiplayerPanel>()->leaveRoomButton = EndButton("Leave room", badge->badge, "Leave");
     badge->badge->SetActive(false);
 }
@@ -49,6 +56,7 @@ void AddChat(Node& root, Ref<Node> column)
     chat->inputPanel = ShadedRow("Input", node);
     chat->inputField =
         NewTextField("Chat field", chat->inputPanel, Application::phone ? "Chat" : "Enter: chat, Tab: players");
+    SetWidth(chat->inputField->node, width - endButton - 12);
     chat->sendButton = EndButton("Send", chat->inputPanel, "Send");
     chat->messageContainer = NewRect("Lines", node)->node;
     AddStack(chat->messageContainer, Axis::Vertical, 2);
@@ -92,8 +100,10 @@ void BuildPlayerRow(Node& root)
     const Ref<Image> back = root.Add<Image>();
     back->SetColour(looks::control);
     back->SetRadius(looks::radius);
-    AddStack(&root, Axis::Horizontal, looks::gap, 6)->expandHeight = true;
-    NewText("Name", &root, "")->SetWraps(false);
+    LayInRow(&root, looks::gap, 8);
+    const Ref<PlainText> name = NewText("Name", &root, "");
+    name->SetWraps(false);
+    SetWidth(name->node, 336);
     for (const char* column : {"Score", "Ping", "Mission"})
         SetWidth(NewText(column, &root, "", looks::small)->node, 120);
 }

@@ -6,7 +6,7 @@
 
 void RoomBadge::Refresh()
 {
-    constexpr int longestName = 24;
+    constexpr int longestName = 20;
     const Room* room = Net().CurrentRoom();
     Show(badge, room);
     if (room)
