@@ -1,5 +1,6 @@
 #include "vehicle/replay/VOKA_UI_ReplayDemoHint.h"
 #include "engine/core/Clock.h"
+#include "engine/net/Client.h"
 #include "engine/physics/Contact.h"
 #include "engine/ui/TextGraphic.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -50,7 +51,7 @@ void VOKA_UI_ReplayDemoHint::OnCollision(Ref<VOKA_CarController> vehicle, const 
         LengthSquared(collision.impulse) < crashPromptImpulse * crashPromptImpulse || vehicle != PlayerVehicle())
         return;
     const Ref<VOKA_ReplayDirector> replay = director ? director : VOKA_ReplayDirector::Current;
-    if (replay && replay->allowResume && replay->ResumesRemaining() != 0) Tell(crashPrompt);
+    if (replay && !Net().InRoom() && replay->allowResume && replay->ResumesRemaining() != 0) Tell(crashPrompt);
 }
 
 void VOKA_UI_ReplayDemoHint::Frame()
@@ -59,7 +60,7 @@ void VOKA_UI_ReplayDemoHint::Frame()
     if (director && director->State() != VOKA_ReplayDirector::ReplayState::Replaying &&
         !director->LastStartMessage().empty() && director->LastStartMessage() != shownMessage) {
         shownMessage = director->LastStartMessage();
-        Tell(shownMessage);
+        if (!Net().InRoom()) Tell(shownMessage); // that refusal is a notification already
     }
     if (!statusText || statusUntil < 0 || Clock::unscaledTime <= statusUntil) return;
     statusText->SetText("");
