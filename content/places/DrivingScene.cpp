@@ -1,8 +1,8 @@
 #include "content/places/DrivingScene.h"
 #include "content/places/LookAround.h"
-#include "content/places/SteadyPicture.h"
 #include "content/screens/Hud.h"
 #include "content/screens/Minimap.h"
+#include "content/screens/Pieces.h"
 #include "engine/audio/Listener.h"
 #include "engine/core/Application.h"
 #include "engine/core/Assets.h"
@@ -16,6 +16,7 @@
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 #include "engine/render/PostEffects.h"
+#include "engine/render/Render.h"
 #include "engine/ui/Canvas.h"
 #include "featurelab_demo/demo/PlayerStart.h"
 #include "featurelab_demo/demo/KeyHelp.h"
@@ -24,6 +25,7 @@
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CinematicCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_FixedCamera.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
@@ -66,26 +68,28 @@ void AddCameraRig(Vec3 position, float yaw)
     const Ref<Camera> camera = lens->Add<Camera>();
     camera->nearPlane = 0.15f;
     camera->farPlane = 2500;
-    camera->antiAliasing = AntiAliasing::Fxaa;
+    const bool fine = Render::QualityLevel() > 0; // in the game the saved options decide
+    camera->antiAliasing = fine ? AntiAliasing::Fxaa : AntiAliasing::None;
     camera->layers = ~MapLayers();
-    lens->Add<PostEffects>();
-    if (!Application::offScreen) lens->Add<SteadyPicture>();
+    lens->Add<PostEffects>()->SetEnabled(fine);
     lens->Add<Listener>();
     const Ref<VOKA_Camera> view = rig->Add<VOKA_Camera>();
     view->TPSMinimumFOV = 50, view->TPSMaximumFOV = 70; // more of the road than a lens of 40 shows
-    view->zoomScrollMultiplier = 20;                    // 0.4 m a notch
+    view->zoomScrollMultiplier = 20;                    // 0.4 m a notch at 60 frames a second
+    VOKA_FixedCamera::Instance()->node->SetPosition(position + Vec3{6, 3, 0}); // until it first jumps ahead
 }
 
 static bool keysShown = false;
 static AtStartFunction resetKeysShown{[] { keysShown = false; }};
 
-void AddScreens()
+void AddScreens(HudKind kind)
 {
     const Ref<Canvas> back = NewCanvas("Look around");
     back->order = -100;
     back->node->Add<LookAround>();
-    AddHud();
-    if (!Application::phone && !std::exchange(keysShown, true)) NewCanvas("Keys")->node->Add<KeyHelp>();
+    AddHud(kind);
+    if (!Application::phone && !std::exchange(keysShown, true))
+        NewScreen("Keys")->Add<KeyHelp>()->withGameKeys = kind == HudKind::Game;
 }
 
 void AddSky(Daytime time)

@@ -1,12 +1,13 @@
 #pragma once
 #include "content/places/Places.h"
+#include "content/screens/Hud.h"
 #include "engine/core/Node.h"
 #include "engine/math/Vec.h"
 
 // What every place to drive in has besides its ground.
 void AddVehicleServices();                               // scene manager, player's input, crash camera, replay
 void AddCameraRig(Vec3 position, float yaw);             // follows the player's car as soon as there is one
-void AddScreens();                                       // speed and gear; the keys, once a game
+void AddScreens(HudKind = HudKind::Alone);               // speed and gear; the keys, once a game
 void AddSky(Daytime);                                    // sun or moon, sky, haze
 Ref<Node> AddSpawnPoint(Vec3 onTheRoad, float yaw);      // "VOKA_SpawnPoint"; the player's car appears there
 void AddDistantHills(Vec3 centre, float radius, Colour); // a ring of them, only to look at

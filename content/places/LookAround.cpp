@@ -2,11 +2,9 @@
 #include "engine/core/Clock.h"
 #include "engine/input/Devices.h"
 #include "engine/ui/Build.h"
-#include "engine/ui/PointerHooks.h"
 #include "engine/ui/UiEvents.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
-#include "vehicle/input_camera_hud/camera/VOKA_ShowroomCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_UI_Drag.h"
 
 void LookAround::Created()
@@ -15,12 +13,6 @@ void LookAround::Created()
     const Ref<Image> area = NewImage("Look around", node, {0, 0, 0, 0});
     area->Rect().Fill();
     area->node->Add<VOKA_UI_Drag>();
-    area->node->Add<PointerHooks>()->On(PointerKind::Drag).Add<&LookAround::TurnShowroom>(this);
-}
-
-void LookAround::TurnShowroom(PointerEvent& drag)
-{
-    if (const Ref<VOKA_ShowroomCamera> camera = Any<VOKA_ShowroomCamera>()) camera->OnDrag(drag);
 }
 
 void LookAround::Frame()

@@ -2,8 +2,6 @@
 #include "engine/core/Component.h"
 #include "engine/core/Fields.h"
 
-struct PointerEvent;
-
 // Lets the player look around: by dragging anywhere behind the other controls, or with the right stick of a gamepad.
 class LookAround : public Component {
 public:
@@ -11,7 +9,4 @@ public:
     void Frame() override;
 
     FIELDS(Component)
-
-private:
-    void TurnShowroom(PointerEvent& drag); // while the player's car is in it
 };

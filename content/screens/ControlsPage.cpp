@@ -1,50 +1,98 @@
 #include "content/screens/ControlsPage.h"
+#include "content/screens/MenuSheet.h"
 #include "content/screens/PadPictures.h"
-#include "content/screens/Pieces.h"
-#include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
-#include "vehicle/input_camera_hud/hud/VOKA_UI_PageFader.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputActions.h"
 #include "vehicle/input_camera_hud/input/VOKA_UI_RebindInput.h"
 #include "vehicle/input_camera_hud/input/VOKA_UI_RebindInputReset.h"
 
 namespace {
-constexpr float nameEnds = 0.4f, keyEnds = 0.72f; // of a row's width
+constexpr float nameEnds = 0.44f, keyEnds = 0.72f; // of a row's width
 
-struct Prompt {
-    Ref<Node> overlay;
-    Ref<TextGraphic> text;
+struct Row {
+    const char *name, *map, *action;
+    const char* part = nullptr; // of an axis that is made of two keys
+};
+constexpr Row rows[] = {{"Throttle", "Vehicle", "Throttle"},
+                        {"Brake, reverse", "Vehicle", "Brake"},
+                        {"Steer left", "Vehicle", "Steering", "negative"},
+                        {"Steer right", "Vehicle", "Steering", "positive"},
+                        {"Steering stick", "Vehicle", "Steering"},
+                        {"Handbrake", "Vehicle", "Handbrake"},
+                        {"Nitrous", "Vehicle", "NOS"},
+                        {"Change camera", "Camera", "Change Camera"},
+                        {"Look back", "Camera", "Look Back"},
+                        {"Replay", "Optional", "Replay"},
+                        {"Record a drive", "Optional", "Record"},
+                        {"Engine on, off", "Vehicle", "Start/Stop Engine"},
+                        {"Low beam", "Vehicle", "Low Beam Lights"},
+                        {"High beam", "Vehicle", "High Beam Lights"},
+                        {"Left indicator", "Vehicle", "Indicator Left"},
+                        {"Right indicator", "Vehicle", "Indicator Right"},
+                        {"Hazard lights", "Vehicle", "Indicator Hazard"},
+                        {"Release trailer", "Vehicle", "Trail Detach"},
+                        {"Shift up", "Vehicle", "Gear Shift Up"},
+                        {"Shift down", "Vehicle", "Gear Shift Down"},
+                        {"Clutch", "Vehicle", "Clutch"},
+                        {"Neutral", "Vehicle", "Gear_N"},
+                        {"Reverse gear", "Vehicle", "Gear_R"},
+                        {"First gear", "Vehicle", "Gear_1"},
+                        {"Second gear", "Vehicle", "Gear_2"},
+                        {"Third gear", "Vehicle", "Gear_3"},
+                        {"Fourth gear", "Vehicle", "Gear_4"},
+                        {"Fifth gear", "Vehicle", "Gear_5"},
+                        {"Sixth gear", "Vehicle", "Gear_6"}};
+
+// Lies over the screen while a key is waited for.
+class Prompt : public Component {
+public:
+    Ref<TextGraphic> title;
+
+    void Name(const std::string& control) { title->SetText(control); }
+
+    FIELDS(Component, title)
 };
 
-Prompt AddPrompt(Ref<Node> page)
+Prompt& AddPrompt(Ref<Node> parent)
 {
-    const Ref<Image> shade = NewImage("Waiting", page, {0, 0, 0, 0.8f}); // lies over the screen and takes its clicks
+    const Ref<Image> shade = NewImage("Waiting", parent, {0, 0, 0, 0.9f}); // lies over the screen and takes its clicks
     shade->Rect().Fill();
-    const Ref<PlainText> text = NewLabel("Prompt", shade->node, "", {0, 16}, looks::heading, looks::text, true);
-    text->Rect().SetSizeDelta({600, 40});
-    NewLabel("Hint", shade->node, "Escape keeps what is bound now", {0, -26}, looks::body, looks::dimText)
-        ->Rect().SetSizeDelta({600, 30});
+    const auto line = [&](const char* text, float y, float size, Colour colour) {
+        const Ref<PlainText> label = NewLabel("Line", shade->node, text, {0, y}, size, colour, size > looks::heading);
+        label->Rect().SetSizeDelta({800, 44});
+        return label;
+    };
+    Prompt& prompt = *shade->node->Add<Prompt>();
+    prompt.title = line("", 50, looks::title, looks::accent);
+    line("Press the new key or button", 0, looks::heading, looks::text);
+    line("Escape cancels", -44, looks::body, looks::dimText);
     shade->node->SetActive(false);
-    return {shade->node, text};
+    AddScreenPart(shade->node, ScreenRole::Popup);
+    return prompt;
 }
 
-bool IsPad(const Binding& binding) { return binding.path.starts_with("Gamepad"); }
-
-int FirstBinding(const InputAction& action, bool pad) // -1: none
+const Binding* BindingOf(const InputAction& action, const Row& row, bool pad)
 {
-    for (int i = 0; i < int(action.bindings.size()); i++)
-        if (!action.bindings[size_t(i)].isPart && IsPad(action.bindings[size_t(i)]) == pad) return i;
-    return -1;
+    for (const Binding& binding : action.bindings) {
+        if (binding.composite || binding.path.starts_with("Gamepad") != pad) continue;
+        if (row.part ? binding.isPart && binding.part == row.part : !binding.isPart) return &binding;
+    }
+    return nullptr;
 }
 
-Ref<VOKA_UI_RebindInput> AddCell(Ref<Node> row, Ref<InputAction> action, bool pad, const Prompt& prompt)
+void PlaceInColumn(Node& cell, bool pad)
 {
-    const int binding = FirstBinding(*action, pad);
-    if (binding < 0) return {};
-    const Ref<Button> button = NewButton(pad ? "Pad" : "Key", row, "");
-    UiRect& rect = *UiRect::Of(*button->node);
+    UiRect& rect = *UiRect::Of(cell);
     rect.SetAnchors({pad ? keyEnds : nameEnds, 0}, {pad ? 1 : keyEnds, 1});
-    rect.SetOffsetMin({4, 0});
-    rect.SetOffsetMax({-4, 0});
+    rect.SetOffsetMin({6, 0});
+    rect.SetOffsetMax({-6, 0});
+}
+
+Ref<VOKA_UI_RebindInput> AddCell(Ref<Node> line, const Row& row, Ref<InputAction> action, bool pad, Prompt& prompt)
+{
+    const Binding* binding = BindingOf(*action, row, pad);
+    if (!binding) return {};
+    const Ref<Button> button = NewButton(pad ? "Pad" : "Key", line, "");
+    PlaceInColumn(*button->node, pad);
     const Ref<Image> icon = NewImage("ActionBindingIcon", button->node);
     icon->catchesPointer = false;
     Place(icon->Rect(), {0.5f, 0.5f}, {}, {34, 34});
@@ -52,53 +100,67 @@ Ref<VOKA_UI_RebindInput> AddCell(Ref<Node> row, Ref<InputAction> action, bool pa
 
     const Ref<VOKA_UI_RebindInput> cell = button->node->Add<VOKA_UI_RebindInput>();
     cell->m_Action = action;
-    cell->m_BindingId = action->bindings[size_t(binding)].id;
+    cell->m_BindingId = binding->id;
     cell->m_BindingText = button->node->InTree<TextGraphic>(Which::All);
-    cell->m_RebindOverlay = prompt.overlay;
-    cell->m_RebindText = prompt.text;
+    cell->m_RebindOverlay = prompt.node;
+    button->click.Add<&Prompt::Name>(&prompt, row.name);
     button->click.Add<&VOKA_UI_RebindInput::StartInteractiveRebind>(cell);
     return cell;
 }
 
-void AddRows(Ref<Node> list, const Prompt& prompt, VOKA_UI_RebindInputReset& reset)
+void AddRows(Ref<Node> list, Prompt& prompt, VOKA_UI_RebindInputReset& reset)
 {
     const Ref<VOKA_InputActions> player = VOKA_InputActions::Instance();
     if (!player || !player->inputActions) return;
-    for (const auto& map : player->inputActions->Maps())
-        for (const auto& action : map->Actions()) {
-            if (action->kind == ActionKind::Vector) continue; // looking around stays with mouse and stick
-            const Ref<UiRect> row = NewRect(action->name, list);
-            SetHeight(row->node, looks::rowHeight);
-            const Ref<PlainText> name = NewText("Action", row->node, action->name);
-            name->Rect().Fill();
-            for (const bool pad : {false, true})
-                if (const Ref<VOKA_UI_RebindInput> cell = AddCell(row->node, action.get(), pad, prompt)) {
-                    cell->m_ActionLabel = name;
-                    reset.rebindInputs.push_back(cell);
-                }
-        }
+    for (const Row& row : rows) {
+        const Ref<InputAction> action = player->inputActions->FindAction(row.map, row.action);
+        if (!action) continue;
+        const Ref<Node> line = NewRect(row.name, list)->node;
+        SetHeight(line, 44);
+        NewText("Action", line, row.name, looks::body + 1)->Rect().Fill();
+        for (const bool pad : {false, true})
+            if (const auto cell = AddCell(line, row, action, pad, prompt)) reset.rebindInputs.push_back(cell);
+    }
+}
+
+void AddHeader(Ref<Node> page)
+{
+    const Ref<Node> header = NewRect("Header", page)->node;
+    SetHeight(header, 52);
+    const Ref<PlainText> title = NewText("Title", header, "Controls", looks::title);
+    title->SetBold(true);
+    title->Rect().Fill();
+    for (const bool pad : {false, true}) {
+        const char* device = pad ? "Gamepad" : "Keyboard";
+        PlaceInColumn(*NewText(device, header, device, looks::body, looks::dimText, Align::Bottom)->node, pad);
+    }
 }
 } // namespace
 
-void AddControlsPage(VOKA_UI_ModernDashboard& dashboard, Button& opens)
+ControlsPage AddControlsPage(Ref<Node> parent)
 {
-    const Ref<Node> page = NewPage("Controls", dashboard.settings->Parent(), "Controls", 760);
+    const Ref<Image> surface = NewPanel("Controls page", parent);
+    surface->SetColour(sheetColour);
+    surface->Rect().SetSizeDelta({860, MenuSheet::size.y});
+    const Ref<Node> page = surface->node;
+    page->SetActive(false);
+    AddScreenPart(page, ScreenRole::Menu);
+    AddStack(page, Axis::Vertical, 12, 26);
     const Ref<VOKA_GamepadIcons> icons = page->Add<VOKA_GamepadIcons>();
     icons->xbox = XboxPictures();
     icons->ps4 = PlayStationPictures();
+
+    AddHeader(page);
     const Ref<ScrollView> list = NewScrollView("List", page);
-    SetHeight(list->node, 620);
+    SetHeight(list->node, 488);
+    list->sensitivity = 52; // a row a notch
     const Ref<Node> buttons = NewRect("Buttons", page)->node;
     AddStack(buttons, Axis::Horizontal, looks::gap);
     SetHeight(buttons, looks::rowHeight);
     const Ref<VOKA_UI_RebindInputReset> reset = page->Add<VOKA_UI_RebindInputReset>();
-    NewButton("Reset", buttons, "All as it was")->click.Add<&VOKA_UI_RebindInputReset::OnClick>(reset);
-    const Ref<Button> back = NewButton("Back", buttons, "Back", ButtonLook::Accent);
-    AddRows(list->content->node, AddPrompt(page->Parent()), *reset);
-
-    opens.click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
-    opens.click.Add<&Node::SetActive>(page, true);
-    back->click.Add<&VOKA_UI_PageFader::FadeOutAndDisable>(page->Get<VOKA_UI_PageFader>());
-    back->click.Add<&VOKA_UI_ModernDashboard::ToggleSettings>(&dashboard);
+    WithClick(NewButton("Reset", buttons, "Reset to defaults"))->click.Add<&VOKA_UI_RebindInputReset::OnClick>(reset);
+    const Ref<Button> back = WithClick(NewButton("Back", buttons, "Back", ButtonLook::Accent));
     LeadsBack(back);
+    AddRows(list->content->node, AddPrompt(parent), *reset);
+    return {page, back};
 }

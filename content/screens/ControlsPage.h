@@ -1,7 +1,12 @@
 #pragma once
+#include "engine/core/Object.h"
 
 class Button;
-class VOKA_UI_ModernDashboard;
+class Node;
 
-// The page on which the player binds other keys and buttons. `opens` shows it in place of the options.
-void AddControlsPage(VOKA_UI_ModernDashboard& dashboard, Button& opens);
+// Where keys and pad buttons are bound anew.
+struct ControlsPage {
+    Ref<Node> page;   // switched off
+    Ref<Button> back; // not bound yet; Escape and the pad's B press it
+};
+ControlsPage AddControlsPage(Ref<Node> parent);

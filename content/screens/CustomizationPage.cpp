@@ -11,7 +11,6 @@
 #include "engine/render/Material.h"
 #include "engine/render/PostEffects.h"
 #include "engine/ui/Canvas.h"
-#include "engine/ui/PointerHooks.h"
 #include "vehicle/customization/VOKA_ColorPickerBySliders.h"
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
 #include "vehicle/customization/VOKA_UI_Color.h"
@@ -27,6 +26,7 @@
 #include "vehicle/customization/VOKA_UI_Wheel.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_ShowroomCamera.h"
+#include "vehicle/input_camera_hud/touch/VOKA_UI_MobileDrag.h"
 
 namespace {
 
@@ -247,7 +247,7 @@ Ref<VOKA_CustomizationDemo> AddCustomizationPage()
     canvas->SetActive(false);
     const Ref<Image> area = NewImage("Turn the view", canvas, {0, 0, 0, 0});
     area->Rect().Fill();
-    area->node->Add<PointerHooks>()->On(PointerKind::Drag).Add<&VOKA_ShowroomCamera::OnDrag>(demo->showroomCamera);
+    area->node->Add<VOKA_UI_MobileDrag>();
 
     constexpr float width = 500;
     const Ref<Node> page = NewPage("Page", canvas, "Customize", width);

@@ -1,5 +1,6 @@
 #include "content/screens/DamagePanel.h"
 #include "content/screens/Pieces.h"
+#include "engine/core/Application.h"
 #include "engine/ui/UiGroup.h"
 #include "vehicle/input_camera_hud/hud/VOKA_SportyDamageUI.h"
 
@@ -23,7 +24,10 @@ void AddDamagePanel(Ref<Node> root, Ref<Node> parent)
     const Ref<Image> panel = NewPanel("Damage", parent);
     panel->SetColour(screenShade);
     panel->catchesPointer = false;
-    Place(panel->Rect(), {0, 0}, {40, 40}, {190, 300});
+    const float scale = Application::phone ? 0.62f : 0.76f; // it stands beside the map
+    if (Application::phone) Place(panel->Rect(), {0, 1}, {280, -104}, {190, 300});
+    else Place(panel->Rect(), {0, 0}, {270, hudMargin}, {190, 300});
+    panel->node->SetLocalScale({scale, scale, 1});
 
     const Ref<VOKA_SportyDamageUI> damage = root->Add<VOKA_SportyDamageUI>();
     damage->canvasGroup = panel->node->Add<UiGroup>();

@@ -1,34 +1,25 @@
 #include "content/screens/GameHud.h"
+#include "content/screens/CornerButtons.h"
+#include "content/screens/GameOptions.h"
 #include "content/screens/Lessons.h"
 #include "content/screens/Minimap.h"
 #include "content/screens/OnlinePage.h"
 #include "content/screens/Pieces.h"
-#include "content/sounds/Sounds.h"
+#include "content/screens/StatusPanel.h"
 #include "engine/core/Application.h"
 #include "engine/core/Scene.h"
-#include "engine/ui/Canvas.h"
 #include "engine/ui/UiClip.h"
 #include "engine/ui/UiGroup.h"
 #include "game/missions/TARV_MobileUI_InteractionButton.h"
+#include "game/ui/ResetKey.h"
 #include "game/ui/TARV_UI_Informer.h"
-#include "game/ui/TARV_UI_KeyInvoker.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "game/ui/TARV_UI_PanelTransition.h"
 #include "game/ui/TARV_UI_SliderHighlighter.h"
 #include "game/ui/TARV_UI_TextPopperOnTextChange.h"
-#include "vehicle/input_camera_hud/touch/VOKA_UI_MobileSafeArea.h"
 #include <tuple>
 
 namespace {
-Ref<Image> Shade(const char* name, Ref<Node> parent, Vec2 anchor, Vec2 at, Vec2 size)
-{
-    const Ref<Image> panel = NewPanel(name, parent);
-    panel->SetColour(screenShade);
-    panel->catchesPointer = false;
-    Place(panel->Rect(), anchor, at, size);
-    return panel;
-}
-
 Ref<Image> Bar(const char* name, Ref<Node> parent, float y, float width, Colour colour)
 {
     const Ref<Image> bar = NewImage(name, parent, colour);
@@ -36,31 +27,6 @@ Ref<Image> Bar(const char* name, Ref<Node> parent, float y, float width, Colour 
     Place(bar->Rect(), {0.5f, 0}, {0, y}, {width, 5});
     bar->SetFilled(FillKind::Horizontal, FillStart::Left);
     return bar;
-}
-
-void AddMoney(TARV_UI_Manager& hud, Ref<Node> screen)
-{
-    constexpr float width = 300, column = 92;
-    const float top = Application::phone ? -300 : -26; // gauges stand above it there
-    const Ref<Node> panel = Shade("Money", screen, {1, 1}, {-40, top}, {width, 118})->node;
-    const Ref<PlainText> money = NewLabel("Money", panel, "", {0, 32}, 34, looks::text, true);
-    money->Rect().SetSizeDelta({width - 30, 42});
-    hud.moneyText = money;
-
-    const std::pair<const char*, Ref<TextGraphic>*> scores[] = {{"SPEED", &hud.ingamePointsSpeedText},
-                                                               {"DRIFT", &hud.ingamePointsDriftText},
-                                                               {"AIR", &hud.ingamePointsStuntText}};
-    float x = -column;
-    for (const auto& [name, text] : scores) {
-        NewLabel(name, panel, name, {x, -30}, 13, looks::dimText, true);
-        *text = NewLabel("Points", panel, "", {x, -8}, 20, looks::accent, true);
-        x += column;
-    }
-    const Ref<UiRect> condition = NewRect("Condition", panel);
-    condition->Fill();
-    hud.damageLabel = condition->node;
-    hud.damageFillImage = Bar("Health", condition->node, 8, width - 36, looks::good);
-    hud.felonyFillImage = Bar("Wanted", condition->node, 3, width - 36, looks::bad);
 }
 
 void AddCountDown(TARV_UI_Manager& hud, Ref<Node> screen)
@@ -76,8 +42,8 @@ void AddMissionClock(TARV_UI_Manager& hud, Ref<Node> screen)
 {
     constexpr Vec2 size{190, 92};
     const auto gauge = [&](const char* name, const char* title, float x, float textSize, Colour colour) {
-        const Ref<Node> panel = Shade(name, screen, {0.5f, 1}, {x, -26}, size)->node;
-        NewLabel("Title", panel, title, {0, 30}, 13, looks::dimText, true);
+        const Ref<Node> panel = NewShade(name, screen, {0.5f, 1}, {x, -hudMargin}, size)->node;
+        NewLabel("Title", panel, title, {0, 30}, looks::small, looks::dimText, true);
         const Ref<PlainText> value = NewLabel("Value", panel, "", {0, -4}, textSize, looks::text, true);
         value->Rect().SetSizeDelta({size.x - 10, 46});
         const Ref<Image> bar = Bar("Bar", panel, 8, size.x - 30, colour);
@@ -98,7 +64,8 @@ void AddMissionButton(Ref<Node> screen)
 
 Ref<Node> AddNotice(const char* name, Ref<Node> screen, const char* title, Colour colour)
 {
-    const Ref<Node> notice = Shade(name, screen, {0.5f, 0.5f}, {0, 60}, {420, 230})->node;
+    const Ref<Node> notice = NewShade(name, screen, {0.5f, 0.5f}, {0, 60}, {420, 230})->node;
+    notice->Get<Image>()->SetColour(sheetColour);
     NewLabel("Title", notice, title, {0, 70}, 44, colour, true)->Rect().SetSizeDelta({400, 56});
     const Ref<TARV_UI_PanelTransition> entry = notice->Add<TARV_UI_PanelTransition>();
     entry->transitionType = TARV_UI_PanelTransition::TransitionType::FadeScale;
@@ -119,12 +86,10 @@ void AddGleam(Ref<Node> button) // runs over it when the pointer comes
     button->Add<TARV_UI_SliderHighlighter>()->slider = gleam;
 }
 
-Ref<Button> AddNoticeButton(Ref<Node> notice, const char* label)
+Ref<Button> AddNoticeButton(Ref<Node> notice, const char* label, float x, ButtonLook look = ButtonLook::Accent)
 {
-    const Ref<Button> button = NewButton("Button", notice, label, ButtonLook::Accent);
-    Place(*UiRect::Of(*button->node), {0.5f, 0}, {0, 26}, {240, looks::rowHeight});
-    const Ref<TARV_UI_KeyInvoker> presses = button->node->Add<TARV_UI_KeyInvoker>();
-    presses->buttonSFX = SoundNamed("Click");
+    const Ref<Button> button = WithClick(NewButton(label, notice, label, look));
+    Place(*UiRect::Of(*button->node), {0.5f, 0}, {x, 26}, {x == 0 ? 240.f : 180.f, looks::rowHeight});
     AddGleam(button->node);
     return button;
 }
@@ -132,32 +97,65 @@ Ref<Button> AddNoticeButton(Ref<Node> notice, const char* label)
 void AddNotices(TARV_UI_Manager& hud, Ref<Node> screen)
 {
     hud.wreckedLabel = AddNotice("Wrecked", screen, "WRECKED", looks::bad);
-    NewLabel("Text", hud.wreckedLabel, "Your money is safe.", {0, 18}, looks::body, looks::dimText)
-        ->Rect().SetSizeDelta({380, 30});
-    AddNoticeButton(hud.wreckedLabel, "Start again")->click.Add<&TARV_UI_Manager::RestartGameButton>(&hud);
+    NewLabel("Text", hud.wreckedLabel, "Your money is safe.", {0, 14}, looks::body)->Rect().SetSizeDelta({380, 30});
+    AddNoticeButton(hud.wreckedLabel, "Restart", -95)->click.Add<&TARV_UI_Manager::RestartGameButton>(&hud);
+    AddNoticeButton(hud.wreckedLabel, "Garage", 95, ButtonLook::Plain)->click.Add<&TARV_UI_Manager::Garage>(&hud);
 
     hud.bustedLabel = AddNotice("Busted", screen, "BUSTED", looks::accent);
-    const Ref<PlainText> fine = NewLabel("Fine", hud.bustedLabel, "", {0, 14}, looks::body);
-    fine->Rect().SetSizeDelta({380, 56});
+    const Ref<PlainText> fine = NewLabel("Fine", hud.bustedLabel, "", {0, 6}, looks::body + 2);
+    fine->Rect().SetSizeDelta({380, 60});
     hud.policeFineText = fine;
-    AddNoticeButton(hud.bustedLabel, "Pay")->click.Add<&TARV_UI_Manager::PayFine>(&hud);
+    AddNoticeButton(hud.bustedLabel, "Pay", 0)->click.Add<&TARV_UI_Manager::PayFine>(&hud);
+}
 
-    const Ref<Node> arrest = Shade("Arrest", screen, {0.5f, 0}, {0, 150}, {320, 44})->node;
-    NewLabel("Text", arrest, "Get away!", {0, 5}, looks::body, looks::text, true)->Rect().SetSizeDelta({300, 30});
-    hud.bustingFillImages = {Bar("Progress", arrest, 5, 290, looks::bad)};
-    AddScreenPart(arrest, ScreenRole::Hud);
+// What is about to happen to a car that stays where it is.
+void AddWarnings(TARV_UI_Manager& hud, Ref<Node> screen)
+{
+    constexpr Vec2 at{0, 250}, size{340, 56};
+    const Ref<Node> arrest = NewShade("Arrest", screen, {0.5f, 0}, at, size)->node;
+    NewLabel("Text", arrest, "Get away!", {0, 6}, looks::heading, looks::text, true)->Rect().SetSizeDelta({300, 30});
+    hud.bustingFillImages = {Bar("Progress", arrest, 8, size.x - 36, looks::bad)};
+    AddScreenPart(arrest, ScreenRole::Hint);
     hud.bustingLabel = arrest;
+
+    const Ref<Node> garage = NewShade("To the garage", screen, {0.5f, 0}, at + Vec2{0, size.y + 8}, size)->node;
+    NewLabel("Text", garage, "Entering the garage", {-22, 0}, looks::heading)->Rect().SetSizeDelta({260, 30});
+    hud.garageTimeCounterText = NewLabel("Seconds", garage, "", {126, 0}, looks::title, looks::accent, true);
+    AddScreenPart(garage, ScreenRole::Hint);
+    hud.garageLabel = garage;
+}
+
+// The picture comes out of the dark when a countdown begins: the car may have been put elsewhere.
+void AddFade(TARV_UI_Manager& hud, Ref<Node> screen)
+{
+    const Ref<Image> dark = NewImage("Fade", screen, {0, 0, 0, 1});
+    dark->catchesPointer = false;
+    dark->Rect().Fill(-200);
+    hud.fade = dark->node->Add<UiClip>();
+    hud.fade->alpha = {{{0, 1}, {0.6f, 0}}};
+    dark->node->Get<UiGroup>()->SetAlpha(0);
+}
+
+void AddButtons(TARV_UI_Manager& hud, Ref<Node> layer)
+{
+    const Ref<Node> corner = NodeNamed("Corner buttons");
+    const Ref<Button> pause = AddCornerButton(corner, "Pause", Icon::Pause);
+    pause->node->SetSiblingIndex(0);
+    pause->click.Add<&TARV_UI_Manager::PauseGameButton>(&hud);
+    layer->Get<ScreenPart>()->menuKey.Add<&TARV_UI_Manager::PauseGameButton>(&hud);
+    if (Application::phone) AddCornerButton(corner, "Reset car", Icon::Reset)->node->Add<ResetKey>();
 }
 
 void AddNews(Ref<Node> root, Ref<Node> screen)
 {
-    const Ref<Node> panel = Shade("News", screen, {0.5f, 1}, {0, -140}, {680, 92})->node;
+    const Ref<Node> panel = NewShade("News", screen, {0.5f, 1}, {0, -130}, {520, 92})->node;
     panel->Add<UiClip>()->alpha = {{{0, 0, 0, 8}, {0.15f, 1}}};
-    const Ref<PlainText> title = NewLabel("Title", panel, "", {0, 14}, looks::heading, looks::text, true);
-    const Ref<PlainText> line = NewLabel("Line", panel, "", {0, -20}, looks::small + 1, looks::dimText);
+    const Ref<PlainText> title = NewLabel("Title", panel, "", {}, looks::heading, looks::text, true);
+    const Ref<PlainText> line = NewLabel("Line", panel, "", {}, looks::body);
     title->SetMarkup(true); // keys stand out
-    title->Rect().SetSizeDelta({660, 56});
-    line->Rect().SetSizeDelta({660, 26});
+    for (const Ref<PlainText>& text : {title, line}) text->SetWraps(true);
+    AddStack(panel, Axis::Vertical, 4, 14);
+    panel->Add<FitHeight>();
     const Ref<TARV_UI_Informer> informer = root->Add<TARV_UI_Informer>();
     informer->content = panel;
     informer->infoText = title;
@@ -170,19 +168,22 @@ void AddNews(Ref<Node> root, Ref<Node> screen)
 void AddGameHud()
 {
     Authoring build;
-    const Ref<Node> root = NewCanvas("Game HUD")->node;
-    const Ref<UiRect> safe = NewRect("Safe area", root);
-    safe->Fill();
-    safe->node->Add<VOKA_UI_MobileSafeArea>();
+    const Ref<Node> screen = NewScreen("Game HUD"), root = screen->Parent();
     const Ref<TARV_UI_Manager> hud = root->Add<TARV_UI_Manager>();
-    const Ref<Node> screen = safe->node, layer = NewLayer("Game", screen, ScreenRole::Hud);
-    AddMoney(*hud, layer);
+    const Ref<Node> layer = NewLayer("Game", screen, ScreenRole::Hud);
+    AddFade(*hud, layer);
+    AddStatusPanel(*hud, layer);
+    AddButtons(*hud, layer);
     AddCountDown(*hud, layer);
     AddMissionClock(*hud, layer);
     AddMinimap(layer);
     AddLessons(screen);
     AddMissionButton(NewLayer("Prompts", screen, ScreenRole::Hint));
-    AddNews(root, NewLayer("Messages", screen, ScreenRole::Message));
-    AddNotices(*hud, screen);
-    AddOnlinePage(root, screen);
+    AddWarnings(*hud, screen);
+
+    const Ref<Node> menus = NewScreen("Game menus", 2); // over the car's HUD too
+    AddNotices(*hud, menus);
+    AddOnlinePage(root, menus);
+    AddPauseMenu(*hud, menus);
+    AddNews(root, NewLayer("Messages", menus, ScreenRole::Message));
 }

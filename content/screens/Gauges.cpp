@@ -27,6 +27,14 @@ Ref<Image> AddDisc(Ref<Node> parent, const char* name, float size, Colour colour
     return disc;
 }
 
+void AddColouredRim(Ref<Node> style, float size, float alpha) // in the colours that the player chose
+{
+    const Ref<Image> rim = NewImage("Rim", style, {1, 1, 1, alpha});
+    rim->catchesPointer = false;
+    rim->SetSprite(ArcPicture(usualGauge));
+    rim->Rect().SetSizeDelta({size, size});
+}
+
 void AddMarks(VOKA_UI_ModernDashboard& dashboard, Ref<Node> style, float radius, float numbers, float type)
 {
     const Ref<GaugeMarks> marks = NewRect("Marks", style)->node->Add<GaugeMarks>();
@@ -64,7 +72,7 @@ void AddRadial(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
     arc->SetSprite(ArcPicture(usualGauge));
     arc->SetFilled(FillKind::Radial);
     dashboard.rpmFill = arc;
-    AddMarks(dashboard, style, 139, 112, 19);
+    AddMarks(dashboard, style, 139, 112, 22);
 
     dashboard.needlePivot = AddPivot(style);
     const Ref<Image> needle = NewImage("Line", dashboard.needlePivot->node);
@@ -79,6 +87,7 @@ void AddAnalog(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
     AddDisc(style, "Bezel", dial, {0.5f, 0.52f, 0.56f, 0.9f});
     AddDisc(style, "Inner bezel", dial - 6, {0.16f, 0.17f, 0.19f, 1});
     AddDisc(style, "Face", dial - 18, {0.035f, 0.038f, 0.045f, 0.96f});
+    AddColouredRim(style, dial - 20, 0.8f);
     AddMarks(dashboard, style, 142, 108, 25);
 
     dashboard.analogNeedlePivot = AddPivot(style);
@@ -108,13 +117,14 @@ void AddDigital(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
     dashboard.digitalRpmFill = bar("Bar", {1, 1, 1, 1});
     const Ref<PlainText> number = NewLabel("RPM", style, "0", {-dial / 2 + 58, -112}, 22, looks::text, true);
     dashboard.digitalRpmText = number;
-    NewLabel("RPM unit", style, "RPM", {-dial / 2 + 58, -90}, 13, looks::dimText);
+    NewLabel("RPM unit", style, "RPM", {-dial / 2 + 58, -88}, 17, looks::dimText);
 }
 
 void AddMinimal(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
 {
     const Ref<Node> style = AddStyle(dashboard, parent, "Minimal");
     NewIcon("Shade", style, Icon::Glow, {}, dial * 1.1f, {0, 0, 0, 0.62f});
+    AddColouredRim(style, dial * 0.74f, 0.5f);
 }
 
 // The lamps stand in the gap at the bottom, which no needle crosses.
@@ -122,7 +132,7 @@ void AddMiddle(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
 {
     const Ref<Node> middle = NewRect("Middle", parent)->node;
     const Ref<PlainText> speed = NewLabel("Speed", middle, "0", {0, 12}, 84, looks::text, true);
-    const Ref<PlainText> unit = NewLabel("Unit", middle, "KM/H", {0, -36}, 16, looks::dimText);
+    const Ref<PlainText> unit = NewLabel("Unit", middle, "KM/H", {0, -38}, 19, looks::dimText);
     const Ref<PlainText> gear = NewLabel("Gear", middle, "N", {0, -119}, 42, looks::accent, true);
     dashboard.speedText = speed, dashboard.speedUnitText = unit, dashboard.gearText = gear;
     dashboard.leftIndicatorImage = NewIcon("Left", middle, Icon::ArrowLeft, {-42, -77}, 24);
@@ -149,7 +159,7 @@ Ref<Image> AddBar(Ref<Node> parent, Icon icon, float y, Colour colour)
 
 std::vector<Ref<Graphic>> AddLamp(Ref<Node> parent, const char* name, float x, float y)
 {
-    const Ref<PlainText> text = NewLabel(name, parent, name, {x, y}, 17, looks::text, true);
+    const Ref<PlainText> text = NewLabel(name, parent, name, {x, y}, 20, looks::text, true);
     const Ref<Image> line = NewImage(std::string(name) + " line", parent);
     line->catchesPointer = false;
     line->SetRadius(1.5f);
@@ -195,27 +205,28 @@ static void AddDial(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
     AddMiddle(dashboard, cluster->node);
 }
 
-static void AddStatus(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
+static void AddStatus(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent, bool withDamageBar)
 {
     const Ref<Image> panel = NewPanel("Status", parent);
     panel->SetColour(screenShade);
     panel->catchesPointer = false;
-    Place(panel->Rect(), {0, 0}, {0, 10}, {214, 138});
-    dashboard.absIndicator = AddLamp(panel->node, "ABS", -62, 44);
-    dashboard.espIndicator = AddLamp(panel->node, "ESP", 0, 44);
-    dashboard.tcsIndicator = AddLamp(panel->node, "TCS", 62, 44);
+    Place(panel->Rect(), {0, 0}, {0, 10}, {214, withDamageBar ? 138.f : 112.f});
+    const float top = withDamageBar ? 44 : 31; // from the middle
+    dashboard.absIndicator = AddLamp(panel->node, "ABS", -62, top);
+    dashboard.espIndicator = AddLamp(panel->node, "ESP", 0, top);
+    dashboard.tcsIndicator = AddLamp(panel->node, "TCS", 62, top);
     dashboard.indicatorIdleColor = {0.36f, 0.38f, 0.42f, 1};
-    dashboard.fuelFill = AddBar(panel->node, Icon::Fuel, 4, {0.9f, 0.92f, 0.95f, 1});
-    dashboard.nosFill = AddBar(panel->node, Icon::Nitrous, -22, {0.25f, 0.7f, 1, 1});
-    dashboard.damageFill = AddBar(panel->node, Icon::Damage, -48, looks::bad);
+    dashboard.fuelFill = AddBar(panel->node, Icon::Fuel, top - 40, {0.9f, 0.92f, 0.95f, 1});
+    dashboard.nosFill = AddBar(panel->node, Icon::Nitrous, top - 66, {0.25f, 0.7f, 1, 1});
+    if (withDamageBar) dashboard.damageFill = AddBar(panel->node, Icon::Damage, top - 92, looks::bad);
     AddGearControls(dashboard, panel->node);
 }
 
-Ref<UiRect> AddGauges(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
+Ref<UiRect> AddGauges(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent, bool withDamageBar)
 {
     const Ref<UiRect> whole = NewRect("Dashboard", parent);
     whole->SetSizeDelta({214 + 18 + dial, dial});
-    AddStatus(dashboard, whole->node);
+    AddStatus(dashboard, whole->node, withDamageBar);
     AddDial(dashboard, whole->node);
     return whole;
 }

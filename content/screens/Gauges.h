@@ -7,4 +7,4 @@ class VOKA_UI_ModernDashboard;
 
 // Engine speed in four styles, in the middle of each the same speed, gear and lamps; beside them fuel, nitrous, damage,
 // the driving aids' lamps and the controls of other gearboxes.
-Ref<UiRect> AddGauges(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent);
+Ref<UiRect> AddGauges(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent, bool withDamageBar);

@@ -1,4 +1,5 @@
 #include "content/screens/Hud.h"
+#include "content/screens/CornerButtons.h"
 #include "content/screens/DamagePanel.h"
 #include "content/screens/Gauges.h"
 #include "content/screens/OptionsPage.h"
@@ -8,7 +9,6 @@
 #include "content/screens/TouchControls.h"
 #include "engine/core/Application.h"
 #include "engine/core/Scene.h"
-#include "engine/ui/Canvas.h"
 #include "engine/ui/UiClip.h"
 #include "engine/ui/UiGroup.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
@@ -19,7 +19,6 @@
 #include "vehicle/input_camera_hud/hud/VOKA_UI_Informer.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
 #include "vehicle/input_camera_hud/touch/VOKA_UI_MobileLayoutManager.h"
-#include "vehicle/input_camera_hud/touch/VOKA_UI_MobileSafeArea.h"
 #include "vehicle/replay/VOKA_UI_ReplayDemoHint.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
@@ -29,7 +28,7 @@ void AddMessage(Ref<Node> root, Ref<Node> parent)
     const Ref<Image> panel = NewPanel("Message", parent);
     panel->SetColour(screenShade);
     panel->catchesPointer = false;
-    Place(panel->Rect(), {0.5f, 1}, {0, -76}, {520, 52});
+    Place(panel->Rect(), {0.5f, 1}, {0, -232}, {460, 48});
     const Ref<VOKA_UI_Informer> informer = root->Add<VOKA_UI_Informer>();
     informer->cGroup = panel->node->Add<UiGroup>();
     const Ref<PlainText> text = NewLabel("Text", panel->node, "", {}, looks::body + 2);
@@ -41,8 +40,12 @@ void AddMessage(Ref<Node> root, Ref<Node> parent)
 // A hard crash is a good moment to learn of the replay.
 Ref<Node> AddReplayHint(Ref<Node> root, Ref<Node> parent)
 {
-    const Ref<PlainText> text = NewLabel("Replay hint", parent, "", {}, 22, looks::text, true);
-    Place(text->Rect(), {0.5f, 0}, {0, 46}, {900, 30});
+    const Ref<PlainText> text = NewLabel("Replay hint", parent, "", {}, looks::body, looks::text, true);
+    text->SetWraps(true);
+    text->SetAlignment(Align::Bottom);
+    text->Rect().SetAnchors({0, 0}, {1, 0}); // between the damage diagram and the gauges
+    text->Rect().SetOffsetMin({430, hudMargin});
+    text->Rect().SetOffsetMax({-520, 120});
     root->Add<VOKA_UI_ReplayDemoHint>()->statusText = text;
     return text->node;
 }
@@ -58,54 +61,34 @@ Ref<Node> AddMark(Ref<Node> parent, const char* name, Icon icon, Colour colour)
     return mark->node;
 }
 
-// The way to the options; on a phone also what has a key on a desktop.
-Ref<Node> AddCornerButtons(Ref<Node> parent)
-{
-    using Type = VOKA_UI_DashboardButton::ButtonType;
-    const float size = Application::phone ? 92 : 54;
-    const Ref<UiRect> corner = NewRect("Buttons", parent);
-    Place(*corner, {0, 1}, {30, -26}, {size, size});
-    float x = 0;
-    const auto add = [&](const char* name, Icon icon, Type type) {
-        const Ref<Button> button = NewIconButton(name, corner->node, icon, size);
-        Place(*UiRect::Of(*button->node), {0, 1}, {x, 0}, {size, size});
-        button->node->Add<VOKA_UI_DashboardButton>()->buttonType = type;
-        x += size + 16;
-    };
-    add("Menu", Icon::Menu, Type::Options);
-    if (Application::phone) {
-        add("View", Icon::Camera, Type::ChangeCamera);
-        add("Lights", Icon::Headlight, Type::Headlights);
-    }
-    return corner->node;
-}
-
 void PlaceGauges(UiRect& gauges) // where no thumb covers them
 {
-    constexpr float phoneScale = 0.78f;
-    if (Application::phone) {
-        Place(gauges, {1, 1}, {-30, -26}, gauges.SizeDelta());
-        gauges.node->SetLocalScale({phoneScale, phoneScale, 1});
-    } else Place(gauges, {1, 0}, {-40, 34}, gauges.SizeDelta());
+    const float scale = Application::phone ? 0.66f : 0.86f;
+    Place(gauges, {1, 0}, {Application::phone ? -372 : -hudMargin, Application::phone ? 10 : hudMargin}, gauges.SizeDelta());
+    gauges.node->SetLocalScale({scale, scale, 1});
+}
+
+void AddMenu(VOKA_UI_ModernDashboard& dashboard, Ref<Node> screen, Ref<Node> buttons)
+{
+    const Ref<Button> button = AddCornerButton(buttons, "Menu", Icon::Menu);
+    button->node->SetSiblingIndex(0);
+    button->node->Add<VOKA_UI_DashboardButton>()->buttonType = VOKA_UI_DashboardButton::ButtonType::Options;
+    buttons->InParents<ScreenPart>()->menuKey.Add<&VOKA_UI_ModernDashboard::ToggleSettings>(&dashboard);
+    AddOptionsPage(dashboard, screen);
 }
 } // namespace
 
-void AddHud()
+void AddHud(HudKind kind)
 {
     Authoring build; // it wakes as a whole
     if (const Ref<VOKA_Settings> settings = VOKA_RuntimeSettings::VOKASettingsInstance())
         settings->mobileControllerEnabled = Application::phone;
-    const Ref<Node> root = NewCanvas("HUD")->node;
+    const Ref<Node> screen = NewScreen("HUD", 1), root = screen->Parent(); // the switches open over the game's map
     const Ref<VOKA_UI_ModernDashboard> dashboard = root->Add<VOKA_UI_ModernDashboard>();
-    const Ref<UiRect> safe = NewRect("Safe area", root);
-    safe->Fill();
-    safe->node->Add<VOKA_UI_MobileSafeArea>();
-    const Ref<Node> screen = safe->node;
 
     const Ref<Node> touch = AddTouchControls(root, screen);
     const Ref<Node> hud = NewLayer("Dashboard", screen, ScreenRole::Hud);
-    hud->Get<ScreenPart>()->menuKey.Add<&VOKA_UI_ModernDashboard::ToggleSettings>(dashboard);
-    const Ref<UiRect> gauges = AddGauges(*dashboard, hud);
+    const Ref<UiRect> gauges = AddGauges(*dashboard, hud, kind == HudKind::Alone);
     PlaceGauges(*gauges);
     AddDamagePanel(root, hud);
     const Ref<Node> messages = NewLayer("Messages", screen, ScreenRole::Message);
@@ -116,7 +99,7 @@ void AddHud()
     AddPhotoPanel(root, screen);
     const Ref<VOKA_UI_ReplayPanel> replay = AddReplayPanel(root, screen);
     AddScreenPart(replay->panelRoot, ScreenRole::Replay)->back.Add<&VOKA_UI_ReplayPanel::ExitReplay>(replay);
-    AddOptionsPage(*dashboard, screen);
+    if (kind == HudKind::Alone) AddMenu(*dashboard, screen, buttons);
 
     dashboard->hudRoots = {gauges->node, buttons};
     replay->hideWhileReplaying = {gauges->node, dashboard->gearUpButton, dashboard->gearDownButton, buttons, touch};

@@ -1,4 +1,9 @@
 #pragma once
 
+enum class HudKind {
+    Alone, // with a menu of its own
+    Game   // AddGameHud follows, and brings the menu and the health bar
+};
+
 // The canvas over the game: dashboard, damage, options, photo panel, touch controls.
-void AddHud();
+void AddHud(HudKind = HudKind::Alone);

@@ -155,6 +155,55 @@ Drawing CarFromAbove() // nose up; half as wide as high
     return icon;
 }
 
+Drawing Hazard()
+{
+    Drawing icon;
+    for (const float size : {1.f, 0.42f}) {
+        const Vec2 top{0, 1.02f * size - 0.2f}, left{-0.9f * size, -0.52f * size - 0.2f}, right{-left.x, left.y};
+        icon.Add([=](Vec2 p) {
+            return std::min({Line(p, top, left, 0.15f), Line(p, left, right, 0.15f), Line(p, right, top, 0.15f)});
+        });
+    }
+    return icon;
+}
+
+Drawing Power()
+{
+    Drawing icon;
+    icon.Add([](Vec2 p) { return Ring(p, {0, -0.08f}, 0.72f, 0.19f); });
+    icon.Cut([](Vec2 p) { return Box(p, {0, 0.6f}, {0.34f, 0.4f}); });
+    icon.Add([](Vec2 p) { return Line(p, {0, 0.05f}, {0, 0.84f}, 0.19f); });
+    return icon;
+}
+
+Drawing Trailer()
+{
+    Drawing icon;
+    icon.Add([](Vec2 p) { return Box(p, {0.26f, 0.14f}, {0.68f, 0.46f}, 0.08f); });
+    icon.Add([](Vec2 p) { return Line(p, {-0.88f, -0.25f}, {-0.3f, -0.25f}, 0.14f); });
+    icon.Cut([](Vec2 p) { return Circle(p, {0.3f, -0.4f}, 0.36f); });
+    icon.Add([](Vec2 p) { return Circle(p, {0.3f, -0.4f}, 0.25f); });
+    return icon;
+}
+
+Drawing Reset() // an arrow that goes round
+{
+    Drawing icon;
+    icon.Add([](Vec2 p) { return Ring(p, {}, 0.7f, 0.19f); });
+    icon.Cut([](Vec2 p) { return Box(p, {-0.7f, 0.12f}, {0.3f, 0.26f}); });
+    icon.Add([](Vec2 p) { return Triangle(p, {-0.88f, 0.86f}, {-0.88f, 0.14f}, {-0.16f, 0.14f}); });
+    return icon;
+}
+
+Drawing Chat()
+{
+    Drawing icon;
+    icon.Add([](Vec2 p) { return Box(p, {0, 0.16f}, {0.88f, 0.6f}, 0.26f); });
+    icon.Add([](Vec2 p) { return Triangle(p, {-0.55f, -0.3f}, {0.05f, -0.3f}, {-0.55f, -0.9f}); });
+    for (const float x : {-0.42f, 0.f, 0.42f}) icon.Cut([=](Vec2 p) { return Circle(p, {x, 0.16f}, 0.13f); });
+    return icon;
+}
+
 Drawing Draw(Icon icon)
 {
     Drawing d;
@@ -201,6 +250,14 @@ Drawing Draw(Icon icon)
         return d;
     case Icon::Needle:
         return Drawing(256).Add([](Vec2 p) { return Triangle(p, {-0.12f, -1}, {0.12f, -1}, {0, 1.1f}); });
+    case Icon::More:
+        for (const float x : {-0.62f, 0.f, 0.62f}) d.Add([=](Vec2 p) { return Circle(p, {x, 0}, 0.19f); });
+        return d;
+    case Icon::Hazard: return Hazard();
+    case Icon::Power: return Power();
+    case Icon::Trailer: return Trailer();
+    case Icon::Reset: return Reset();
+    case Icon::Chat: return Chat();
     case Icon::Count: break;
     }
     return d;

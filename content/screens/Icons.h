@@ -6,6 +6,7 @@ class Sprite;
 // White pictures for lamps, buttons and bars. Each is drawn when it is first asked for.
 enum class Icon {
     Headlight, ArrowLeft, ArrowRight, Fuel, Nitrous, Damage, Flame, Heat, Menu, Camera, Record, Play, Pause, Rewind, Up, Down, Gas,
-    Brake, Handbrake, SteeringWheel, FlatTyre, CarFromAbove, Glow, Needle, Count
+    Brake, Handbrake, SteeringWheel, FlatTyre, CarFromAbove, Glow, Needle,
+    More, Hazard, Power, Trailer, Reset, Chat, Count
 };
 Ref<Sprite> IconPicture(Icon icon);

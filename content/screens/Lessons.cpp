@@ -17,23 +17,22 @@ struct Lesson {
     const char *title, *text;
 };
 constexpr Lesson lessons[] = { // in the order of their numbers
-    {Category::DrivingControls, "The town is yours", "Drive where you like. Speed, drifts and jumps earn money."},
-    {Category::DrivingControls, "Look around", "Drag over the picture to turn the view around your car."},
-    {Category::DrivingControls, "Handbrake", "It locks the rear wheels. A short pull in a bend turns the car tightly."},
-    {Category::DrivingControls, "That left a mark", "Repairs are free: drive into a green ring, a green cross on the map."},
-    {Category::MissionSystem, "A mission starts here", "Its sign tells what to do, in what time, and the reward."},
-    {Category::MissionSystem, "Gates and cones", "Drive through all gates in order, or knock over every cone. Orange dots "
-                                                 "on the map are missions."},
-    {Category::MissionSystem, "Well driven", "The reward is yours. The sign gives you another try after a while."},
-    {Category::MissionSystem, "Against the clock", "The time that is left stands at the top. The arrow shows the way."},
-    {Category::Multiplayer, "Play together", "Open a room of your own, or join one."},
-    {Category::Multiplayer, "Your room", "Others see it by its name and can join while there is a free place."},
-    {Category::Multiplayer, "Rooms", "Choose one from the list to drive in the same town."},
-    {Category::Multiplayer, "Missions together", "A mission begins for all players who are ready."},
-    {Category::Progression, "Your money", "It buys cars, parts and upgrades."},
-    {Category::Progression, "A new car", "Its price stands below it. What you own stays yours."},
-    {Category::Progression, "Make it your own", "Try parts on for free; you pay when you leave."},
-    {Category::Progression, "Nothing to save", "The game keeps your money and cars by itself."}};
+    {Category::DrivingControls, "Free roam", "Drive where you like. Speed, drifts and jumps earn money."},
+    {Category::DrivingControls, "Camera", "Drag over the picture, or use the right stick, to look around."},
+    {Category::DrivingControls, "Handbrake", "It locks the rear wheels. A short pull turns the car tightly."},
+    {Category::DrivingControls, "Damage", "Repairs are free at a green ring: a green cross on the map."},
+    {Category::MissionSystem, "Missions", "The sign shows the task, the time limit and the reward."},
+    {Category::MissionSystem, "Mission types", "Races, checkpoints, cones and pursuits: orange dots on the map."},
+    {Category::MissionSystem, "Rewards", "Only a mission that you win pays. Its ring opens again shortly."},
+    {Category::MissionSystem, "Time limit", "The time left is shown at the top. Follow the arrow."},
+    {Category::Multiplayer, "Multiplayer", "Create a room of your own, or join one."},
+    {Category::Multiplayer, "Create a room", "Others find it by its name and can join until it is full."},
+    {Category::Multiplayer, "Join a room", "Choose one from the list to drive in the same town."},
+    {Category::Multiplayer, "Online missions", "A mission starts for all players who are ready."},
+    {Category::Progression, "Money", "It buys cars, parts and upgrades."},
+    {Category::Progression, "Buying cars", "A car that you buy stays yours."},
+    {Category::Progression, "Customization", "Try parts on for free. Buy your cart to keep them."},
+    {Category::Progression, "Autosave", "Your money, cars and parts are saved automatically."}};
 
 template<size_t number> void Fill(Data& data)
 {
@@ -41,7 +40,7 @@ template<size_t number> void Fill(Data& data)
     data.category = lessons[number].category;
     data.tutorialTitle = lessons[number].title;
     data.tutorialDescription = lessons[number].text;
-    data.autoDismissDelay = 7;
+    data.autoDismissDelay = 6;
 }
 
 template<size_t... number> void OfferAll(std::index_sequence<number...>)
@@ -50,37 +49,40 @@ template<size_t... number> void OfferAll(std::index_sequence<number...>)
      ...);
 }
 
-// Below the menu button, where it hides nothing of the road.
+// Below the menu button, or below the money on a phone: there it hides nothing of the road.
 void BuildCard(Node& root)
 {
-    constexpr Vec2 size{430, 176};
-    constexpr float inside = 400;
+    constexpr Vec2 size{340, 150};
+    constexpr float inside = 312;
     root.Add<UiRect>();
     root.layer = layerUI;
     const Ref<Image> card = NewPanel("Card", &root);
-    card->SetColour(screenShade);
+    card->SetColour({0.03f, 0.035f, 0.05f, 0.86f});
     card->catchesPointer = false;
-    Place(card->Rect(), {Application::phone ? 0.5f : 0.f, 1}, {Application::phone ? 0.f : 30.f, -106}, size);
+    Place(card->Rect(), {Application::phone ? 1.f : 0.f, 1},
+          Application::phone ? Vec2{-hudMargin, -206} : Vec2{hudMargin, -94}, size);
     const Ref<TARV_UI_PanelTransition> entry = card->node->Add<TARV_UI_PanelTransition>();
     entry->transitionType = TARV_UI_PanelTransition::TransitionType::FadeSlide;
     entry->slideDirection = TARV_UI_PanelTransition::SlideDirection::Left;
 
     const Ref<TARV_TutorialPopup> popup = root.Add<TARV_TutorialPopup>();
     popup->popupPanel = card->node;
-    const Ref<PlainText> title = NewLabel("Title", card->node, "", {0, 60}, looks::heading, looks::text, true);
+    const Ref<PlainText> title = NewLabel("Title", card->node, "", {0, 52}, looks::body + 2, looks::accent, true);
+    title->SetAlignment(Align::Left);
     title->Rect().SetSizeDelta({inside, 34});
-    const Ref<PlainText> text = NewLabel("Text", card->node, "", {0, 13}, looks::small + 2, looks::dimText);
-    text->Rect().SetSizeDelta({inside, 56});
+    const Ref<PlainText> text = NewLabel("Text", card->node, "", {0, 9}, looks::body - 1);
+    text->SetAlignment(Align::TopLeft);
+    text->Rect().SetSizeDelta({inside, 52});
     text->SetWraps(true);
     popup->titleText = title;
     popup->descriptionText = text;
     const auto button = [&](const char* name, float x, ButtonLook look) {
         const Ref<Button> made = NewButton(name, card->node, name, look);
-        Place(*UiRect::Of(*made->node), {0.5f, 0}, {x, 12}, {190, 40});
+        Place(*UiRect::Of(*made->node), {0.5f, 0}, {x, 10}, {152, 40});
         return made;
     };
-    popup->skipAllButton = button("No more tips", -102, ButtonLook::Quiet);
-    popup->skipMessageButton = button("Got it", 102, ButtonLook::Plain);
+    popup->skipAllButton = button("Skip all tips", -80, ButtonLook::Quiet);
+    popup->skipMessageButton = button("OK", 80, ButtonLook::Plain);
 }
 } // namespace
 

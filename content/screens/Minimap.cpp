@@ -2,11 +2,11 @@
 #include "content/screens/Pieces.h"
 #include "engine/core/Application.h"
 #include "engine/core/Assets.h"
-#include "engine/math/Rotation.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 #include "engine/render/Texture.h"
+#include "engine/ui/ScreenOwner.h"
 #include "engine/ui/UiPainter.h"
 #include "game/ui/TARV_MinimapItem.h"
 #include "game/ui/TARV_MinimapManager.h"
@@ -19,7 +19,6 @@ namespace {
 constexpr float reach = 115; // m from the map's middle to its edge
 constexpr float ahead = 40;  // m of that which the player sees more in front than behind
 
-constexpr Vec2 arrow[] = {{0, 1}, {0.72f, -0.85f}, {0, -0.45f}, {-0.72f, -0.85f}};
 constexpr Vec2 house[] = {{0, 1}, {1, 0.1f}, {0.7f, 0.1f}, {0.7f, -0.8f}, {-0.7f, -0.8f}, {-0.7f, 0.1f}, {-1, 0.1f}};
 constexpr Vec2 cross[] = {{-0.33f, 1},  {0.33f, 1},   {0.33f, 0.33f},  {1, 0.33f},   {1, -0.33f},  {0.33f, -0.33f},
                           {0.33f, -1}, {-0.33f, -1}, {-0.33f, -0.33f}, {-1, -0.33f}, {-1, 0.33f}, {-0.33f, 0.33f}};
@@ -52,25 +51,11 @@ Ref<Model> AddSignShape(Ref<Node> item, std::span<const Vec2> outline, float siz
     return AddMapShape("Shape", item, shape, "TARV_MinimapItem");
 }
 
-// Turns a vehicle's sign the way the vehicle goes.
-class SignHeading : public Component {
-public:
-    static constexpr int executionOrder = 10; // behind the sign itself
-
-    void Frame() override
-    {
-        const Ref<TARV_MinimapItem> sign = node->InParents<TARV_MinimapItem>();
-        if (sign && sign->root) node->SetRotation(Heading(sign->root->Rotation()));
-    }
-
-    FIELDS(Component)
-};
-
 void BuildVehicleSign(Node& root, float size, Colour colour)
 {
     root.layer = LayerNamed("TARV_MinimapItem");
     root.Add<TARV_MinimapItem>();
-    AddSignShape(&root, arrow, size, colour)->node->Add<SignHeading>();
+    AddSignShape(&root, Disc(), size, colour);
 }
 
 void BuildCamera(Node& root)
@@ -102,6 +87,10 @@ public:
     {
         Graphic::Disabled();
         if (camera) camera->SetEnabled(false);
+    }
+    void Frame() override
+    {
+        if (camera) camera->SetEnabled(!ScreenOwner::Hides(*node));
     }
     void Paint(UiPainter& painter) override
     {
@@ -136,9 +125,9 @@ Ref<Model> AddMapShape(std::string name, Ref<Node> parent, MeshBuilder& shape, c
 void OfferMinimapPieces()
 {
     OfferTemplate("Minimap camera", BuildCamera);
-    OfferTemplate("Player on the map", [](Node& root) { BuildVehicleSign(root, 11, {1, 1, 1, 1}); });
-    OfferTemplate("Car on the map", [](Node& root) { BuildVehicleSign(root, 7, {1, 0.45f, 0.35f, 1}); });
-    OfferTemplate("Police on the map", [](Node& root) { BuildVehicleSign(root, 8, {0.3f, 0.55f, 1, 1}); });
+    OfferTemplate("Player on the map", [](Node& root) { BuildVehicleSign(root, 7, {1, 1, 1, 1}); });
+    OfferTemplate("Car on the map", [](Node& root) { BuildVehicleSign(root, 5, {1, 0.45f, 0.35f, 1}); });
+    OfferTemplate("Police on the map", [](Node& root) { BuildVehicleSign(root, 6, {0.3f, 0.55f, 1, 1}); });
 }
 
 Ref<Model> AddMapSign(Ref<Node> place, MapSign kind)
@@ -158,13 +147,14 @@ Ref<Model> AddMapSign(Ref<Node> place, MapSign kind)
 
 void AddMinimap(Ref<Node> screen)
 {
-    constexpr float size = 260, rim = 4;
+    constexpr float rim = 4;
+    const float size = Application::phone ? 200 : 230;
     const Ref<TARV_MinimapManager> manager = NewNode("TARV_MinimapManager")->Add<TARV_MinimapManager>();
     manager->positionOffset = {0, ahead, 0};
 
     const Ref<UiRect> frame = NewRect("Map", screen);
-    if (Application::phone) Place(*frame, {0, 1}, {30, -140}, {size, size});
-    else Place(*frame, {1, 1}, {-60, -166}, {size, size});
+    if (Application::phone) Place(*frame, {0, 1}, {hudMargin, -104}, {size, size});
+    else Place(*frame, {0, 0}, {hudMargin, hudMargin}, {size, size});
     const Ref<RoundPicture> picture = NewRect("Picture", frame->node)->node->Add<RoundPicture>();
     picture->Rect().Fill(rim / 2);
     picture->catchesPointer = false;
@@ -174,4 +164,6 @@ void AddMinimap(Ref<Node> screen)
     ring->catchesPointer = false;
     ring->SetFilled(FillKind::Radial);
     ring->SetRing(rim);
+    // The map turns under the player, who always heads up.
+    NewIcon("Heading", frame->node, Icon::Up, {0, size / 2 * (13 - ahead) / reach}, size * 0.085f);
 }

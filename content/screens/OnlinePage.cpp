@@ -2,37 +2,12 @@
 #include "content/screens/Pieces.h"
 #include "content/screens/RoomHud.h"
 #include "engine/core/Assets.h"
-#include "engine/net/Client.h"
 #include "engine/ui/UiGroup.h"
-#include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
 #include "game/multiplayer/TARV_UI_NametagManager.h"
-#include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
 
 namespace {
 using Menu = TARV_UI_MultiplayerPanel;
-
-// In the options: into online play, or out of it.
-class OnlineButton : public Component {
-public:
-    Ref<Menu> menu;
-    Ref<VOKA_UI_ModernDashboard> dashboard;
-    Ref<TextGraphic> label;
-
-    void Press()
-    {
-        dashboard->CloseSettings();
-        const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance();
-        if (Net().InRoom() && network) network->SetSinglePlayerMode();
-        else menu->ShowPanel();
-    }
-    void Frame() override
-    {
-        if (label) label->SetText(Net().InRoom() ? "Play alone" : "Play online");
-    }
-
-    FIELDS(Component, menu, dashboard, label)
-};
 
 Ref<Node> Row(Ref<Node> parent)
 {
@@ -161,8 +136,6 @@ void OfferNameTag() { OfferTemplate("Name tag", BuildNameTag); }
 
 void AddOnlinePage(Ref<Node> root, Ref<Node> screen)
 {
-    const Ref<VOKA_UI_ModernDashboard> dashboard = Any<VOKA_UI_ModernDashboard>(Which::All);
-    if (!dashboard || !dashboard->settings) return;
     root->Add<TARV_UI_NametagManager>();
     const Ref<Menu> menu = root->Add<Menu>();
     AddRoomHud(root, screen);
@@ -173,13 +146,4 @@ void AddOnlinePage(Ref<Node> root, Ref<Node> screen)
                                     menu->cancelJoinButton, menu->backFromBrowseButton})
         LeadsBack(back);
     menu->mainPanel->Get<ScreenPart>()->keepsHints = true;
-
-    const Ref<Node> row = Row(dashboard->settings);
-    row->SetSiblingIndex(dashboard->settings->ChildCount() - 3); // above the other buttons
-    const Ref<Button> button = NewButton("Online", row, "Play online");
-    const Ref<OnlineButton> opens = button->node->Add<OnlineButton>();
-    opens->menu = menu;
-    opens->dashboard = dashboard;
-    opens->label = button->node->InTree<TextGraphic>(Which::All);
-    button->click.Add<&OnlineButton::Press>(opens);
 }

@@ -1,17 +1,14 @@
 #include "content/screens/OptionsPage.h"
 #include "content/screens/ControlsPage.h"
 #include "content/screens/GaugePictures.h"
-#include "content/screens/Pieces.h"
+#include "content/screens/MenuSheet.h"
 #include "content/screens/TelemetryPanel.h"
 #include "engine/core/Application.h"
-#include "engine/math/Numbers.h"
 #include "engine/render/Render.h"
-#include "engine/ui/UiGroup.h"
-#include "game/core/TARV.h"
-#include "game/core/TARV_Events.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/input_camera_hud/camera/VOKA_UI_PhotoMode.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_DashboardButton.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_SetAudio.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_SetBehaviorType.h"
@@ -24,77 +21,64 @@
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
 namespace {
-Ref<Dropdown> AddChoice(Ref<Node> page, const char* name, std::vector<std::string> options)
+using Dashboard = VOKA_UI_ModernDashboard;
+using ButtonType = VOKA_UI_DashboardButton::ButtonType;
+
+void AddAid(Ref<Node> row, const char* name, ButtonType type) // lit while the car has it on
 {
-    const Ref<UiRect> row = NewRect(name, page);
-    SetHeight(row->node, looks::rowHeight);
-    const Ref<PlainText> label = NewText("Label", row->node, name);
-    label->Rect().Fill();
-    const Ref<Dropdown> choice = NewDropdown("Choice", row->node, std::move(options));
-    UiRect& rect = *UiRect::Of(*choice->node);
-    rect.SetAnchors({0.42f, 0}, {1, 1});
-    rect.SetOffsetMin({});
-    rect.SetOffsetMax({});
-    return choice;
+    const Ref<Button> button = WithClick(NewButton(name, row, name));
+    const Ref<Image> lit = NewImage("On", button->node, chosenColour);
+    lit->Rect().Fill();
+    lit->SetRadius(looks::radius);
+    lit->node->SetSiblingIndex(0);
+    lit->node->SetActive(false);
+    const Ref<VOKA_UI_DashboardButton> aid = button->node->Add<VOKA_UI_DashboardButton>();
+    aid->buttonType = type;
+    aid->imageOn = lit->node;
 }
 
-class MusicChoice : public Component { // kept in the player's save
-public:
-    Ref<Dropdown> choice;
-
-    void Enabled() override { choice->SetSilently(FloorToInt(TARV::GetMusicVolume() / step + 0.5f)); }
-    void Choose()
-    {
-        TARV::SetMusicVolume(float(choice->Index()) * step);
-        TARV_Events::Event_OnAudioChanged();
-    }
-
-    FIELDS(Component, choice)
-
-private:
-    static constexpr float step = 0.325f;
-};
-
-void AddChoices(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
+void AddDrivingRows(Ref<Node> tab)
 {
-    const Ref<Dropdown> sound = AddChoice(page, "Sound", {"On", "Off"});
-    const Ref<VOKA_UI_SetAudio> setSound = sound->node->Add<VOKA_UI_SetAudio>();
-    setSound->dropdown = sound;
-    sound->changed.Add<&VOKA_UI_SetAudio::SetAudio>(setSound, sound);
-
-    const Ref<Dropdown> music = AddChoice(page, "Music", {"Off", "Soft", "Full"});
-    const Ref<MusicChoice> setMusic = music->node->Add<MusicChoice>();
-    setMusic->choice = music;
-    music->changed.Add<&MusicChoice::Choose>(setMusic);
-
-    std::vector<std::string> levels;
-    for (int level = 0; level < 4; level++) levels.push_back(Render::QualityName(level));
-    const Ref<Dropdown> quality = AddChoice(page, "Graphics", levels);
-    const Ref<VOKA_UI_SetQuality> setQuality = quality->node->Add<VOKA_UI_SetQuality>();
-    setQuality->dropdown = quality;
-    quality->changed.Add<&VOKA_UI_SetQuality::SetQualityLevel>(setQuality, quality);
-
-    const Ref<Dropdown> gearbox = AddChoice(page, "Gearbox", {"Automatic", "Automatic, D-N-R-P", "Manual"});
+    const Ref<Dropdown> gearbox = AddChoiceRow(tab, "Gearbox", {"Automatic", "Automatic, D-N-R-P", "Manual"});
     gearbox->changed.Add<&VOKA_UI_SetGearbox::GetGearbox>(gearbox->node->Add<VOKA_UI_SetGearbox>());
 
     std::vector<std::string> presets;
     if (const Ref<VOKA_Settings> settings = VOKA_RuntimeSettings::VOKASettingsInstance())
         for (const VOKA_BehaviorType& preset : settings->behaviorTypes) presets.push_back(preset.behaviorName);
-    const Ref<Dropdown> handling = AddChoice(page, "Handling", presets);
+    const Ref<Dropdown> handling = AddChoiceRow(tab, "Handling", presets);
     handling->changed.Add<&VOKA_UI_SetBehaviorType::SetBehaviorType>(handling->node->Add<VOKA_UI_SetBehaviorType>());
 
-    if (Application::phone) {
-        const Ref<Dropdown> steering = AddChoice(page, "Steering", {"Buttons", "Tilt", "Wheel", "Stick"});
-        steering->changed.Add<&VOKA_UI_SetMobileController::SetMobileController>(
-            steering->node->Add<VOKA_UI_SetMobileController>());
-    }
+    const Ref<Node> aids = AddButtonsRow(tab, "Driving aids"), helpers = AddButtonsRow(tab, "Helpers");
+    AddAid(aids, "ABS", ButtonType::ABS);
+    AddAid(aids, "ESP", ButtonType::ESP);
+    AddAid(aids, "TCS", ButtonType::TCS);
+    AddAid(helpers, "Steering", ButtonType::SteeringHelper);
+    AddAid(helpers, "Traction", ButtonType::TractionHelper);
+    AddAid(helpers, "Anti-spin", ButtonType::AngularDragHelper);
+    tab->EachInTree<VOKA_UI_DashboardButton>(Which::All, [&](VOKA_UI_DashboardButton& aid) {
+        handling->changed.Add<&VOKA_UI_DashboardButton::CheckImage>(&aid); // a preset brings its own
+    });
+}
 
-    dashboard.gaugeStyleDropdown = AddChoice(page, "Gauges", {"Radial", "Analog", "Digital", "Minimal"});
-    dashboard.gaugeStyleDropdown->changed.Add<&VOKA_UI_ModernDashboard::SetGaugeStyle>(&dashboard);
+void AddTouchRows(Dashboard& dashboard, Ref<Node> tab, const UiEvent<>& close)
+{
+    const Ref<Dropdown> steering = AddChoiceRow(tab, "Steer with", {"Buttons", "Tilt", "Wheel", "Stick"});
+    steering->changed.Add<&VOKA_UI_SetMobileController::SetMobileController>(
+        steering->node->Add<VOKA_UI_SetMobileController>());
 
-    const Ref<VOKA_UI_ReplayPanel> replay = dashboard.node->Get<VOKA_UI_ReplayPanel>();
-    replay->settingsSlowMoDropdown = AddChoice(page, "Replay", {});
-    replay->settingsSlowMoDropdown->changed.Add<&VOKA_UI_ReplayPanel::SetCrashSlowMoFromSettings>(replay);
+    const Ref<VOKA_UI_MobileLayoutManager> layout = dashboard.node->Get<VOKA_UI_MobileLayoutManager>();
+    const Ref<Node> row = AddButtonsRow(tab, "Touch controls");
+    dashboard.editControlsButton = NewButton("Move", row, "Move");
+    dashboard.editControlsButton->click = close;
+    dashboard.editControlsButton->click.Add<&VOKA_UI_MobileLayoutManager::ToggleEditMode>(layout);
+    dashboard.resetControlsButton = WithClick(NewButton("Reset", row, "Reset"));
+    dashboard.resetControlsButton->click.Add<&VOKA_UI_MobileLayoutManager::RestoreDefaults>(layout);
+}
+
+void AddDisplayRows(Dashboard& dashboard, Ref<Node> tab)
+{
+    dashboard.gaugeStyleDropdown = AddChoiceRow(tab, "Gauges", {"Radial", "Analog", "Digital", "Minimal"});
+    dashboard.gaugeStyleDropdown->changed.Add<&Dashboard::SetGaugeStyle>(&dashboard);
 
     const Ref<VOKA_UI_ThemeApplier> applier = dashboard.node->Add<VOKA_UI_ThemeApplier>();
     std::vector<std::string> names{usualGauge.name};
@@ -102,54 +86,72 @@ void AddChoices(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
         applier->themes.push_back(GaugeTheme(colours));
         names.push_back(colours.name);
     }
-    applier->themeDropdown = AddChoice(page, "Colours", names);
+    applier->themeDropdown = AddChoiceRow(tab, "Gauge colours", names);
     applier->themeDropdown->changed.Add<&VOKA_UI_ThemeApplier::SetTheme>(applier);
 
-    const Ref<Dropdown> telemetry = AddChoice(page, "Telemetry", {"Off", "On"});
+    const Ref<VOKA_UI_ReplayPanel> replay = Any<VOKA_UI_ReplayPanel>(Which::All);
+    replay->settingsSlowMoDropdown = AddChoiceRow(tab, "Crashes in replays");
+    replay->settingsSlowMoDropdown->changed.Add<&VOKA_UI_ReplayPanel::SetCrashSlowMoFromSettings>(replay);
+
+    const Ref<Toggle> telemetry = AddSwitchRow(tab, "Telemetry");
     telemetry->changed.Add<&TelemetrySwitch::Show>(telemetry->node->Add<TelemetrySwitch>());
 }
 
-void AddButtons(VOKA_UI_ModernDashboard& dashboard, Ref<Node> page)
+void AddSoundAndPicture(Ref<Node> tab)
 {
-    const auto row = [&] {
-        const Ref<Node> node = NewRect("Buttons", page)->node;
-        AddStack(node, Axis::Horizontal, looks::gap);
-        SetHeight(node, looks::rowHeight);
-        return node;
-    };
-    const Ref<Node> first = row();
-    if (Application::phone) {
-        const Ref<VOKA_UI_MobileLayoutManager> layout = dashboard.node->Get<VOKA_UI_MobileLayoutManager>();
-        dashboard.editControlsButton = NewButton("Move", first, "Move controls");
-        dashboard.editControlsButton->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
-        dashboard.editControlsButton->click.Add<&VOKA_UI_MobileLayoutManager::ToggleEditMode>(layout);
-        dashboard.resetControlsButton = NewButton("Reset", first, "Reset controls");
-        dashboard.resetControlsButton->click.Add<&VOKA_UI_MobileLayoutManager::RestoreDefaults>(layout);
-    } else {
-        dashboard.rebindInputsButton = NewButton("Controls", first, "Controls");
-        AddControlsPage(dashboard, *dashboard.rebindInputsButton);
+    const Ref<Dropdown> sound = AddChoiceRow(tab, "Sound", {"On", "Off"});
+    const Ref<VOKA_UI_SetAudio> setSound = sound->node->Add<VOKA_UI_SetAudio>();
+    setSound->dropdown = sound;
+    sound->changed.Add<&VOKA_UI_SetAudio::SetAudio>(setSound, sound);
+
+    std::vector<std::string> levels;
+    for (int level = 0; level < 4; level++) levels.push_back(Render::QualityName(level));
+    const Ref<Dropdown> quality = AddChoiceRow(tab, "Quality", levels);
+    const Ref<VOKA_UI_SetQuality> setQuality = quality->node->Add<VOKA_UI_SetQuality>();
+    setQuality->dropdown = quality;
+    quality->changed.Add<&VOKA_UI_SetQuality::SetQualityLevel>(setQuality, quality);
+}
+
+void AddControls(Dashboard& dashboard, MenuSheet& menu)
+{
+    const ControlsPage controls = AddControlsPage(menu.root);
+    dashboard.rebindInputsButton = menu.AddAction("Controls", "Controls");
+    for (const auto& [button, opens] : {std::pair{dashboard.rebindInputsButton, true}, {controls.back, false}}) {
+        button->click.Add<&Node::SetActive>(menu.sheet, !opens);
+        button->click.Add<&Node::SetActive>(controls.page, opens);
     }
-    const Ref<VOKA_UI_ReplayPanel> panel = dashboard.node->Get<VOKA_UI_ReplayPanel>();
-    const Ref<Button> replay = NewButton("Replay", first, "Replay");
-    replay->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
-    replay->click.Add<&VOKA_UI_ReplayPanel::StartReplayFromSettings>(panel);
-    panel->settingsReplayButton = replay->node;
-    const Ref<Button> photo = NewButton("Photo", first, "Photo mode");
-    photo->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
-    photo->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(dashboard.node->Get<VOKA_UI_PhotoMode>());
-    const Ref<Node> second = row();
-    NewButton("Restart", second, "Start again")->click.Add<&VOKA_UI_ModernDashboard::RestartScene>(&dashboard);
-    NewButton("Quit", second, "Quit game")->click.Add<&VOKA_UI_ModernDashboard::QuitGame>(&dashboard);
-    const Ref<Button> back = NewButton("Back", second, "Drive on", ButtonLook::Accent);
-    back->click.Add<&VOKA_UI_ModernDashboard::CloseSettings>(&dashboard);
-    LeadsBack(back);
 }
 } // namespace
 
-void AddOptionsPage(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
+void AddCarOptions(MenuSheet& menu, Dashboard& dashboard, UiEvent<> close)
 {
-    const Ref<Node> page = NewPage("Options", parent, "Options", 620);
-    dashboard.settings = page;
-    AddChoices(dashboard, page);
-    AddButtons(dashboard, page);
+    AddDrivingRows(menu.Tab("Driving"));
+    if (Application::phone) AddTouchRows(dashboard, menu.Tab("Driving"), close);
+    AddDisplayRows(dashboard, menu.Tab("Display"));
+
+    const auto wayOut = [&](const char* name, const char* label) {
+        const Ref<Button> button = menu.AddAction(name, label);
+        button->click = close;
+        return button;
+    };
+    const Ref<VOKA_UI_ReplayPanel> panel = Any<VOKA_UI_ReplayPanel>(Which::All);
+    const Ref<Button> replay = wayOut("Replay", "Replay");
+    replay->click.Add<&VOKA_UI_ReplayPanel::StartReplayFromSettings>(panel);
+    panel->settingsReplayButton = replay->node;
+    wayOut("Photo", "Photo mode")->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(Any<VOKA_UI_PhotoMode>(Which::All));
+}
+
+void AddOptionsPage(Dashboard& dashboard, Ref<Node> parent)
+{
+    MenuSheet menu(parent, "Options");
+    dashboard.settings = menu.root;
+    const Ref<Button> resume = menu.AddAction("Resume", "Resume", ButtonLook::Accent);
+    resume->click.Add<&Dashboard::CloseSettings>(&dashboard);
+    LeadsBack(resume);
+    AddCarOptions(menu, dashboard, resume->click);
+    AddSoundAndPicture(menu.Tab("System"));
+    if (!Application::phone) AddControls(dashboard, menu);
+    menu.PushActionsDown();
+    menu.AddAction("Restart", "Restart")->click.Add<&Dashboard::RestartScene>(&dashboard);
+    menu.AddAction("Quit", "Quit game")->click.Add<&Dashboard::QuitGame>(&dashboard);
 }

@@ -1,8 +1,13 @@
 #pragma once
-#include "engine/core/Object.h"
+#include "engine/ui/UiEvent.h"
 
 class Node;
 class VOKA_UI_ModernDashboard;
+struct MenuSheet;
 
-// The page behind the menu button: sound, picture, gearbox and so on, and the way to the others.
+// The menu of a scene that is no part of the game: sound, picture and the car's options. Time goes on behind it.
 void AddOptionsPage(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent);
+
+// What every menu over a car holds: gearbox, aids and gauges, and the ways to replay and photo mode, which first
+// leave the menu as `close` does.
+void AddCarOptions(MenuSheet& menu, VOKA_UI_ModernDashboard& dashboard, UiEvent<> close);

@@ -1,10 +1,35 @@
 #include "content/screens/PhotoPanel.h"
 #include "content/screens/Pieces.h"
 #include "content/screens/TouchControls.h"
+#include "engine/input/Screen.h"
 #include "engine/ui/PointerHooks.h"
+#include "engine/ui/UiClip.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/input_camera_hud/camera/VOKA_UI_PhotoMode.h"
 
 namespace {
+// A drag over the picture turns the photo camera.
+class PhotoDrag : public Component, public PointerHandler {
+public:
+    void Drag(PointerEvent& drag) override
+    {
+        if (drag.button != PointerButton::Primary) return; // the free camera reads the other button itself
+        constexpr float degreesAcross = 220;               // for the height of the screen
+        VOKA_PhotoMode::Instance()->Turn(drag.delta * (degreesAcross / float(Screen::Height())));
+    }
+};
+
+void AddSavedNotice(VOKA_UI_PhotoMode& photo, Ref<Node> parent)
+{
+    const Ref<Node> notice = NewShade("Saved", parent, {0.5f, 1}, {0, -hudMargin}, {1120, 52})->node;
+    notice->Add<UiClip>()->alpha = {{{0, 1}, {4, 1}, {4.5f, 0}}};
+    notice->Get<UiGroup>()->SetAlpha(0);
+    const Ref<PlainText> text = NewLabel("Text", notice, "", {}, looks::body);
+    text->Rect().Fill(12);
+    text->SetAutoSize(12, looks::body);
+    photo.savedLabel = text;
+}
+
 void AddBar(VOKA_UI_PhotoMode& photo, Ref<Node> overlay)
 {
     const Ref<Image> bar = NewPanel("Bar", overlay);
@@ -29,7 +54,9 @@ void AddBar(VOKA_UI_PhotoMode& photo, Ref<Node> overlay)
     SetWidth(degrees->node, 40);
     photo.fovLabel = degrees;
 
-    button("Take picture", 220, ButtonLook::Accent)->click.Add<&VOKA_UI_PhotoMode::Capture>(&photo);
+    const Ref<Button> shutter = button("Take picture", 220, ButtonLook::Accent);
+    shutter->click.Add<&VOKA_UI_PhotoMode::Capture>(&photo);
+    overlay->InParents<ScreenPart>()->first = shutter;
     button("Back", 130)->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(&photo);
 }
 
@@ -38,11 +65,11 @@ void AddTouch(VOKA_UI_PhotoMode& photo, Ref<Node> overlay)
     const Ref<UiRect> touch = NewRect("Touch", overlay);
     touch->Fill();
     photo.mobileJoysticksRoot = touch->node;
-    photo.leftJoystick = AddStick("Left stick", touch->node, {0, 0}, {60, 150}, 260);
-    photo.rightJoystick = AddStick("Right stick", touch->node, {1, 0}, {-60, 150}, 260);
+    photo.leftJoystick = AddStick("Left stick", touch->node, {0, 0}, {40, 140}, 200);
+    photo.rightJoystick = AddStick("Right stick", touch->node, {1, 0}, {-40, 140}, 200);
     for (const bool up : {true, false}) {
         const Ref<Button> button = NewIconButton(up ? "Up" : "Down", touch->node, up ? Icon::Up : Icon::Down, 96);
-        Place(*UiRect::Of(*button->node), {1, 0.5f}, {-60, up ? 150.f : 40.f}, {96, 96});
+        Place(*UiRect::Of(*button->node), {1, 0}, {-92, up ? 470.f : 360.f}, {96, 96});
         const Ref<PointerHooks> held = button->node->Add<PointerHooks>();
         if (up) {
             held->On(PointerKind::Down).Add<&VOKA_UI_PhotoMode::StartElevateUp>(&photo);
@@ -63,10 +90,14 @@ Ref<VOKA_UI_PhotoMode> AddPhotoPanel(Ref<Node> root, Ref<Node> parent)
     overlay->node->SetActive(false);
     AddScreenPart(overlay->node, ScreenRole::Photo)->back.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(photo);
     photo->photoModeOverlay = overlay->node;
+    const Ref<Image> picture = NewImage("Turn the view", overlay->node, {0, 0, 0, 0});
+    picture->Rect().Fill();
+    picture->node->Add<PhotoDrag>();
     const Ref<UiRect> controls = NewRect("Controls", overlay->node);
     controls->Fill();
     photo->hideWhileCapturing = controls->node;
     AddTouch(*photo, controls->node);
     AddBar(*photo, controls->node);
+    AddSavedNotice(*photo, controls->node);
     return photo;
 }

@@ -1,8 +1,10 @@
 #include "content/screens/Pieces.h"
+#include "content/sounds/Sounds.h"
 #include "engine/core/Application.h"
 #include "engine/ui/BackButtons.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UiGroup.h"
+#include "game/ui/TARV_UI_KeyInvoker.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_PageFader.h"
 #include "vehicle/input_camera_hud/touch/VOKA_UI_MobileSafeArea.h"
 
@@ -45,12 +47,32 @@ Ref<Button> NewIconButton(std::string name, Ref<Node> parent, Icon icon, float s
     return button;
 }
 
+Ref<Image> NewShade(std::string name, Ref<Node> parent, Vec2 anchor, Vec2 at, Vec2 size)
+{
+    const Ref<Image> panel = NewPanel(std::move(name), parent);
+    panel->SetColour(screenShade);
+    panel->catchesPointer = false;
+    Place(panel->Rect(), anchor, at, size);
+    return panel;
+}
+
+Ref<Button> WithClick(Ref<Button> button)
+{
+    button->node->Add<TARV_UI_KeyInvoker>()->buttonSFX = SoundNamed("Click");
+    return button;
+}
+
+void FitToScreens(Canvas& canvas)
+{
+    canvas.leastSize = {1280, 720};
+    canvas.leastScale = Application::phone ? 100 : 0.8f; // as large as fits there: fingers are no smaller
+}
+
 Ref<Node> NewScreen(std::string name, int order)
 {
     const Ref<Canvas> canvas = NewCanvas(std::move(name));
     canvas->order = order;
-    canvas->leastSize = {1280, 720};
-    canvas->leastScale = Application::phone ? 100 : 0.8f; // as large as fits there: fingers are no smaller
+    FitToScreens(*canvas);
     canvas->Fit();
     const Ref<UiRect> safe = NewRect("Safe area", canvas->node);
     safe->Fill();
@@ -71,6 +93,7 @@ void LeadsBack(Ref<Button> button) { BackButtons::Add(button); }
 Ref<Node> NewPage(std::string name, Ref<Node> parent, std::string_view title, float width)
 {
     const Ref<Image> page = NewPanel(std::move(name), parent);
+    page->SetColour(sheetColour);
     page->Rect().SetSizeDelta({width, 0});
     AddStack(page->node, Axis::Vertical, 10, 30);
     page->node->Add<FitHeight>();

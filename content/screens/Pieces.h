@@ -5,6 +5,9 @@
 #include "engine/ui/ScreenPart.h"
 
 inline constexpr Colour screenShade{0.03f, 0.035f, 0.05f, 0.74f}; // behind what lies over the picture of the game
+inline constexpr Colour sheetColour{0.055f, 0.06f, 0.08f, 0.97f};  // of menus
+inline constexpr Colour chosenColour{0.78f, 0.36f, 0, 1};          // of the one button of a row that is in effect
+inline constexpr float hudMargin = 24;                             // from the edges of the screen
 
 void Place(UiRect& rect, Vec2 anchor, Vec2 at, Vec2 size); // pivot = anchor: a corner's own distance from that corner
 // Both are placed from the middle of their parent.
@@ -12,10 +15,13 @@ Ref<Image> NewIcon(std::string name, Ref<Node> parent, Icon icon, Vec2 at, float
 Ref<PlainText> NewLabel(std::string name, Ref<Node> parent, std::string_view text, Vec2 at, float size,
                         Colour = looks::text, bool bold = false);
 Ref<Button> NewIconButton(std::string name, Ref<Node> parent, Icon icon, float size);
+Ref<Image> NewShade(std::string name, Ref<Node> parent, Vec2 anchor, Vec2 at, Vec2 size); // lets pointers through
+Ref<Button> WithClick(Ref<Button>);                                                       // it sounds when pressed
 
 // A canvas for the game's screens; gives its safe area. It shows 1920x1080 units on a large screen and never fewer than
 // 1280x720, as in a small window or on a phone: lay out for that.
 Ref<Node> NewScreen(std::string name, int order = 0);
+void FitToScreens(Canvas&); // gives another canvas that scale
 // Covers its parent and shows as the role says: put a feature's pieces of the HUD into one.
 Ref<Node> NewLayer(std::string name, Ref<Node> parent, ScreenRole);
 

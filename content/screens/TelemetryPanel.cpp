@@ -9,7 +9,8 @@
 #include "vehicle/input_camera_hud/hud/VOKA_UIGraphDriver.h"
 
 namespace {
-constexpr float type = 16, rowHeight = 21;
+constexpr float type = 16, rowHeight = 20;
+constexpr float width = 1232, height = 10 * rowHeight + 24, top = -200; // of the texts, below the money
 
 Ref<Node> AddColumn(Ref<Node> panel, float width)
 {
@@ -24,6 +25,7 @@ Ref<TextGraphic> AddLine(Ref<Node> column, Colour colour = looks::text)
     const Ref<PlainText> line = NewText("Line", column, "", type, colour);
     line->SetWraps(false);
     line->SetMarkup(false);
+    line->SetAutoSize(12, type);
     SetHeight(line->node, rowHeight);
     return line;
 }
@@ -31,7 +33,7 @@ Ref<TextGraphic> AddLine(Ref<Node> column, Colour colour = looks::text)
 void AddTexts(VOKA_Telemetry& telemetry, Ref<Node> panel)
 {
     using Text = Ref<TextGraphic>;
-    const Ref<Node> state = AddColumn(panel, 230), inputs = AddColumn(panel, 210);
+    const Ref<Node> state = AddColumn(panel, 236), inputs = AddColumn(panel, 196);
     for (Text* text : {&telemetry.physicalSpeed, &telemetry.wheelSpeed, &telemetry.engineRPM, &telemetry.gear,
                        &telemetry.finalTorque, &telemetry.controllable, &telemetry.ABS, &telemetry.ESP, &telemetry.TCS})
         *text = AddLine(state);
@@ -40,7 +42,7 @@ void AddTexts(VOKA_Telemetry& telemetry, Ref<Node> panel)
                        &telemetry.handbrake_V, &telemetry.clutch_V})
         *text = AddLine(inputs);
     for (int wheel = 0; wheel < 4; wheel++) {
-        const Ref<Node> column = AddColumn(panel, 190);
+        const Ref<Node> column = AddColumn(panel, 184);
         VOKA_Telemetry::WheelInfo row;
         row.wheelName = AddLine(column, looks::accent);
         for (Text* text : {&row.RPM_Wheel, &row.Torque_Wheel, &row.Brake_Wheel, &row.Force_Wheel, &row.Angle_Wheel,
@@ -52,13 +54,17 @@ void AddTexts(VOKA_Telemetry& telemetry, Ref<Node> panel)
 
 using Channel = VOKA_UIGraphDriver::DataChannel;
 
-void AddGraph(Ref<Node> root, const char* title, Vec2 at, std::initializer_list<Channel> channels)
+// Without a range the graph fits itself to its numbers.
+Ref<VOKA_UIGraphDriver> AddGraph(Ref<Node> root, const char* title, int column, Vec2 range,
+                                 std::initializer_list<Channel> channels)
 {
     constexpr Colour colours[] = {looks::accent, {0.3f, 0.75f, 1, 1}, looks::good};
     const Ref<VOKA_UIGraph> graph = NewRect(title, root)->node->Add<VOKA_UIGraph>();
     graph->catchesPointer = false;
     graph->backgroundColor = screenShade;
-    Place(graph->Rect(), {0, 1}, at, {430, 150});
+    graph->autoRange = range.x == range.y;
+    graph->fixedRange = range;
+    Place(graph->Rect(), {0, 1}, {hudMargin + float(column) * (width + 8) / 4, top - height - 8}, {(width - 24) / 4, 120});
     const Ref<VOKA_UIGraphDriver> driver = graph->node->Add<VOKA_UIGraphDriver>();
     driver->targetGraph = graph;
     for (const Channel channel : channels) {
@@ -68,23 +74,39 @@ void AddGraph(Ref<Node> root, const char* title, Vec2 at, std::initializer_list<
     }
     const Ref<PlainText> label = NewText("Title", graph->node, title, type, looks::dimText, Align::TopLeft);
     label->Rect().Fill(8);
+    return driver;
+}
+
+void AddCurves(Ref<Node> root)
+{
+    const Ref<VOKA_UIGraphDriver> driver = AddGraph(root, "Curve", 3, {}, {});
+    driver->targetGraph->series.push_back({.label = "Curve", .color = looks::accent, .lineWidth = 2});
+    const auto button = [&](const char* name, float x) {
+        const Ref<Button> made = NewButton(name, driver->node, name);
+        Place(*UiRect::Of(*made->node), {1, 0}, {x, 6}, {110, 32});
+        return made;
+    };
+    button("Torque", -122)->click.Add<&VOKA_UIGraphDriver::ShowTorqueCurve>(driver, 0);
+    button("Steering", -6)->click.Add<&VOKA_UIGraphDriver::ShowSteeringCurve>(driver, 0);
 }
 
 void Build(Node& root)
 {
     const Ref<Canvas> canvas = root.Add<Canvas>();
     canvas->order = 10;
+    FitToScreens(*canvas);
     AddScreenPart(&root, ScreenRole::Readout);
     const Ref<VOKA_Telemetry> telemetry = root.Add<VOKA_Telemetry>();
     const Ref<Image> panel = NewPanel("Texts", &root);
     panel->SetColour(screenShade);
     panel->catchesPointer = false;
-    Place(panel->Rect(), {0, 1}, {110, -26}, {1310, 242});
-    AddStack(panel->node, Axis::Horizontal, 12, 16)->expandWidth = false;
+    Place(panel->Rect(), {0, 1}, {hudMargin, top}, {width, height});
+    AddStack(panel->node, Axis::Horizontal, 8, 12)->expandWidth = false;
     AddTexts(*telemetry, panel->node);
-    AddGraph(&root, "Engine RPM", {110, -280}, {Channel::EngineRPM});
-    AddGraph(&root, "Throttle, brake", {110, -442}, {Channel::ThrottleInput, Channel::BrakeInput});
-    AddGraph(&root, "G along, across", {110, -604}, {Channel::GForce_Longitudinal, Channel::GForce_Lateral});
+    AddGraph(&root, "Engine RPM", 0, {0, 9000}, {Channel::EngineRPM});
+    AddGraph(&root, "Throttle, brake", 1, {-0.05f, 1.3f}, {Channel::ThrottleInput, Channel::BrakeInput});
+    AddGraph(&root, "G along, across", 2, {-1.5f, 1.5f}, {Channel::GForce_Longitudinal, Channel::GForce_Lateral});
+    AddCurves(&root);
 }
 } // namespace
 
@@ -92,12 +114,12 @@ void OfferTelemetry() { OfferTemplate("VOKA_Telemetry", Build); }
 
 void TelemetrySwitch::Enabled()
 {
-    if (const Ref<Dropdown> dropdown = node->Get<Dropdown>()) dropdown->SetSilently(Any<VOKA_Telemetry>() ? 1 : 0);
+    if (const Ref<Toggle> toggle = node->Get<Toggle>()) toggle->SetSilently(bool(Any<VOKA_Telemetry>()));
 }
 
-void TelemetrySwitch::Show(int on)
+void TelemetrySwitch::Show(bool on)
 {
     const Ref<VOKA_Settings> settings = VOKA_RuntimeSettings::VOKASettingsInstance();
-    if (const Ref<VOKA_Telemetry> telemetry = Any<VOKA_Telemetry>(Which::All)) telemetry->node->SetActive(on == 1);
-    else if (on == 1 && settings && settings->VOKATelemetry) Instantiate(settings->VOKATelemetry);
+    if (const Ref<VOKA_Telemetry> telemetry = Any<VOKA_Telemetry>(Which::All)) telemetry->node->SetActive(on);
+    else if (on && settings && settings->VOKATelemetry) Instantiate(settings->VOKATelemetry);
 }

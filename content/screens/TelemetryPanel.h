@@ -4,10 +4,10 @@
 
 void OfferTelemetry(); // template "VOKA_Telemetry"
 
-// Drop-down: the developer's read-out off or on.
+// Switch: the developer's read-out off or on.
 class TelemetrySwitch : public Component {
 public:
-    void Show(int on);
+    void Show(bool on);
     void Enabled() override;
 
     FIELDS(Component)

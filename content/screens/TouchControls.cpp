@@ -30,8 +30,8 @@ Ref<VOKA_UI_SteeringWheelController> AddWheel(Ref<Node> parent)
     wheel->SetSprite(IconPicture(Icon::SteeringWheel));
     UiRect& rect = wheel->Rect();
     rect.SetAnchors({0, 0}, {0, 0}); // turns about its middle
-    rect.SetAnchoredPosition({260, 240});
-    rect.SetSizeDelta({400, 400});
+    rect.SetAnchoredPosition({190, 180});
+    rect.SetSizeDelta({300, 300});
     wheel->node->Add<UiGroup>();
     wheel->node->Add<PointerHooks>();
     return wheel->node->Add<VOKA_UI_SteeringWheelController>();
@@ -42,11 +42,11 @@ void AddLayoutEditor(Ref<Node> root, Ref<Node> parent, Ref<UiRect> controls)
     const Ref<VOKA_UI_MobileLayoutManager> layout = root->Add<VOKA_UI_MobileLayoutManager>();
     layout->controlsContainer = controls;
     const Ref<Image> bar = NewPanel("Layout editor", parent);
-    bar->SetColour(screenShade);
-    Place(bar->Rect(), {0.5f, 1}, {0, -30}, {900, 84});
+    bar->SetColour(sheetColour);
+    Place(bar->Rect(), {0.5f, 1}, {0, -230}, {720, 84});
     AddStack(bar->node, Axis::Horizontal, 14, 18);
-    SetWidth(NewText("Hint", bar->node, "Drag the controls where you like them")->node, 350);
-    NewButton("Defaults", bar->node, "Defaults")->click.Add<&VOKA_UI_MobileLayoutManager::RestoreDefaults>(layout);
+    SetWidth(NewText("Hint", bar->node, "Drag a control to move it")->node, 260);
+    NewButton("Defaults", bar->node, "Reset")->click.Add<&VOKA_UI_MobileLayoutManager::RestoreDefaults>(layout);
     NewButton("Cancel", bar->node, "Cancel")->click.Add<&VOKA_UI_MobileLayoutManager::CancelEditMode>(layout);
     NewButton("Done", bar->node, "Done", ButtonLook::Accent)
         ->click.Add<&VOKA_UI_MobileLayoutManager::ExitEditMode>(layout);
@@ -78,14 +78,14 @@ Ref<Node> AddTouchControls(Ref<Node> root, Ref<Node> parent)
     AddScreenPart(node, ScreenRole::Touch);
     const Ref<VOKA_MobileInputs> hub = root->Add<VOKA_MobileInputs>();
     hub->mobileCanvas = node;
-    hub->left = AddPedal("Left", node, Icon::ArrowLeft, {0, 0}, {50, 70}, {200, 200});
-    hub->right = AddPedal("Right", node, Icon::ArrowRight, {0, 0}, {280, 70}, {200, 200});
+    hub->left = AddPedal("Left", node, Icon::ArrowLeft, {0, 0}, {30, 40}, {150, 150});
+    hub->right = AddPedal("Right", node, Icon::ArrowRight, {0, 0}, {200, 40}, {150, 150});
     hub->steeringWheel = AddWheel(node);
-    hub->joystick = AddStick("Stick", node, {0, 0}, {70, 60}, 340);
-    hub->throttle = AddPedal("Throttle", node, Icon::Gas, {1, 0}, {-50, 60}, {190, 290});
-    hub->brake = AddPedal("Brake", node, Icon::Brake, {1, 0}, {-266, 60}, {210, 210});
-    hub->ebrake = AddPedal("Handbrake", node, Icon::Handbrake, {1, 0}, {-306, 296}, {130, 130}, {1, 0.45f, 0.4f, 1});
-    hub->nos = AddPedal("Nitrous", node, Icon::Nitrous, {1, 0}, {-80, 376}, {130, 130}, {0.35f, 0.75f, 1, 1});
+    hub->joystick = AddStick("Stick", node, {0, 0}, {50, 40}, 250);
+    hub->throttle = AddPedal("Throttle", node, Icon::Gas, {1, 0}, {-30, 30}, {140, 200});
+    hub->brake = AddPedal("Brake", node, Icon::Brake, {1, 0}, {-190, 30}, {156, 150});
+    hub->ebrake = AddPedal("Handbrake", node, Icon::Handbrake, {1, 0}, {-220, 196}, {96, 96}, {1, 0.45f, 0.4f, 1});
+    hub->nos = AddPedal("Nitrous", node, Icon::Nitrous, {1, 0}, {-52, 244}, {96, 96}, {0.35f, 0.75f, 1, 1});
     AddLayoutEditor(root, parent, controls);
     return node;
 }

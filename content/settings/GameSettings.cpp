@@ -3,6 +3,7 @@
 #include "engine/audio/Clip.h"
 #include "engine/core/Assets.h"
 #include "engine/net/NetSettings.h"
+#include "engine/render/Render.h"
 #include "game/core/TARV_ChangableWheels.h"
 #include "game/core/TARV_PlayerVehicles.h"
 #include "game/core/TARV_Settings.h"
@@ -19,11 +20,12 @@
 
 static void FillSettings(TARV_Settings& settings)
 {
-    settings.defaultImageEffects = settings.defaultShadows = true;
-    settings.defaultDrawDistance = 2500; // the hills around the town
-    settings.defaultShadowResolution = 3;
-    settings.defaultMaxRealtimeLights = 8;
-    settings.defaultAntialiasingMode = 1;
+    const bool fine = Render::QualityLevel() > 0; // a new player on a slow machine begins with a plain picture
+    settings.defaultImageEffects = settings.defaultShadows = settings.defaultSoftShadows = fine;
+    settings.defaultDrawDistance = 1500; // the hills around the town
+    settings.defaultShadowResolution = fine ? 3 : 2;
+    settings.defaultMaxRealtimeLights = fine ? 8 : 3;
+    settings.defaultAntialiasingMode = fine ? 1 : 0;
     settings.copVehicle = LoadAsset<TARV_AI_Cop>("AI Vehicles/Police");
     settings.policeSirenAudio = LoadAsset<Clip>("Sounds/Siren");
     settings.defaultMission = LoadAsset<TARV_MissionObjective_FreeRoam_MP>("Free roam");

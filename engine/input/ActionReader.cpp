@@ -75,8 +75,7 @@ Vec2 ActionReader::Evaluate(const InputAction& action) const
     const auto read = [&](size_t i) {
         const ControlPath path = action.paths[i];
         const bool key = path.shape == ControlPath::Single && path.control < controls::mouse;
-        const bool pad = path.control >= controls::pad && path.control < controls::RightStickUp;
-        if ((key && devices.keyboardRests) || ((key || pad) && devices.actionsRest)) return Vec2{};
+        if ((key && devices.keyboardRests) || (devices.actionsRest && path.control < controls::RightStickUp)) return Vec2{};
         return devices.Read(path) * action.bindings[i].scale;
     };
     Vec2 best;

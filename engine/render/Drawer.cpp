@@ -40,7 +40,8 @@ void Drawer::Draw(Camera& camera, uint32_t framebuffer, int fullWidth, int fullH
     shadowsDrawn = false;
     StageDone(Render::stageCount);
     UploadView();
-    if (camera.drawShadows && Render::settings.shadows && sun && sun->shadows) {
+    const bool map = camera.target && camera.orthographic; // flat shapes seen from above
+    if (camera.drawShadows && !map && Render::settings.shadows && sun && sun->shadows) {
         DrawShadowMap(eye);
         UploadView();
     }

@@ -46,6 +46,8 @@ float overlayScale = 1;
 Render::FrameFigures figures;
 std::vector<std::shared_ptr<Render::CaptureResult::Shared>> captures;
 
+bool InSoftware() { return device.find("llvmpipe") != std::string::npos; }
+
 bool OpenGraphics(const char* way)
 {
     GpuStore::Open();
@@ -59,7 +61,7 @@ bool OpenGraphics(const char* way)
     gl.GetIntegerv(GL_MAX_TEXTURE_SIZE, &largestPicture);
     largestPicture = std::min(largestPicture, 8192);
     Application::graphicsCard = device;
-    if (device.find("llvmpipe") != std::string::npos) {
+    if (InSoftware()) {
         gl.KeepMemory();
         Render::settings.shadowMapSize = std::min(Render::settings.shadowMapSize, 1024); // 3 ms a frame less than 2048
     }
@@ -234,6 +236,7 @@ bool Render::StartOn(Surface& window)
     if (!gl.Load()) return GiveUp("There is no graphics library.");
     if (!window.MakeCurrent() || !OpenGraphics("in a window")) return GiveUp("The window has no OpenGL ES 3.");
     mode = RenderMode::Window;
+    if (InSoftware()) SetQualityLevel(0); // pictures taken off screen have time, and keep their quality
     return true;
 }
 
@@ -297,6 +300,7 @@ void Render::SetQualityLevel(int level)
     constexpr int details[] = {2, 1, 0, 0};
     settings.shadowDistance = distances[quality];
     settings.textureDetail = details[quality];
+    settings.resolution = quality == 0 ? 0.65f : quality == 1 ? 0.85f : 1;
 }
 
 const char* Render::QualityName(int level)

@@ -42,20 +42,14 @@ bool ScrolledOutOfView(const Control& control)
     return list && list->viewport && !ScreenArea(*list->viewport).Contains(Middle(AreaOf(control)));
 }
 
-// Those that share some of its width, or failing that any.
-Ref<Control> NextInColumn(const Node& below, const Node& page, Control& from, Vec2 direction, bool visibleOnly)
+Ref<Control> Next(const Node& below, const Node& page, Control& from, Vec2 direction)
 {
     const Area start = AreaOf(from);
-    const auto way = [&](Control& to) {
-        return &to == &from || (visibleOnly && ScrolledOutOfView(to)) ? none : WayTo(start, AreaOf(to), direction);
-    };
-    const Ref<Control> nearest = Best(below, page, way);
-    if (!nearest || direction.x != 0) return nearest;
-    const Ref<Control> straight = Best(below, page, [&](Control& to) {
-        const Area a = AreaOf(to);
-        return a.x < start.x + start.width && start.x < a.x + a.width ? way(to) : none;
+    const Ref<ScrollView> list = from.node->InParents<ScrollView>();
+    const bool inList = list && below.IsBelow(*list->node); // its rows count though they are out of view
+    return Best(below, page, [&](Control& to) {
+        return &to == &from || (!inList && ScrolledOutOfView(to)) ? none : WayTo(start, AreaOf(to), direction);
     });
-    return straight ? straight : nearest;
 }
 } // namespace
 
@@ -91,11 +85,10 @@ Ref<Control> NearestControl(const Node& page, Vec2 pixels)
 
 Ref<Control> Neighbour(const Node& page, Control& from, Vec2 direction)
 {
-    // A list is walked to its end before the focus leaves it, though its rows lie behind other things.
-    if (const Ref<ScrollView> list = from.node->InParents<ScrollView>(); list && direction.x == 0)
-        if (const Ref<Control> next = NextInColumn(*list->node, page, from, direction, false)) return next;
-    if (const Ref<Control> next = NextInColumn(page, page, from, direction, true)) return next;
-    if (direction.x != 0) return {};
+    if (direction.x != 0) return Next(page, page, from, direction);
+    // A column or a list is walked to its end before the focus leaves it.
+    for (Ref<Node> group = from.node->Parent(); group && group->IsBelow(page); group = group->Parent())
+        if (const Ref<Control> next = Next(*group, page, from, direction)) return next;
     const Vec2 start = Middle(AreaOf(from));
     return Best(page, page, [&](Control& to) {
         const Vec2 way = Middle(AreaOf(to)) - start;

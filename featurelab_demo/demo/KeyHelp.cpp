@@ -15,10 +15,13 @@ namespace {
 struct Row {
     const char *map, *action, *meaning;
 };
-constexpr Row rows[] = {{"Vehicle", "Throttle", "Drive"},           {"Vehicle", "Brake", "Brake, then reverse"},
-                        {"Vehicle", "Steering", "Steer"},           {"Vehicle", "Handbrake", "Handbrake"},
-                        {"Camera", "Change Camera", "Next camera"}, {"Camera", "Look Back", "Look back"},
-                        {"Vehicle", "Low Beam Lights", "Lights"},   {"Optional", "Replay", "Replay"}};
+constexpr Row rows[] = {{"Vehicle", "Throttle", "Throttle"},   {"Vehicle", "Brake", "Brake, reverse"},
+                        {"Vehicle", "Steering", "Steer"},      {"Vehicle", "Handbrake", "Handbrake"},
+                        {"Vehicle", "NOS", "Nitrous"},         {"Camera", "Change Camera", "Camera"},
+                        {"Camera", "Look Back", "Look back"},  {"Vehicle", "Low Beam Lights", "Lights"},
+                        {"Optional", "Replay", "Replay"}};
+constexpr size_t rowsOfAColumn = 6;
+constexpr float rowHeight = 32, columnWidth = 216, margin = 14;
 constexpr float stays = 1.6f, fades = 0.9f; // s
 
 std::string KeysOf(const InputAction& action) // of the first binding that is no part of another one
@@ -29,7 +32,7 @@ std::string KeysOf(const InputAction& action) // of the first binding that is no
 }
 } // namespace
 
-void KeyHelp::Created()
+void KeyHelp::Started()
 {
     const Ref<VOKA_InputActions> player = VOKA_InputActions::Instance();
     if (!player || !player->inputActions) return;
@@ -39,24 +42,30 @@ void KeyHelp::Created()
     back->catchesPointer = false;
     panel = back->node->Add<UiGroup>();
     UiRect& place = back->Rect();
-    place.SetAnchors({0, 0}, {0, 0});
-    place.SetPivot({0, 0});
-    place.SetAnchoredPosition({44, 40});
-    place.SetSizeDelta({400, 0});
-    AddStack(back->node, Axis::Vertical, 10, 26);
-    back->node->Add<FitHeight>();
-    NewText("Title", back->node, "Take it for a drive", looks::heading)->SetBold(true);
+    place.SetAnchors({1, 1}, {1, 1});
+    place.SetPivot({1, 1});
+    place.SetAnchoredPosition({-24, -190}); // between the money and the gauges
+    place.SetSizeDelta({2 * (columnWidth + margin) - 36, rowsOfAColumn * rowHeight + 2 * margin});
     for (const Row& row : rows)
         if (const Ref<InputAction> action = player->inputActions->FindAction(row.map, row.action))
             AddRow(back->node, KeysOf(*action), row.meaning);
-    AddRow(back->node, "R", "Back on its wheels"); // the game's own key
+    if (withGameKeys) {
+        AddRow(back->node, "R", "Reset car");
+        AddRow(back->node, "Y", "Start mission");
+    }
+    AddRow(back->node, "Esc", withGameKeys ? "Pause" : "Options");
 }
 
 void KeyHelp::AddRow(Ref<Node> parent, std::string_view keys, std::string_view meaning)
 {
-    constexpr float height = 40, keysEnd = 128;
+    const size_t number = size_t(parent->ChildCount());
+    const bool second = number >= rowsOfAColumn;
+    const float keysEnd = second ? 48 : 84;
     const Ref<UiRect> row = NewRect("Row", parent);
-    SetHeight(row->node, height);
+    row->SetAnchors({0, 1}, {0, 1});
+    row->SetPivot({0, 1});
+    row->SetAnchoredPosition({margin + (second ? columnWidth : 0), -margin - float(number % rowsOfAColumn) * rowHeight});
+    row->SetSizeDelta({columnWidth, rowHeight});
     float right = keysEnd; // keys stand side by side and end at one line
     while (!keys.empty()) {
         const size_t cut = keys.size() > 1 ? keys.rfind('/') : std::string_view::npos;
@@ -65,22 +74,22 @@ void KeyHelp::AddRow(Ref<Node> parent, std::string_view keys, std::string_view m
 
         const Ref<Image> cap = NewImage("Key", row->node, {0.93f, 0.94f, 0.96f, 1});
         cap->catchesPointer = false;
-        cap->SetRadius(looks::radius);
-        const Ref<PlainText> letter = NewText("Letter", cap->node, key, looks::body, looks::onAccent, Align::Middle);
+        cap->SetRadius(6);
+        const Ref<PlainText> letter = NewText("Letter", cap->node, key, looks::small, looks::onAccent, Align::Middle);
         letter->SetBold(true);
         letter->SetWraps(false);
         letter->Rect().Fill();
-        const float width = std::max(height, letter->PreferredWidth() + 24);
+        const float width = std::max(rowHeight - 4, letter->PreferredWidth() + 14);
         cap->Rect().SetAnchors({0, 0.5f}, {0, 0.5f});
         cap->Rect().SetPivot({1, 0.5f});
-        cap->Rect().SetSizeDelta({width, height - 4});
+        cap->Rect().SetSizeDelta({width, rowHeight - 4});
         cap->Rect().SetAnchoredPosition({right, 0});
         right -= width + 6;
     }
-    const Ref<PlainText> text = NewText("Meaning", row->node, meaning, looks::body, looks::text, Align::Left);
+    const Ref<PlainText> text = NewText("Meaning", row->node, meaning, looks::small + 2, looks::text, Align::Left);
     text->SetWraps(false);
     text->Rect().Fill();
-    text->Rect().SetOffsetMin({keysEnd + 20, 0});
+    text->Rect().SetOffsetMin({keysEnd + 10, 0});
 }
 
 void KeyHelp::Frame()
@@ -91,5 +100,5 @@ void KeyHelp::Frame()
     const Ref<VOKA_FeatureLabUI> lab = Any<VOKA_FeatureLabUI>();
     const bool covered = lab && lab->PanelVisible();
     panel->SetAlpha(covered ? 0 : Clamp01((stays + fades - driven) / fades));
-    if (driven > stays + fades) Destroy(node);
+    if (driven > stays + fades) Destroy(node->TopParent());
 }

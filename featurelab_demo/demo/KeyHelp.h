@@ -9,10 +9,12 @@ class UiGroup;
 // Tells a new player the keys, as they are bound now. It fades when the player has driven off, and comes once.
 class KeyHelp : public Component {
 public:
-    void Created() override; // builds what it shows below its node, a canvas
+    bool withGameKeys = false; // those of missions and the reset, too
+
+    void Started() override; // builds what it shows below its node, which covers a canvas of its own
     void Frame() override;
 
-    FIELDS(Component)
+    FIELDS(Component, withGameKeys)
 
 private:
     void AddRow(Ref<Node> rows, std::string_view keys, std::string_view meaning);

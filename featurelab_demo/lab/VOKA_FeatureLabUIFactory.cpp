@@ -47,7 +47,7 @@ Ref<Button> Factory::TextButton(std::string name, Ref<Node> parent, std::string_
 {
     const Ref<Image> back = Panel(std::move(name), parent, background);
     back->SetRadius(4);
-    const Ref<Button> button = back->node->Add<Button>();
+    const Ref<Button> button = NoNavigation(back->node->Add<Button>());
     button->targetGraphic = back;
     button->colours.highlighted = {1.15f, 1.15f, 1.15f, 1};
     button->colours.pressed = {0.85f, 0.85f, 0.85f, 1};
@@ -57,7 +57,7 @@ Ref<Button> Factory::TextButton(std::string name, Ref<Node> parent, std::string_
 
 Ref<RichTextField> Factory::Field(std::string name, Ref<Node> parent, std::string_view placeholder)
 {
-    const Ref<RichTextField> field = NewTextField(std::move(name), parent, placeholder);
+    const Ref<RichTextField> field = NoNavigation(NewTextField(std::move(name), parent, placeholder));
     field->node->Get<Image>()->SetColour({1, 1, 1, 0.06f});
     SetAnchors(*UiRect::Of(*field->node->ChildNamed("Text Area")), {0, 0}, {1, 1}, {12, 4}, {-12, -4});
     field->label->SetSize(15);
@@ -102,7 +102,7 @@ Ref<Slider> Factory::HSlider(std::string name, Ref<Node> parent)
     const Ref<Image> handle = part("Handle", way->node, {1, 1, 1, 1}, 9);
     SetAnchors(handle->Rect(), {0, 0}, {0, 1}, {-9, 0}, {9, 0});
 
-    const Ref<Slider> slider = whole->node->Add<Slider>();
+    const Ref<Slider> slider = NoNavigation(whole->node->Add<Slider>());
     slider->targetGraphic = handle;
     slider->fill = &fill->Rect();
     slider->handle = &handle->Rect();
@@ -121,7 +121,7 @@ Ref<Toggle> Factory::Pill(std::string name, Ref<Node> parent)
     knob->catchesPointer = false;
     SetPoint(knob->Rect(), {1, 0.5f}, {20, 20}, {VOKA_FeatureLabPillVisual::KnobXOn, 0});
 
-    const Ref<Toggle> toggle = whole->node->Add<Toggle>();
+    const Ref<Toggle> toggle = NoNavigation(whole->node->Add<Toggle>());
     toggle->targetGraphic = track;
     whole->node->Add<VOKA_FeatureLabPillVisual>()->Bind(toggle, track, knob);
     return toggle;

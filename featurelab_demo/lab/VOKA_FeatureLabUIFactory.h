@@ -29,4 +29,10 @@ public:
     static Ref<ScrollView> Scroll(std::string name, Ref<Node> parent); // its content is to get a VLayout
     static Ref<Slider> HSlider(std::string name, Ref<Node> parent);
     static Ref<Toggle> Pill(std::string name, Ref<Node> parent);
+
+    template<class T> static Ref<T> NoNavigation(Ref<T> widget) // the keys are for driving
+    {
+        widget->navigable = false;
+        return widget;
+    }
 };

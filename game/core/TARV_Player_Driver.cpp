@@ -10,6 +10,7 @@
 #include "game/core/TARV_Player.h"
 #include "game/core/TARV_SceneManager.h"
 #include "game/missions/TARV_SpawnPoint.h"
+#include "game/ui/ResetKey.h"
 #include "game/ui/TARV_TutorialManager.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "vehicle/core/VOKA.h"
@@ -34,12 +35,12 @@ void TARV_Player::ResetKeys()
     if (Clock::deltaTime == 0) return; // paused, or somebody takes a photo
     resettedTime = std::max(resettedTime - Clock::deltaTime, 0.f);
     if (CarController()->absoluteSpeed() > resetSpeed) return;
-    if (Keyboard::WentDown(KeyCode::R)) {
+    if (ResetKey::WentDown()) {
         if (busting > 0) return Inform("Can't reset vehicle during a pursuit!");
         if (resettedTime > 0) return;
         ResetVehicle();
     }
-    if (!Keyboard::Held(KeyCode::R) || busting > 0) return;
+    if (!ResetKey::Held() || busting > 0) return;
     resettedTimeForHardReset += Clock::deltaTime;
     if (resettedTimeForHardReset >= holdForStart) HardResetVehicle();
 }

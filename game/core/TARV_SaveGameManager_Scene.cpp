@@ -4,16 +4,13 @@
 #include "engine/core/NumberText.h"
 #include "engine/core/Scene.h"
 #include "engine/math/Numbers.h"
-#include "engine/render/Camera.h"
-#include "engine/render/PostEffects.h"
-#include "engine/render/Render.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_SaveGameManager.h"
+#include "game/ui/PictureOptions.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
-#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 
 Ref<TARV_SaveGameManager> TARV_SaveGameManager::Instance()
 {
@@ -37,25 +34,19 @@ void TARV_SaveGameManager::ApplyLoadedSettings()
     if (traffic && traffic->spawner)
         ApplyTrafficDensity(*traffic->spawner, "TARV Save Manager: Traffic density applied: ");
 
-    constexpr int mapSizes[] = {256, 512, 1024, 2048};
-    const int resolution = saveData.shadowResolution;
-    Render::settings.shadows = saveData.shadows;
-    Render::settings.shadowMapSize = resolution >= 0 && resolution < 4 ? mapSizes[resolution] : 1024;
-    Render::settings.softShadows = saveData.softShadows;
-    Render::settings.maxLights = Clamp(saveData.maxRealtimeLights, 0, 8);
+    pictureOptions::ApplyShadowResolution(saveData.shadowResolution);
+    pictureOptions::ApplySoftShadows(saveData.softShadows);
+    pictureOptions::ApplyRealtimeLights(saveData.maxRealtimeLights);
     ApplyToCameras();
     TARV::DebugLog("TARV Save Manager: Settings applied from save data.");
 }
 
 void TARV_SaveGameManager::ApplyToCameras()
 {
-    const int mode = saveData.antialiasingMode;
-    for (const Ref<Camera>& camera : All<Camera>(Which::All)) {
-        camera->antiAliasing = mode >= 0 && mode < 3 ? AntiAliasing(mode) : AntiAliasing::None;
-        if (const Ref<PostEffects> effects = camera->node->Get<PostEffects>()) effects->SetEnabled(saveData.imageEffects);
-    }
-    if (const Ref<VOKA_Camera> rig = Any<VOKA_Camera>())
-        if (const Ref<Camera> lens = rig->node->InTree<Camera>(Which::All)) lens->farPlane = saveData.drawDistance;
+    pictureOptions::ApplyShadows(saveData.shadows);
+    pictureOptions::ApplyImageEffects(saveData.imageEffects);
+    pictureOptions::ApplyAntialiasing(saveData.antialiasingMode);
+    pictureOptions::ApplyDrawDistance(saveData.drawDistance);
 }
 
 bool TARV_SaveGameManager::OtherIsInstance() const

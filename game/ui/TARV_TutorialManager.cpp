@@ -1,6 +1,7 @@
 #include "game/ui/TARV_TutorialManager.h"
 #include "engine/core/Scene.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/ScreenOwner.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/core/TARV_Settings.h"
@@ -98,7 +99,7 @@ Routine TARV_TutorialManager::ShowQueue()
         tutorialQueue.pop_front();
         if (!data) continue;
         Ref<Node> parent = GetPopupParent();
-        while (parent && !parent->ActiveInTree()) { // hidden, as in a replay: the lesson waits
+        while (parent && (!parent->ActiveInTree() || ScreenOwner::Hides(*parent))) { // hidden, as in a replay: the lesson waits
             co_await NextFrame();
             parent = GetPopupParent();
         }

@@ -2,6 +2,7 @@
 #include "engine/audio/Source.h"
 #include "engine/core/Node.h"
 #include "engine/ui/Button.h"
+#include "engine/ui/ScreenOwner.h"
 #include "vehicle/effects/VOKA_AudioSource.h"
 
 Ref<Button> TARV_UI_KeyInvoker::UIButton()
@@ -22,6 +23,7 @@ void TARV_UI_KeyInvoker::Destroyed()
 
 void TARV_UI_KeyInvoker::Frame()
 {
+    if (ScreenOwner::Hides(*node)) return; // as good as switched off
     for (const KeyCode key : {invokerKey, invokerKeyAlternative})
         if (key != KeyCode::None && Keyboard::WentDown(key) && UIButton()) uibutton->click.Raise();
 }

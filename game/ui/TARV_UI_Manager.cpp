@@ -13,9 +13,11 @@
 #include "game/core/TARV_Player.h"
 #include "game/missions/ATARV_Mission.h"
 #include "game/multiplayer/TARV_UI_ChatPanel.h"
+#include "game/ui/TARV_UI_Options.h"
 #include "vehicle/core/VOKA_CarController.h"
 
 #include <charconv>
+#include <cstdio>
 
 namespace {
 constexpr float smallestBar = 0.01f; // an empty one looks broken
@@ -60,7 +62,11 @@ void TARV_UI_Manager::OnCountDownStarted()
     if (const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance())
         countDownTimer = float(gameplay->OnMission() ? gameplay->currentMission->countDown : gameplay->countdownToStart);
 }
-void TARV_UI_Manager::OnPaused() { Show(optionsPanel, true); }
+void TARV_UI_Manager::OnPaused()
+{
+    Show(optionsPanel, true);
+    if (const Ref<TARV_UI_Options> options = Any<TARV_UI_Options>()) options->OnOptionsShown();
+}
 void TARV_UI_Manager::OnResumed() { Show(optionsPanel, false); }
 
 // ---- missions ----
@@ -104,9 +110,9 @@ void TARV_UI_Manager::ShowTimeLimit(float timeLimit)
 {
     lastTimer = timeLimit > 0 ? std::max(lastTimer, timeLimit) : 0;
     const int seconds = FloorToInt(std::max(timeLimit, 0.f));
-    const char text[] = {char('0' + seconds / 600 % 10), char('0' + seconds / 60 % 10), ':',
-                         char('0' + seconds % 60 / 10), char('0' + seconds % 10)};
-    Write(timeText, {text, sizeof text});
+    char text[24];
+    std::snprintf(text, sizeof text, "%02d:%02d", seconds / 60, seconds % 60);
+    Write(timeText, text);
 }
 
 // ---- the player ----
@@ -115,6 +121,10 @@ void TARV_UI_Manager::AfterFrame()
 {
     Write(moneyText, "$ ", TARV::GetMoney());
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (wreckedPlayer && gameplay && gameplay->player.Key() != *wreckedPlayer) { // the player has another car
+        wreckedPlayer.reset();
+        Show(wreckedLabel, false);
+    }
     if (!gameplay || !gameplay->player) return ShowNoPlayer();
     ShowTimeLimit(gameplay->timeLimit);
     ShowPlayer(*gameplay->player);
@@ -173,7 +183,11 @@ void TARV_UI_Manager::PlayerReleased(Ref<TARV_Player> player)
     Write(policeFineText, "");
     Show(bustedLabel, false);
 }
-void TARV_UI_Manager::PlayerWrecked(Ref<TARV_Player> player) { Show(wreckedLabel, true); }
+void TARV_UI_Manager::PlayerWrecked(Ref<TARV_Player> player)
+{
+    wreckedPlayer = player.Key();
+    Show(wreckedLabel, true);
+}
 
 // ---- buttons ----
 

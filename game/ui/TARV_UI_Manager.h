@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/math/Vec.h"
 #include "game/core/ATARV_Manager.h"
+#include <optional>
 
 class ATARV_Mission;
 class Image;
@@ -72,5 +73,6 @@ private:
 
     float countDownTimer = 0; // s
     float lastTimer = 0;      // s, the longest limit of this mission
+    std::optional<uint64_t> wreckedPlayer; // key of the car that the wrecked label is about
     std::vector<Vec2> defaultPositionsOfMovingPanels;
 };

@@ -72,7 +72,7 @@ void BuildTown(Daytime time)
     BuildDriverRoads(map, town);
 
     AddDistantHills({}, 1100, {0.30f, 0.38f, 0.30f, 1});
-    AddScreens();
+    AddScreens(HudKind::Game);
     AddSky(time);
 
     const std::vector<Vec3> round = map.Way(map.plan.round);

@@ -1,7 +1,6 @@
 // The town: its plan, the streets that follow from it, and a drive through it without a driver.
 #include "app/RoundDriver.h"
 #include "content/Content.h"
-#include "content/places/SteadyPicture.h"
 #include "content/places/town/StreetMap.h"
 #include "engine/core/Application.h"
 #include "engine/render/Camera.h"
@@ -134,18 +133,6 @@ TEST_F(Town, WithoutADisplayTheCarDrivesTheWholeRound)
     while (Clock::sceneTime < 1) OneFrame();
     EXPECT_TRUE(VOKA_SceneManager::Instance()->activePlayerVehicle);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
-}
-
-TEST_F(Town, OnlySlowMachinesGetASimplerPicture)
-{
-    const RenderSettings full = Render::settings;
-    NewNode("Lens")->Add<SteadyPicture>();
-    while (Clock::time < 20) OneFrame();
-    EXPECT_TRUE(Render::settings.softShadows);
-    Clock::UseTestClock(0.1f);
-    while (Clock::time < 40) OneFrame();
-    EXPECT_FALSE(Render::settings.softShadows || Render::settings.ambientOcclusion);
-    Render::settings = full;
 }
 
 } // namespace

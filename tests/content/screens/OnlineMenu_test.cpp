@@ -6,9 +6,11 @@
 #include "engine/net/Client.h"
 #include "engine/render/Render.h"
 #include "engine/ui/Build.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/PressAt.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
 #include "tests/engine/net/TestNet.h"
 #include "tests/vehicle/TestVehicle.h"
@@ -34,7 +36,7 @@ struct OnlineMenu : testing::Test {
 
     void Pass(float seconds)
     {
-        for (const double end = Clock::time + seconds - 1e-6; Clock::time < end;) {
+        for (const double end = Clock::unscaledTime + seconds - 1e-6; Clock::unscaledTime < end;) {
             bob.Flush();
             net.Step(0.02);
             bob.Dispatch();
@@ -54,7 +56,7 @@ struct OnlineMenu : testing::Test {
     }
     void Enter()
     {
-        Press("Menu");
+        Press("Pause");
         Press("Online");
         Press("Enter online");
         Pass(1);
@@ -91,8 +93,11 @@ TEST_F(OnlineMenu, OpensARoomAndLeavesIt)
     EXPECT_FALSE(menu->IsOpen());
     EXPECT_TRUE(gameplay->hasNetworkVehicle && gameplay->player);
 
-    Press("Menu");
-    Press("Online"); // back to playing alone
+    Press("Pause");
+    EXPECT_EQ(Clock::timeScale, 1); // the others drive on
+    EXPECT_FALSE(Named("Online")->Get<Button>()->IsInteractable());
+    Press("Resume");
+    TARV_NetworkManager::Instance()->SetSinglePlayerMode();
     Pass(1);
     EXPECT_FALSE(Net().Connected() || menu->IsOpen() || gameplay->hasNetworkVehicle);
     EXPECT_TRUE(gameplay->player);

@@ -77,13 +77,13 @@ TEST_F(Screens, OptionsControlsAndPhotos)
     EXPECT_TRUE(hud->gaugeStyleRoots[2]->ActiveInTree());
     hud->gaugeStyleDropdown->SetIndex(0);
     Press("Controls");
-    EXPECT_FALSE(Named("Options"));
+    EXPECT_FALSE(Named("Settings"));
     Press("Key"); // of the first row: throttle
     EXPECT_TRUE(Named("Waiting"));
     Tap(KeyCode::J);
     EXPECT_FALSE(Named("Waiting"));
     Tap(KeyCode::Escape);
-    EXPECT_TRUE(Named("Options"));
+    EXPECT_TRUE(Named("Settings"));
     Tap(KeyCode::Escape);
     EXPECT_FALSE(Named("Options") || Named("Controls"));
     feed.Key(KeyCode::J, true);
@@ -147,16 +147,17 @@ TEST_F(Screens, TelemetryComesAndGoes)
 {
     Open();
     Press("Menu");
-    const Ref<Dropdown> choice = Named("Telemetry")->InTree<Dropdown>();
-    choice->SetIndex(1);
+    Press("Display");
+    const Ref<Toggle> choice = Named("Telemetry")->InTree<Toggle>();
+    choice->SetOn(true);
     Frames(10);
     const Ref<VOKA_Telemetry> telemetry = Any<VOKA_Telemetry>();
     ASSERT_TRUE(telemetry);
     for (const VOKA_Telemetry::WheelInfo& wheel : telemetry->wheelInfos)
         EXPECT_TRUE(wheel.GroundHit_Wheel->GetText().starts_with("Hit: "));
-    choice->SetIndex(0);
+    choice->SetOn(false);
     EXPECT_FALSE(Any<VOKA_Telemetry>());
-    choice->SetIndex(1);
+    choice->SetOn(true);
     EXPECT_TRUE(Any<VOKA_Telemetry>() == telemetry);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
 }

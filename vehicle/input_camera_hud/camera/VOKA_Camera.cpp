@@ -137,8 +137,8 @@ void VOKA_Camera::AfterFrame()
     if (!IsCameraActive() || !HasLiveTarget()) return;
     if (Clock::timeScale <= 0 && !forcedFrozenThisFrame) return;
     if (!useOcclusion) occluded = {};
-    if (cameraMode != lastCameraMode) StartChaseBehindTheVehicle();
-    else if ((cameraMode == CameraMode::FPS || cameraMode == CameraMode::WHEEL) && !node->Parent())
+    const bool mounted = cameraMode == CameraMode::FPS || cameraMode == CameraMode::WHEEL;
+    if (mounted && cameraMode == lastCameraMode && !node->Parent())
         ResetCamera(); // the vehicle was away and has come back with its mounts
 
     switch (cameraMode) {
@@ -171,13 +171,6 @@ void VOKA_Camera::AfterFrame()
         autoChangeCameraTimer = 0;
         ChangeCamera();
     }
-}
-
-// The direction of a chase view is old when another view was shown meanwhile.
-void VOKA_Camera::StartChaseBehindTheVehicle()
-{
-    const auto chases = [](CameraMode mode) { return mode == CameraMode::TPS || mode == CameraMode::TRUCKTRAILER; };
-    if (chases(cameraMode) && !chases(lastCameraMode)) TPSLastRotation = GetPlayerRotation();
 }
 
 // ---- target ----
@@ -284,7 +277,6 @@ void VOKA_Camera::ResetToMount(Ref<Node> mount, float fieldOfView)
 
 void VOKA_Camera::ResetCamera()
 {
-    StartChaseBehindTheVehicle();
     if (Ref<VOKA_FixedCamera> fixed = ExistingFixedCamera()) fixed->canTrackNow = false;
     TPSTiltAngle = 0;
     ClearImpact();
@@ -323,7 +315,6 @@ void VOKA_Camera::ResetCamera()
     case CameraMode::FIXED:
         ResetToMount(FixedCamera()->node, 60);
         FixedCamera()->canTrackNow = true;
-        FixedCamera()->ChangePosition(); // where it stood last may be far away, or nowhere yet
         break;
     case CameraMode::CINEMATIC: ResetToMount(CinematicCamera()->Pivot(), 30); break;
     case CameraMode::TOP: ResetTop(); break;

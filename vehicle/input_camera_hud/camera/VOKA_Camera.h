@@ -169,7 +169,6 @@ private:
     // VOKA_Camera.cpp
     bool HasLiveTarget() const;
     void BlendView();
-    void StartChaseBehindTheVehicle();
     void OnVehicleGone(Ref<VOKA_CarController> vehicle);
     bool TakeModeOfCycle(int count);
     void AttachRig(Ref<Node> parent);    // zero local pose

@@ -22,9 +22,8 @@ void VOKA_Camera::Inputs()
         orbitY -= inputs->mouseInput.y;
     }
     SmoothOrbit();
-    constexpr float perNotch = 0.01f / 60; // whatever the frame rate
-    if (!Mouse::Present() || Clock::deltaTime <= 0) return;
-    const float way = Mouse::Scroll() * zoomScrollMultiplier * perNotch;
+    if (!Mouse::Present()) return;
+    const float way = Mouse::Scroll() * zoomScrollMultiplier * Clock::deltaTime * 0.01f;
     zoomScroll = Clamp(zoomScroll + way, -maximumScroll, -minimumScroll);
 }
 
@@ -45,7 +44,7 @@ void VOKA_Camera::ORBIT()
             const bool relative = cameraMode == CameraMode::TPS && tPSMode == TPSMode::TPS1 && TPSLockY;
             const float carYaw = relative ? cameraTarget.playerVehicle->node->Angles().y : 0;
             orbitX_Smoothed = Angles(TPSLastRotation).y - carYaw;
-            orbitX += orbitX_Smoothed;
+            if (std::abs(orbitX_Smoothed) > smallestFloat) orbitX = orbitX_Smoothed; // 0 would mean no orbit, for ever
         }
         oldOrbitX = orbitX;
         orbitResetTimer = 2;

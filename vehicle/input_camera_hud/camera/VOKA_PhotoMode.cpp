@@ -125,6 +125,13 @@ void VOKA_PhotoMode::Frame()
     else UpdateOrbit(cameraMode == PhotoCameraMode::AutoOrbit);
 }
 
+void VOKA_PhotoMode::Turn(Vec2 degrees) // the next frame keeps the pitch within its limits
+{
+    const bool free = cameraMode == PhotoCameraMode::FreeCam;
+    (free ? freeYaw : orbitYaw) += degrees.x;
+    (free ? freePitch : orbitPitch) -= degrees.y;
+}
+
 void VOKA_PhotoMode::UpdateOrbit(bool automatic)
 {
     const float dt = Clock::unscaledDelta;
@@ -169,7 +176,7 @@ std::string VOKA_PhotoMode::CapturePhoto()
     const std::string folder = Files::Join(Application::dataFolder, "Photos");
     if (const FileResult made = Files::CreateFolders(folder); !made) LogError(made.error, this);
     const std::string path = Files::Join(folder, "VOKA_Photo_" + LocalTime("yyyy-MM-dd_HH-mm-ss") + ".png");
-    Render::Capture(path, superSize);
+    lastCapture = Render::Capture(path, superSize);
     LogMessage("VOKA_PhotoMode: capturing screenshot to " + path, this);
     return path;
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/math/Vec.h"
+#include "engine/render/Render.h"
 #include "vehicle/core/VOKA_Singleton.h"
 #include <string>
 #include <string_view>
@@ -40,6 +41,7 @@ public:
     bool previousAudioPause = false;
     float orbitYaw = 0, orbitPitch = 0, distance = 6; // degrees, m
     float freeYaw = 0, freePitch = 0;
+    Render::CaptureResult lastCapture;
 
     std::string_view CurrentModeName() const;
     void EnterPhotoMode();
@@ -47,6 +49,7 @@ public:
     void SetCameraMode(PhotoCameraMode mode);
     void CyclePhotoCameraMode();
     void SetFieldOfView(float fov);
+    void Turn(Vec2 degrees);    // as a drag to the right and up does
     std::string CapturePhoto(); // path of the picture, which is written with this frame
 
     void Frame() override;

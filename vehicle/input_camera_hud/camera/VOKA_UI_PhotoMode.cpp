@@ -3,6 +3,7 @@
 #include "engine/math/Numbers.h"
 #include "engine/ui/Slider.h"
 #include "engine/ui/TextGraphic.h"
+#include "engine/ui/UiClip.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/input_camera_hud/hud/ShortText.h"
@@ -85,9 +86,15 @@ Routine VOKA_UI_PhotoMode::TakePicture()
 {
     Show(hideWhileCapturing, false);
     co_await NextFrame();
-    VOKA_PhotoMode::Instance()->CapturePhoto();
+    const std::string path = VOKA_PhotoMode::Instance()->CapturePhoto();
+    const Render::CaptureResult capture = VOKA_PhotoMode::Instance()->lastCapture;
     co_await RealSeconds(0.25f);
     Show(hideWhileCapturing, true);
+    if (!savedLabel) co_return;
+    while (!capture.Done()) co_await NextFrame();
+    const bool written = capture.Get() == Render::CaptureResult::State::Written;
+    savedLabel->SetText((written ? "Saved to " : "Could not save ") + path);
+    if (const Ref<UiClip> notice = savedLabel->node->InParents<UiClip>()) notice->Play();
 }
 
 // ---- every frame ----

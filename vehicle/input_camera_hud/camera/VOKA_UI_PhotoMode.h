@@ -13,6 +13,7 @@ public:
     Ref<Node> photoModeOverlay;    // the panel itself
     Ref<Node> hideWhileCapturing;  // must not be in the picture
     Ref<TextGraphic> modeLabel, fovLabel;
+    Ref<TextGraphic> savedLabel;   // says where the last picture went
     Ref<Slider> fovSlider;
     Ref<Node> mobileJoysticksRoot; // shown with touch controls alone
     Ref<VOKA_UI_Joystick> leftJoystick, rightJoystick;
@@ -37,7 +38,7 @@ public:
     void Frame() override;
 
     FIELDS(VOKA_UIComponent, hideWhilePhotoMode, photoModeOverlay, hideWhileCapturing, modeLabel, fovLabel, fovSlider,
-           mobileJoysticksRoot, leftJoystick, rightJoystick)
+           mobileJoysticksRoot, leftJoystick, rightJoystick, savedLabel)
 
 private:
     void SetPhotoUIActive(bool on);

@@ -53,6 +53,7 @@ void VOKA_GamepadIcons::Disabled()
 void VOKA_GamepadIcons::OnUpdateBindingDisplay(VOKA_UI_RebindInput& row, std::string_view, std::string_view layout,
                                                std::string_view controlPath)
 {
+    if (layout.empty() || controlPath.empty()) return;
     Ref<Sprite> picture;
     if (LayoutIs(layout, "DualSenseGamepadHID")) picture = ps4.GetSprite(controlPath);
     else if (LayoutIs(layout, "Gamepad")) picture = xbox.GetSprite(controlPath);

@@ -64,13 +64,19 @@ void VOKA_UI_RebindInput::OnActionChange(const BoundControlsChange& change)
 
 // ---- binding another control ----
 
+static bool IsGuid(std::string_view text) // 32 hexadecimal digits, with or without hyphens
+{
+    const auto digits = std::ranges::count_if(text, [](unsigned char c) { return std::isxdigit(c) != 0; });
+    return digits == 32 && size_t(digits + std::ranges::count(text, '-')) == text.size();
+}
+
 bool VOKA_UI_RebindInput::ResolveActionAndBinding(InputAction*& action, int& bindingIndex)
 {
     action = m_Action.Pointer();
     if (!action || m_BindingId.empty()) return false;
     bindingIndex = action->BindingWithId(m_BindingId);
     if (bindingIndex >= 0) return true;
-    LogError("Cannot find binding with ID '" + m_BindingId + "' on '" + action->name + "'", this);
+    if (IsGuid(m_BindingId)) LogError("Cannot find binding with ID '" + m_BindingId + "' on '" + action->name + "'", this);
     return false;
 }
 

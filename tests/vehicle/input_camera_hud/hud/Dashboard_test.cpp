@@ -130,6 +130,10 @@ TEST_F(Dashboard, DrivingAllocatesNothing)
     EXPECT_EQ(telemetry->wheelInfos[0].GroundHit_Wheel->GetText(), "Hit: Ground");
     EXPECT_TRUE(telemetry->wheelSpeed->GetText().starts_with("Wheel Speed Average: "));
     EXPECT_GT(graph->series[0].Sample(20), 0.2f);
+    Clock::UseTestClock(1 / 144.f); // most frames hold no step: these must not read 0, nor the others threefold
+    for (int i = 0; i < 20; i++) OneFrame();
+    const VOKA_UIGraph::GraphSeries& force = graph->series[0];
+    for (int i = force.count - 6; i < force.count; i++) EXPECT_NEAR(force.Sample(i), force.Sample(i - 1), 0.03f);
     uint64_t bytes = 0;
     for (int i = 0; i < 100; i++) OneFrame(), bytes += Allocations::LastFrameBytes();
     EXPECT_EQ(bytes, 0u);

@@ -89,7 +89,11 @@ TEST_F(Rebinding, WhatIsMissingIsTold)
     EXPECT_EQ(row->m_BindingText->GetText(), "");
     row->StartInteractiveRebind();
     row->ResetToDefault();
-    EXPECT_EQ(log.Count("Cannot find binding with ID 'no such binding' on 'Horn'"), 2);
+    EXPECT_EQ(log.Count("Cannot find binding"), 0); // that is no identifier at all
+    row->SetBindingId("00000000-0000-4000-8000-00000000abcd");
+    row->StartInteractiveRebind();
+    row->ResetToDefault();
+    EXPECT_EQ(log.Count("Cannot find binding with ID '00000000-0000-4000-8000-00000000abcd' on 'Horn'"), 2);
     row->SetBindingId("");
     row->StartInteractiveRebind();
     EXPECT_FALSE(row->ongoingRebind());

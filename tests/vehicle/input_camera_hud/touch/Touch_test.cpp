@@ -145,8 +145,8 @@ TEST_F(Touch, ControlsStayWhereThePlayerPutThem)
     const Vec2 built = PlaceOf(throttle->node);
     const auto drag = [&](Vec2 to) {
         const Vec2 from = PlaceOf(throttle->node);
-        Finger(0, TouchPhase::Began, from);
-        Finger(0, TouchPhase::Moved, (from + to) * 0.5f);
+        Finger(0, TouchPhase::Began, from - Vec2{20, 0});
+        Finger(0, TouchPhase::Moved, from); // here the drag begins, and takes hold
         Finger(0, TouchPhase::Moved, to);
         Finger(0, TouchPhase::Ended, to);
     };

@@ -1,0 +1,131 @@
+#include "content/screens/GameOptions.h"
+#include "content/screens/ControlsPage.h"
+#include "content/screens/MenuSheet.h"
+#include "content/screens/OptionsPage.h"
+#include "engine/core/Application.h"
+#include "engine/render/Render.h"
+#include "game/ui/TARV_UI_Manager.h"
+#include "game/ui/TARV_UI_Options.h"
+#include "game/ui/TARV_UI_TextHighlighter.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UISliderTextReader.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
+
+namespace {
+using Options = TARV_UI_Options;
+
+template<auto Handler, class Kind> Ref<Kind> Bound(Options& options, Ref<Kind> control)
+{
+    control->changed.template Add<Handler>(&options, control);
+    return control;
+}
+
+template<auto Handler> Ref<Slider> AddSlider(Options& options, Ref<Node> tab, const char* name, Ref<TextGraphic>& value)
+{
+    const SliderRow row = AddSliderRow(tab, name);
+    value = row.value;
+    return Bound<Handler>(options, row.slider);
+}
+
+template<auto Handler> Ref<Slider> AddVolume(Options& options, Ref<Node> tab, const char* name)
+{
+    Ref<TextGraphic> value;
+    const Ref<Slider> slider = AddSlider<Handler>(options, tab, name, value);
+    value->node->Add<VOKA_UISliderTextReader>()->slider = slider;
+    return slider;
+}
+
+void AddGameRows(Options& o, Ref<Node> tab)
+{
+    o.audioSlider = AddVolume<&Options::SetAudioVolume>(o, tab, "Master volume");
+    o.musicSlider = AddVolume<&Options::SetMusicVolume>(o, tab, "Music volume");
+    o.trafficDensitySlider = AddSlider<&Options::SetTrafficDensity>(o, tab, "Traffic density", o.trafficDensityText);
+    o.autoHandbrakeToggle = Bound<&Options::SetAutoHandbrake>(o, AddSwitchRow(tab, "Automatic handbrake"));
+}
+
+// The options colour these themselves: normal for the level in use, disabled for the others.
+Ref<Button> AddQualityButton(Options& options, Ref<Node> row, int level)
+{
+    const char* name = Render::QualityName(level);
+    const Ref<Button> button = WithClick(NewButton(name, row, name));
+    button->transition = Transition::None;
+    button->colours.normal = chosenColour;
+    button->colours.disabled = looks::control;
+    button->click.Add<&Options::SetQualityLevel>(&options, level);
+    const Ref<TARV_UI_TextHighlighter> hover = button->node->Add<TARV_UI_TextHighlighter>();
+    hover->text = button->node->InTree<TextGraphic>(Which::All);
+    hover->text->Rect().Fill(4);
+    hover->highlightColor = {1, 0.85f, 0.6f, 1};
+    return button;
+}
+
+void AddGraphicsRows(Options& o, Ref<Node> tab)
+{
+    const Ref<Node> levels = AddButtonsRow(tab, "Quality");
+    o.lowQualityButton = AddQualityButton(o, levels, 0);
+    o.medQualityButton = AddQualityButton(o, levels, 1);
+    o.highQualityButton = AddQualityButton(o, levels, 2);
+    o.ultraQualityButton = AddQualityButton(o, levels, 3);
+    o.drawDistanceSlider = AddSlider<&Options::SetDrawDistance>(o, tab, "Draw distance", o.drawDistanceText);
+    o.shadowsToggle = Bound<&Options::SetShadows>(o, AddSwitchRow(tab, "Shadows"));
+    o.softShadowsToggle = Bound<&Options::SetSoftShadows>(o, AddSwitchRow(tab, "Soft shadows"));
+    o.shadowResolutionDropdown = Bound<&Options::SetShadowResolution>(o, AddChoiceRow(tab, "Shadow resolution"));
+    o.realtimeLightsSlider = AddSlider<&Options::SetMaxRealtimeLights>(o, tab, "Lights", o.realtimeLightsText);
+    o.imageFXToggle = Bound<&Options::SetImageEffects>(o, AddSwitchRow(tab, "Image effects"));
+    o.antialiasingDropdown = Bound<&Options::SetAntialiasingMode>(o, AddChoiceRow(tab, "Anti-aliasing"));
+}
+
+Options& AddOptions(MenuSheet& menu)
+{
+    Options& options = *menu.root->Add<Options>();
+    options.settings = menu.sheet;
+    AddGameRows(options, menu.Tab("Game"));
+    AddGraphicsRows(options, menu.Tab("Graphics"));
+    const Ref<PlainText> build = NewText("Build", menu.sheet, "Development build " + Application::version, looks::small,
+                                         looks::dimText, Align::Right);
+    Place(build->Rect(), {1, 0}, {-34, 14}, {400, 24});
+    options.developmentBuildInfoText = build;
+    return options;
+}
+
+void AddControls(Options& options, MenuSheet& menu)
+{
+    const ControlsPage page = AddControlsPage(menu.root);
+    options.controls = page.page;
+    options.controlsButton = menu.AddAction("Controls", "Controls");
+    options.controlsButton->click.Add<&Options::OpenPanel>(&options, options.controls);
+    page.back->click.Add<&Options::OpenPanel>(&options, options.settings);
+}
+} // namespace
+
+OptionsPanel AddGarageOptions(Ref<Node> screen)
+{
+    MenuSheet menu(screen, "Options");
+    const Ref<Button> back = menu.AddAction("Back", "Back", ButtonLook::Accent);
+    back->click.Add<&Node::SetActive>(menu.root, false);
+    LeadsBack(back);
+    AddControls(AddOptions(menu), menu);
+    return {menu.root, back};
+}
+
+void AddPauseMenu(TARV_UI_Manager& hud, Ref<Node> screen)
+{
+    MenuSheet menu(screen, "Paused");
+    hud.optionsPanel = menu.root;
+    Options& options = AddOptions(menu);
+    const Ref<Button> resume = menu.AddAction("Resume", "Resume", ButtonLook::Accent);
+    resume->click.Add<&TARV_UI_Manager::ResumeGameButton>(&hud);
+    LeadsBack(resume);
+
+    const Ref<VOKA_UI_ModernDashboard> dashboard = Any<VOKA_UI_ModernDashboard>(Which::All);
+    AddCarOptions(menu, *dashboard, resume->click);
+    AddControls(options, menu);
+    options.multiplayerConnectButton = menu.AddAction("Online", "Play online");
+    options.multiplayerConnectButton->click.Add<&Options::ConnectToMultiplayer>(&options);
+    options.debugPanelButton = menu.AddAction("Debug panel", "Debug panel");
+    options.debugPanelButton->click.Add<&Options::ToggleDebugPanel>(&options);
+
+    menu.PushActionsDown();
+    menu.AddAction("Restart", "Restart")->click.Add<&TARV_UI_Manager::RestartGameButton>(&hud);
+    menu.AddAction("Garage", "Garage")->click.Add<&TARV_UI_Manager::MainMenuButton>(&hud);
+    menu.AddAction("Quit", "Quit game")->click.Add<&VOKA_UI_ModernDashboard::QuitGame>(dashboard);
+}

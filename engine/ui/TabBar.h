@@ -1,0 +1,20 @@
+#pragma once
+#include "engine/ui/Button.h"
+
+// Buttons that each show one page, and hide the others. The pad's shoulder buttons turn the pages, too.
+class TabBar : public Component {
+public:
+    std::vector<Ref<Node>> pages;
+    std::vector<Ref<Node>> marks; // one for each page: shown with it
+
+    void Add(Button&, Ref<Node> page, Ref<Node> mark);
+    void Choose(int page);
+    int Chosen() const { return chosen; }
+
+    void Frame() override;
+
+    FIELDS(Component, pages, marks, chosen)
+
+private:
+    int chosen = 0;
+};

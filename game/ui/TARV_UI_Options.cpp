@@ -1,0 +1,247 @@
+#include "game/ui/TARV_UI_Options.h"
+#include "engine/core/Application.h"
+#include "engine/core/NumberText.h"
+#include "engine/math/Numbers.h"
+#include "engine/net/Client.h"
+#include "engine/render/Render.h"
+#include "engine/ui/Controls.h"
+#include "engine/ui/Optional.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_Events.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/core/TARV_Settings.h"
+#include "game/multiplayer/TARV_NetworkAvailability.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
+#include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
+#include "game/ui/PictureOptions.h"
+#include "game/ui/TARV_UI_Informer.h"
+
+namespace {
+void ShowPart(Ref<Component> part, bool on)
+{
+    if (part) Show(part->node, on);
+}
+
+void Set(Ref<Slider> slider, float min, float max, bool wholeNumbers, float value)
+{
+    if (!slider) return;
+    slider->SetRange(min, max);
+    slider->SetWholeNumbers(wholeNumbers);
+    slider->SetSilently(value);
+}
+
+void Set(Ref<Dropdown> dropdown, std::vector<std::string> options, int index)
+{
+    if (!dropdown) return;
+    dropdown->SetOptions(std::move(options));
+    dropdown->SetSilently(index);
+}
+
+void Set(Ref<Toggle> toggle, bool on)
+{
+    if (toggle) toggle->SetSilently(on);
+}
+} // namespace
+
+// ---- life ----
+
+void TARV_UI_Options::Created()
+{
+    const Ref<TARV_Settings> game = TARV_Settings::Instance();
+    const bool developer = Application::debugBuild || (game && game->enableDebugPanel);
+    ShowPart(controlsButton, !Application::phone);
+    ShowPart(debugPanelButton, developer);
+    ShowPart(developmentBuildInfoText, developer);
+}
+
+void TARV_UI_Options::Enabled()
+{
+    OpenPanel(settings);
+    knownQualityLevel = Render::QualityLevel();
+    OnOptionsShown();
+    TARV_Events::OnQualityChanged.Add<&TARV_UI_Options::RefreshQuality>(this);
+}
+
+void TARV_UI_Options::Disabled()
+{
+    OpenPanel(settings);
+    TARV_Events::OnQualityChanged.Remove<&TARV_UI_Options::RefreshQuality>(this);
+}
+
+void TARV_UI_Options::OpenPanel(Ref<Node> panel)
+{
+    for (const Ref<Node>& page : {settings, controls})
+        if (page != panel) Show(page, false);
+    Show(panel, true);
+}
+
+// ---- from the save to the controls ----
+
+void TARV_UI_Options::OnOptionsShown()
+{
+    RefreshQuality();
+    if (audioSlider) audioSlider->SetSilently(TARV::GetAudioVolume());
+    if (musicSlider) musicSlider->SetSilently(TARV::GetMusicVolume());
+    RefreshGraphicsControls();
+    RefreshOnlineControls();
+}
+
+void TARV_UI_Options::RefreshQuality()
+{
+    pictureOptions::ApplyShadows(TARV::GetShadows());
+    pictureOptions::ApplyImageEffects(TARV::GetImageEffects());
+    const int level = Render::QualityLevel();
+    const Ref<Button> buttons[] = {lowQualityButton, medQualityButton, highQualityButton, ultraQualityButton};
+    for (int i = 0; i < 4; ++i) {
+        const Ref<Button> button = buttons[i];
+        if (!button) continue;
+        if (const Ref<Graphic> graphic = button->targetGraphic ? button->targetGraphic : button->node->Get<Graphic>())
+            graphic->SetColour(i == level ? button->colours.normal : button->colours.disabled);
+    }
+    // Only a new level brings its preset: else what the player chose on the slider would never last.
+    if (std::exchange(knownQualityLevel, level) != level) ApplyDrawDistancePreset();
+    pictureOptions::ApplyRealtimeLights(TARV::GetMaxRealtimeLights());
+}
+
+void TARV_UI_Options::ApplyDrawDistancePreset()
+{
+    const int level = Render::QualityLevel();
+    const float preset = level == 0   ? lowQualityDrawDistance
+                         : level == 1 ? medQualityDrawDistance
+                         : level == 2 ? highQualityDrawDistance
+                                      : ultraQualityDrawDistance;
+    if (!pictureOptions::ApplyDrawDistance(preset)) return;
+    TARV::SetDrawDistance(preset);
+    if (drawDistanceSlider) drawDistanceSlider->SetSilently(preset);
+    ShowNumbers();
+}
+
+void TARV_UI_Options::RefreshGraphicsControls()
+{
+    Set(drawDistanceSlider, 100, 1500, false, TARV::GetDrawDistance());
+    Set(shadowResolutionDropdown, {"Low", "Medium", "High", "Very High"}, TARV::GetShadowResolution());
+    Set(realtimeLightsSlider, 0, 8, true, float(TARV::GetMaxRealtimeLights()));
+    Set(antialiasingDropdown, {"Disabled", "FXAA", "SMAA"}, TARV::GetAntialiasingMode());
+    Set(softShadowsToggle, TARV::GetSoftShadows());
+    Set(autoHandbrakeToggle, TARV::GetAutoHandbrake());
+    Set(imageFXToggle, TARV::GetImageEffects());
+    Set(shadowsToggle, TARV::GetShadows());
+    Set(trafficDensitySlider, 0, 2, false, TARV::GetTrafficDensity());
+    ShowNumbers();
+}
+
+void TARV_UI_Options::ShowNumbers()
+{
+    Write(drawDistanceText, Fixed(TARV::GetDrawDistance(), 0) + "m");
+    Write(realtimeLightsText, Text(TARV::GetMaxRealtimeLights()));
+    Write(trafficDensityText, Text(TruncToInt(TARV::GetTrafficDensity() * 100)) + "%");
+}
+
+void TARV_UI_Options::RefreshOnlineControls()
+{
+    ShowPart(multiplayerConnectButton, TARV_NetworkAvailability::IsInstalled());
+    if (multiplayerConnectButton) multiplayerConnectButton->SetInteractable(!Net().Connected());
+    const bool othersDriveTraffic = Net().InRoom() && TARV_NetworkManager::Instance() && !Net().IsMaster();
+    if (trafficDensitySlider) trafficDensitySlider->SetInteractable(!othersDriveTraffic);
+}
+
+// ---- from the controls to the save and the game ----
+
+void TARV_UI_Options::SetAudioVolume(Ref<Slider> slider)
+{
+    TARV::SetAudioVolume(slider->Value());
+    TARV_Events::Event_OnAudioChanged();
+}
+
+void TARV_UI_Options::SetMusicVolume(Ref<Slider> slider)
+{
+    TARV::SetMusicVolume(slider->Value());
+    TARV_Events::Event_OnAudioChanged();
+}
+
+void TARV_UI_Options::SetQualityLevel(int level)
+{
+    Render::SetQualityLevel(level);
+    TARV_Events::Event_OnQualityChanged();
+}
+
+void TARV_UI_Options::SetShadows(Ref<Toggle> toggle)
+{
+    TARV::SetShadows(toggle->IsOn());
+    pictureOptions::ApplyShadows(toggle->IsOn());
+    TARV_Events::Event_OnQualityChanged();
+}
+
+void TARV_UI_Options::SetImageEffects(Ref<Toggle> toggle)
+{
+    TARV::SetImageEffects(toggle->IsOn());
+    pictureOptions::ApplyImageEffects(toggle->IsOn());
+    TARV_Events::Event_OnQualityChanged();
+}
+
+void TARV_UI_Options::SetDrawDistance(Ref<Slider> slider)
+{
+    TARV::SetDrawDistance(slider->Value());
+    ShowNumbers();
+    pictureOptions::ApplyDrawDistance(slider->Value());
+}
+
+void TARV_UI_Options::SetShadowResolution(Ref<Dropdown> dropdown)
+{
+    TARV::SetShadowResolution(dropdown->Index());
+    pictureOptions::ApplyShadowResolution(dropdown->Index());
+    TARV_Events::Event_OnQualityChanged();
+}
+
+void TARV_UI_Options::SetMaxRealtimeLights(Ref<Slider> slider)
+{
+    TARV::SetMaxRealtimeLights(TruncToInt(slider->Value()));
+    ShowNumbers();
+    pictureOptions::ApplyRealtimeLights(TARV::GetMaxRealtimeLights());
+    TARV_Events::Event_OnQualityChanged();
+}
+
+void TARV_UI_Options::SetAntialiasingMode(Ref<Dropdown> dropdown)
+{
+    TARV::SetAntialiasingMode(dropdown->Index());
+    pictureOptions::ApplyAntialiasing(dropdown->Index());
+    TARV_Events::Event_OnQualityChanged();
+}
+
+void TARV_UI_Options::SetSoftShadows(Ref<Toggle> toggle)
+{
+    TARV::SetSoftShadows(toggle->IsOn());
+    pictureOptions::ApplySoftShadows(toggle->IsOn());
+    TARV_Events::Event_OnQualityChanged();
+}
+
+void TARV_UI_Options::SetAutoHandbrake(Ref<Toggle> toggle) { TARV::SetAutoHandbrake(toggle->IsOn()); }
+
+void TARV_UI_Options::SetTrafficDensity(Ref<Slider> slider)
+{
+    TARV::SetTrafficDensity(slider->Value());
+    ShowNumbers();
+}
+
+// ---- ways to other screens ----
+
+void TARV_UI_Options::ConnectToMultiplayer()
+{
+    if (!TARV_NetworkAvailability::IsInstalled()) return;
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (gameplay && gameplay->player && gameplay->player->OnMission()) return Inform("Complete current mission first!");
+    const Ref<TARV_UI_MultiplayerPanel> menu = Any<TARV_UI_MultiplayerPanel>(Which::All);
+    if (!menu) {
+        TARV::DebugLogError("TARV_UI_MultiplayerPanel not found in scene!", this);
+        return Inform("Multiplayer UI not available!");
+    }
+    menu->ShowPanel();
+    TARV::ResumeGame();
+}
+
+void TARV_UI_Options::ToggleDebugPanel()
+{
+    TARV::DebugLogWarning("TARV_DebugPanel not found in scene!", this);
+    Inform("Debug panel not available!");
+}

@@ -1,0 +1,276 @@
+// Pause, options, photos and lessons where they meet: in the town, with its traffic and the game's HUD.
+#include "content/Content.h"
+#include "engine/audio/Audio.h"
+#include "engine/core/Application.h"
+#include "engine/core/Files.h"
+#include "engine/render/Camera.h"
+#include "engine/render/PostEffects.h"
+#include "engine/render/Render.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Controls.h"
+#include "engine/ui/TextGraphic.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/core/TARV_SaveGameManager.h"
+#include "game/missions/TARV_MarkerManager.h"
+#include "game/missions/TARV_Marker_MultiplayerMission.h"
+#include "game/missions/TARV_MissionMarkerInputHandler.h"
+#include "game/ui/TARV_TutorialManager.h"
+#include "game/ui/TARV_TutorialPopup.h"
+#include "game/ui/TARV_UI_Manager.h"
+#include "game/ui/TARV_UI_Options.h"
+#include "tests/content/screens/PlayerHands.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "traffic_ai/traffic/NIVO_SceneManager.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_Stability.h"
+#include "vehicle/effects/VOKA_Lights.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+
+namespace {
+struct GameScreens : testing::Test, PlayerHands {
+    void Enter(const char* scene = "Town")
+    {
+        Application::UseDataFolder(testing::TempDir() + "game screens " + std::to_string(Application::ProcessId()));
+        for (const std::string& file : Files::List(Application::dataFolder, "TARV_*")) Files::Delete(file);
+        OfferContent();
+        StartGame();
+        Clock::UseTestClock(0.02f);
+        Render::StartWithout(1280, 720);
+        feed.PadConnected("Gamepad");
+        LoadSceneNow(scene);
+        Pass(0.5f);
+    }
+    ~GameScreens() override
+    {
+        for (const std::string& line : log.faults) ADD_FAILURE() << line;
+        feed.PadLost();
+        OneFrame();
+        EndGame();
+        Application::phone = false;
+        Render::settings = {};
+        Render::SetQualityLevel(2);
+    }
+    static Ref<TARV_Player> Player() { return TARV_GameplayManager::Instance()->player; }
+    static Ref<VOKA_CarController> Car() { return Player()->CarController(); }
+    static void WaitForControl()
+    {
+        for (int frame = 0; frame < 400 && !Player()->CanControl(); ++frame) OneFrame();
+    }
+    static std::vector<Vec3> PlacesOfAllBodies()
+    {
+        std::vector<Vec3> places;
+        for (const Ref<Body>& body : All<Body>()) places.push_back(body->node->Position());
+        return places;
+    }
+    TestLog log;
+};
+
+TEST_F(GameScreens, APauseHoldsClockCarAndPolice)
+{
+    Enter();
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    WaitForControl();
+    const Ref<Node> sign = TARV_MarkerManager::Instance()->allMultiplayerMissionMarkers[0]->node;
+    VOKA::Transport(sign->Position() + Vec3{0, 0.5f, 0}, sign->Rotation());
+    Pass(0.3f);
+    TARV_MissionMarkerInputHandler::Instance()->Interact();
+    Pass(0.1f);
+    WaitForControl();
+    for (const KeyCode key : {KeyCode::W, KeyCode::LeftShift}) feed.Key(key, true); // held into the pause
+    Pass(1.5f);
+    Tap(KeyCode::Escape);
+
+    ASSERT_TRUE(Seen("Resume"));
+    EXPECT_FALSE(Seen("Money") || Seen("Gauges"));
+    const float left = gameplay->timeLimit;
+    ASSERT_GT(left, 0);
+    const std::vector<Vec3> places = PlacesOfAllBodies();
+    for (const KeyCode key : {KeyCode::L, KeyCode::P, KeyCode::R}) Tap(key);
+    Pass(1);
+    EXPECT_EQ(gameplay->timeLimit, left);
+    EXPECT_TRUE(std::ranges::equal(places, PlacesOfAllBodies(), [](Vec3 a, Vec3 b) { return Identical(a, b); }));
+    EXPECT_FALSE(Car()->Lights()->lowBeamHeadlights || VOKA_ReplayDirector::IsActive);
+    EXPECT_TRUE(Audio::paused);
+    Press("Online");
+    EXPECT_TRUE(Seen("Resume")); // not in the middle of a mission
+
+    const float speed = Car()->speed;
+    Tap(KeyCode::Escape);
+    Pass(0.4f);
+    EXPECT_LT(gameplay->timeLimit, left);
+    EXPECT_GT(Car()->speed, speed);
+    EXPECT_FALSE(Audio::paused || Seen("Resume"));
+}
+
+TEST_F(GameScreens, EveryOptionActsAtOnceAndIsKept)
+{
+    Enter();
+    Pad("start");
+    const Ref<TARV_UI_Options> options = Any<TARV_UI_Options>();
+    ASSERT_TRUE(options);
+    const Ref<Camera> lens = Camera::Main();
+    Pad("dpad/right");
+    PadTo("Master volume"), Pad("dpad/left", 4);
+    PadTo("Music volume"), Pad("dpad/left", 3);
+    PadTo("Traffic density"), Pad("dpad/right", 10);
+    PadTo("Automatic handbrake"), Pad("buttonSouth");
+    EXPECT_FLOAT_EQ(Audio::volume, 0.8f);
+    EXPECT_EQ(options->trafficDensityText->GetText(), "200%");
+    EXPECT_EQ(Any<NIVO_SceneManager>()->spawner->maximumActiveVehicles, 50);
+
+    Pad("rightShoulder"), Pad("buttonSouth"); // Low
+    EXPECT_EQ(Render::QualityLevel(), 0);
+    EXPECT_EQ(lens->farPlane, 300);
+    PadTo("Draw distance"), Pad("dpad/right", 2);
+    for (const char* row : {"Shadows", "Soft shadows"}) PadTo(row), Pad("buttonSouth");
+    PadTo("Shadow resolution"), Pad("buttonSouth"), Pad("dpad/up", 2), Pad("buttonSouth");
+    PadTo("Lights"), Pad("dpad/left", 8);
+    PadTo("Image effects"), Pad("buttonSouth");
+    PadTo("Anti-aliasing"), Pad("buttonSouth"), Pad("dpad/up"), Pad("buttonSouth");
+    const auto expectChosen = [] {
+        const Ref<Camera> eye = Camera::Main();
+        EXPECT_EQ(eye->farPlane, 450); // later changes do not bring the preset back
+        EXPECT_FALSE(eye->drawShadows || Render::settings.softShadows || Render::settings.ambientOcclusion);
+        EXPECT_FALSE(eye->node->Get<PostEffects>()->IsEnabled());
+        EXPECT_EQ(eye->antiAliasing, AntiAliasing::None);
+        EXPECT_EQ(Render::settings.shadowMapSize, 512);
+        EXPECT_EQ(Render::settings.maxLights, 0);
+        EXPECT_FLOAT_EQ(TARV::GetMusicVolume(), 0.5f);
+        EXPECT_TRUE(TARV::GetAutoHandbrake());
+    };
+    expectChosen();
+
+    Pad("rightShoulder");
+    const bool abs = Car()->Stability()->ABS;
+    PadTo("ESP"), Pad("dpad/left"), Pad("buttonSouth");
+    EXPECT_NE(Car()->Stability()->ABS, abs);
+    Pad("buttonEast");
+    EXPECT_EQ(Clock::timeScale, 1);
+
+    EndGame();
+    Render::settings = {};
+    StartGame();
+    LoadSceneNow("Town");
+    Pass(0.2f);
+    Pad("start");
+    expectChosen();
+    const Ref<TARV_UI_Options> again = Any<TARV_UI_Options>();
+    EXPECT_EQ(again->drawDistanceText->GetText(), "450m");
+    Pad("rightShoulder"), PadTo("Shadows"), Pad("buttonSouth");
+    EXPECT_TRUE(Render::settings.shadows && Camera::Main()->drawShadows);
+}
+
+TEST_F(GameScreens, AGamepadPaysItsWayOutOfAnArrest)
+{
+    Enter();
+    WaitForControl();
+    Player()->policeFineMoney = 300;
+    Player()->Busted();
+    Pad("buttonSouth", 2); // still at the handbrake
+    ASSERT_TRUE(Seen("Busted"));
+    Pad("start");
+    EXPECT_FALSE(Seen("Busted"));
+    Pad("start");
+    Pass(0.5f);
+    const int money = TARV::GetMoney();
+    Pad("buttonSouth");
+    EXPECT_FALSE(Seen("Busted"));
+    EXPECT_EQ(TARV::GetMoney(), money - 300);
+    feed.Pad("rightTrigger", 1);
+    Pass(2);
+    EXPECT_GT(Car()->speed, 10);
+}
+
+TEST_F(GameScreens, APhotoHoldsNothingOfTheScreens)
+{
+    for (const bool phone : {false, true}) {
+        Application::phone = phone;
+        Enter();
+        Press("Pause");
+        Press("Photo");
+        const Ref<VOKA_PhotoMode> photo = VOKA_PhotoMode::Instance();
+        ASSERT_TRUE(photo->InPhotoMode);
+        const float yaw = photo->orbitYaw;
+        feed.MouseTo({600, 400}), Pass(0.1f);
+        EXPECT_EQ(photo->orbitYaw, yaw);
+        feed.MouseButton(0, true), feed.MouseTo({800, 400}), Pass(0.1f), feed.MouseButton(0, false);
+        EXPECT_GT(photo->orbitYaw, yaw + 30);
+
+        Press("Take picture");
+        for (const Ref<Canvas>& canvas : OverlayCanvases())
+            EXPECT_EQ(canvas->Painted().Count(), 0u) << canvas->node->name;
+        Pass(0.4f);
+        EXPECT_TRUE(
+            Seen("Saved")->InTree<TextGraphic>()->GetText().starts_with("Could not save")); // nothing is drawn here
+        log.faults.clear();
+        Tap(KeyCode::Escape);
+        EXPECT_TRUE(Seen("Money") && Clock::timeScale == 1 && !Audio::paused);
+        if (!phone) EndGame();
+    }
+}
+
+TEST_F(GameScreens, ALessonThatAReplayInterruptsEndsAndTheNextOneWaits)
+{
+    Enter();
+    Pass(2);
+    ASSERT_TRUE(Seen("Card"));
+    Tap(KeyCode::P);
+    ASSERT_TRUE(VOKA_ReplayDirector::IsActive);
+    EXPECT_FALSE(Seen("Card"));
+    Tap(KeyCode::Space);
+    Pass(6);
+    EXPECT_FALSE(Any<TARV_TutorialPopup>());
+    Tap(KeyCode::Escape);
+    Pass(0.5f);
+    EXPECT_TRUE(Seen("Card"));
+    EXPECT_FALSE(Seen("Resume"));
+}
+
+TEST_F(GameScreens, TheHudTellsOfThePlayer)
+{
+    Enter();
+    const Ref<TARV_UI_Manager> hud = TARV_UI_Manager::Instance();
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    const Ref<TARV_Player> player = Player();
+    player->health = 40, player->felony = 70, player->busting = 50, player->inPursue = true;
+    gameplay->timeLimit = 6005.4f;
+    hud->AfterFrame();
+    EXPECT_FLOAT_EQ(hud->damageFillImage->Fill(), 0.4f);
+    EXPECT_FLOAT_EQ(hud->felonyFillImage->Fill(), 0.7f);
+    EXPECT_TRUE(Seen("Siren") && Seen("Arrest"));
+    EXPECT_EQ(hud->timeText->GetText(), "100:05");
+
+    player->Wrecked();
+    hud->AfterFrame();
+    EXPECT_TRUE(Seen("Wrecked"));
+    gameplay->player = {}; // as on the way into a room
+    hud->AfterFrame();
+    EXPECT_FALSE(Seen("Wrecked"));
+    gameplay->player = player;
+}
+
+TEST_F(GameScreens, APhoneHasAButtonForEachKey)
+{
+    Application::phone = true;
+    Enter();
+    WaitForControl();
+    Press("More");
+    Press("Left indicator");
+    EXPECT_TRUE(Car()->Lights()->indicatorsLeft);
+    const bool esp = Car()->Stability()->ESP;
+    Press("ESP switch");
+    EXPECT_NE(Car()->Stability()->ESP, esp);
+    Press("Engine");
+    EXPECT_FALSE(Car()->engineRunning);
+
+    Car()->Rigid()->SetRotation(Euler(0, 0, 180));
+    Pass(0.3f);
+    ASSERT_LT(Car()->node->Up().y, 0);
+    Press("Reset car");
+    EXPECT_GT(Car()->node->Up().y, 0.9f);
+}
+} // namespace
