@@ -10,6 +10,8 @@ packages=(
     libgl1-mesa-dri fonts-roboto-unhinted                  # at run time: drawing without a graphics card, letters
 )
 
+preset=release build_folder=build
+
 say() { printf '%s\n' "$*" >&2; }
 
 as_administrator() {
@@ -39,26 +41,37 @@ install_missing_packages() {
         { say "The packages could not be installed."; exit 1; }
 }
 
-# configure: makes build/ ready. A folder that was copied from elsewhere is configured anew.
+# configure: makes the build folder ready. A folder that was copied from elsewhere is configured anew.
 configure() {
     export CCACHE_SLOPPINESS=pch_defines,time_macros
     local known
-    known=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' build/CMakeCache.txt 2>/dev/null) || true
-    [ -f build/build.ninja ] && [ "$known" = "$PWD" ] && return
-    cmake --preset release ${known:+--fresh} >&2 || { say "The build could not be configured."; exit 1; }
+    known=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' $build_folder/CMakeCache.txt 2>/dev/null) || true
+    [ -f $build_folder/build.ninja ] && [ "$known" = "$PWD" ] && return
+    cmake --preset $preset ${known:+--fresh} >&2 || { say "The build could not be configured."; exit 1; }
+}
+
+# Without a terminal: a line for each tenth of a long build.
+tell_progress() {
+    local line told=0
+    while read -r line; do
+        [[ $line =~ ^\[([0-9]+)/([0-9]+)\] ]] && [ "${BASH_REMATCH[2]}" -ge 50 ] || continue
+        local tenths=$((BASH_REMATCH[1] * 10 / BASH_REMATCH[2]))
+        [ $tenths -le $told ] || { told=$tenths && say "Building: ${told}0 %"; }
+    done
 }
 
 # build TARGET...
 build() {
-    if [ -t 2 ]; then ninja -C build "$@" >&2 && return
+    if [ -t 2 ]; then NINJA_STATUS='Building: %p, %f of %t  ' ninja -C $build_folder "$@" >&2 && return
     else
         say "Building ..."
-        ninja -C build "$@" >build/build.log && return
-        grep -vE '^\[|^: |^/usr/bin/' build/build.log | cut -c1-300 | head -n 80 >&2 # without commands of many screens
+        ninja -C $build_folder "$@" | tee $build_folder/build.log | tell_progress
+        [ "${PIPESTATUS[0]}" = 0 ] && return
+        grep -vE '^\[|^: |^/usr/bin/' $build_folder/build.log | cut -c1-300 | head -n 80 >&2 # without commands of many screens
     fi
     say "The build failed."
     exit 1
 }
 
 # programs PREFIX: the names of the built programs that start so, one a line
-programs() { ninja -C build -t targets all | sed -n "s/^\($1[a-z0-9_]*\): CXX_EXECUTABLE.*/\1/p" | sort; }
+programs() { ninja -C $build_folder -t targets all | sed -n "s/^\($1[a-z0-9_]*\): CXX_EXECUTABLE.*/\1/p" | sort; }
