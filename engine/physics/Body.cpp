@@ -270,11 +270,11 @@ static btRigidBody::btRigidBodyConstructionInfo Making(btCompoundShape& shape)
     return info;
 }
 
-BodyCore::BodyCore(Body& b) : owner(b), rigid(Making(shape))
+BodyCore::BodyCore(Body& b) : owner(b), use(World::Get().Use(*b.node)), rigid(Making(shape))
 {
     World& world = World::Get();
     Node& node = *b.node;
-    world.Use(node).body = this;
+    use.body = this;
     rigid.setUserPointer(this);
     rigid.setUserIndex(tagBody);
     pose = shown = earlier = later = {node.Position(), node.Rotation()};
@@ -307,7 +307,7 @@ void BodyCore::FindAbove()
     above = nullptr;
     depth = 0;
     for (const Node* n = owner.node->Parent().Pointer(); n; n = n->Parent().Pointer(), ++depth)
-        if (auto use = World::Get().nodes.find(n); !above && use != World::Get().nodes.end()) above = use->second.body;
+        if (auto at = World::Get().nodes.find(n); !above && at != World::Get().nodes.end()) above = at->second.body;
 }
 
 void BodyCore::Enter()
@@ -377,15 +377,15 @@ void BodyCore::Write(const BodyPose& to)
         return;
     }
     world.NoteMoves();
-    world.Use(node).written = false; // the later write wins
+    use.written = false; // the later write wins
     Place(to, jump);
     node.SetPose(to.position, to.rotation);
     NoteShown();
     blended = false;
     for (Node* below : TakeMoved(watcherPhysics)) {
-        auto use = world.nodes.find(below);
-        if (below == &node || use == world.nodes.end() || use->second.written) continue;
-        BodyCore* part = use->second.body;
+        const auto found = world.nodes.find(below);
+        if (below == &node || found == world.nodes.end() || found->second.written) continue;
+        BodyCore* part = found->second.body;
         if (part && !part->carrier && part->NodeWasWritten()) part->PlaceFromNode(jump);
     }
 }

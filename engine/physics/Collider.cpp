@@ -166,8 +166,8 @@ ColliderCore::~ColliderCore()
     Remove();
     if (body) Detach();
     if (watched >= 0) {
-        world.watched.back().core->watched = watched;
-        world.watched[watched] = world.watched.back();
+        world.Rouse(*this);
+        world.SwapWatched(size_t(watched), world.watched.size() - 1);
         world.watched.pop_back();
     }
     if (dirtyAt >= 0) world.dirty[dirtyAt] = nullptr;
@@ -317,7 +317,11 @@ btCollisionShape* ColliderCore::MakeShape(const btVector3& s, bool solidOnBody)
 
 void ColliderCore::AcceptFields()
 {
-    BuiltFields& f = World::Get().watched[watched];
+    constexpr uint32_t stepsToRest = 50;
+    World& world = World::Get();
+    world.Rouse(*this);
+    BuiltFields& f = world.watched[watched];
+    f.restsAt = body || owner.trigger ? 0 : world.step + stepsToRest;
     const auto* written = reinterpret_cast<const float*>(f.fields);
     const bool sound = std::all_of(written, written + f.numbers, [](float number) { return std::isfinite(number); });
     if (!sound && wasBuilt) {

@@ -1,7 +1,8 @@
 #pragma once
 // Shapes that take part in contacts, triggers and queries. A collider belongs to the Body on its own node or
 // the nearest one above; without one it is part of the static world. Every field may be written at any time
-// and counts from the next step or SyncTransforms().
+// and counts from the next step or SyncTransforms(). Solid static ones that have long stood unchanged are looked at in
+// turn, 128 a step: in a large world, call SyncTransforms() after changing the fields of one.
 #include "engine/core/Component.h"
 #include "engine/core/Fields.h"
 #include "engine/core/Node.h"

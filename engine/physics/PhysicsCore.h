@@ -31,7 +31,7 @@ enum class ShapeKind : uint8_t { None, Box, Sphere, Capsule, Hull, Surface };
 
 struct ColliderCore;
 
-// The fields that shape a collider, as they were when it was built. All are compared in each step, so the records lie
+// The fields that shape a collider, as they were when it was built. They are compared over and over, so the records lie
 // side by side.
 struct BuiltFields {
     ColliderCore* core;
@@ -39,6 +39,7 @@ struct BuiltFields {
     char* fields;                         // of the owner, as they are now
     uint64_t built[4] = {};
     LayerMask excluded = 0;
+    uint32_t restsAt = 0;                 // step from which it counts as resting; 0: never
     uint8_t bytes = 0, numbers = 0;       // the first ones are floats
     bool trigger = false;
 
@@ -122,6 +123,7 @@ struct BodyCore {
     static BodyCore* Of(const Body& b) { return b.core.get(); } // null while switched off
 
     Body& owner;
+    struct NodeUse& use;                  // of its node
     btCompoundShape shape{true};
     btRigidBody rigid;
     bool inWorld = false;                 // false while it is carried
@@ -300,7 +302,9 @@ struct World {
 
     std::vector<BodyCore*> bodies;       // parents before children
     bool bodiesUnsorted = false;
-    std::vector<BuiltFields> watched;    // all colliders but wheels
+    std::vector<BuiltFields> watched;    // all colliders but wheels; the resting ones first
+    size_t resting = 0, nextResting = 0; // solid, static and long unchanged: a few of them are compared in each step
+    uint32_t rearrangeAt = 0;            // step by which a new scene has reached the broad phase's tree of resting things
     std::vector<ColliderCore*> dirty;    // to be built
     std::vector<ColliderCore*> triggers;
     std::unordered_map<const Node*, NodeUse> nodes;
@@ -318,7 +322,10 @@ struct World {
     void Forget(Node&, BodyCore*, ColliderCore*);
     void NoteMoves();                    // takes the pose watcher's list over into `moved`
     void NoteWritten();
-    void TakeOver();                     // everything written to nodes and fields reaches Bullet
+    void TakeOver(size_t ofResting);     // everything written to nodes and fields reaches Bullet
+    void CompareFields(size_t ofResting);
+    void SwapWatched(size_t a, size_t b);
+    void Rouse(ColliderCore&);           // it no longer counts as resting
     void MarkDirty(ColliderCore&);
     bool Touching(const Collider&, const Collider&) const; // their bodies do
     void WakeTouching(const void* core); // what rests on it

@@ -97,9 +97,19 @@ const std::vector<Camera*>& CamerasInOrder(bool withTarget)
     return cameras;
 }
 
+// Once in a frame that is drawn, and never in another.
+void PreparePicture()
+{
+    static uint64_t prepared = 0;
+    if (std::exchange(prepared, GpuStore::frame + 1) == GpuStore::frame + 1) return;
+    Render::beforePicture.Raise();
+    RenderList::Refresh();
+}
+
 // All cameras of the screen and the interface, into a part of a picture that is `scale` times the screen.
 void DrawScreen(uint32_t framebuffer, int width, int height, float scale, Area tile, float resolution = 1)
 {
+    PreparePicture(); // a capture may be asked for late in the frame
     const std::vector<Camera*>& cameras = CamerasInOrder(false);
     if (cameras.empty()) {
         gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
@@ -199,11 +209,10 @@ void DrawFrame()
     GpuStore::seconds = 0;
     const bool asked = std::any_of(captures.begin(), captures.end(), [](const auto& c) { return !c->drawn; });
     const bool seen = asked || !(Render::onlyCaptures || Application::paused); // paused: minimised
-    if (mode != RenderMode::None && seen) Render::beforePicture.Raise();
-    const double start = Clock::Stopwatch();
-    RenderList::Refresh();
-    const double refreshed = Clock::Stopwatch() - start;
     if (mode != RenderMode::None && seen && (!surface || surface->MakeCurrent())) {
+        const double start = Clock::Stopwatch();
+        PreparePicture();
+        const double refreshed = Clock::Stopwatch() - start;
         drawer->figures = {};
         for (Camera* camera : CamerasInOrder(true))
             drawer->Draw(*camera, GpuStore::Framebuffer(*camera->target), camera->target->Width(),

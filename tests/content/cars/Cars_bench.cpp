@@ -31,7 +31,10 @@ static void GameCar(benchmark::State& state)
         cars.push_back(VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("Sedan"), place, {}, false, true, true));
         cars.back()->Inputs()->OverrideInputs(inputs);
     }
-    for (int i = 0; i < 200; i++) OneFrame();
+    for (int i = 0, quiet = 0; quiet < 200 && i < 1400; i++) { // their soft bodies are built, a few at a time
+        OneFrame();
+        quiet = Allocations::LastFrameBytes() ? 0 : quiet + 1;
+    }
 
     size_t steps = 0, bytes = 0;
     for (auto _ : state) {
