@@ -4,16 +4,16 @@
 
 #include <filesystem>
 
-std::string ContentPath(std::string_view file)
+static std::string Folder(const char* beside, const char* installed)
 {
-    if (contentFolder.empty()) {
-        std::error_code unknown;
-        const auto program = std::filesystem::read_symlink("/proc/self/exe", unknown).parent_path();
-        const std::string beside = program / "content", installed = program.parent_path() / "share/open-city";
-        contentFolder = !Files::FolderExists(beside) && Files::FolderExists(installed) ? installed : beside;
-    }
-    return Files::Join(contentFolder, file);
+    std::error_code unknown;
+    const auto program = std::filesystem::read_symlink("/proc/self/exe", unknown).parent_path();
+    const std::string near = program / beside, far = program.parent_path() / installed;
+    return !Files::FolderExists(near) && Files::FolderExists(far) ? far : near;
 }
+
+std::string ContentPath(std::string_view file) { return Files::Join(Folder("content", "share/open-city"), file); }
+std::string BakedPath(std::string_view file) { return Files::Join(Folder("baked", "share/open-city/baked"), file); }
 
 namespace {
 // Walks through a record and tells the first value that lies outside its limit.

@@ -3,9 +3,9 @@
 #include "engine/core/Json.h"
 #include <span>
 
-// Below the folder "content" beside the program, or that of an installed one. Tests may name another.
-inline std::string contentFolder;
+// Files are found from where the program is: in "content" and "baked" beside it, or where an installed one has them.
 std::string ContentPath(std::string_view file); // "surfaces/Grounds.json" and the like
+std::string BakedPath(std::string_view file);   // of what the build makes
 
 // What a field may hold. `path` is that of the field without places in lists ("gearbox.ratios"), or its start up to
 // a dot; of several that fit, the last counts. With "#" behind it, it speaks of the length of that list.

@@ -9,7 +9,7 @@ class Clip;
 class VOKA_Audio;
 class VOKA_Settings;
 
-// All sounds are worked out by code, on workers from the first one that is asked for on: 1.3 s of one processor's time.
+// All sounds are worked out by code when the game is built (bake/main.cpp), and read when they are first played.
 void OfferSounds(); // clips "Sounds/...", and "VOKA_Mixer" with its group "VOKA_MixerGroup"
 
 Ref<Clip> SoundNamed(std::string_view name);            // without "Sounds/"

@@ -22,30 +22,41 @@ template<class F> void EachCollider(const btBroadphaseProxy& proxy, F&& visit)
         for (ColliderCore* c : static_cast<BodyCore*>(object->getUserPointer())->solids) visit(*c);
 }
 
-// Visits the colliders whose boxes lie on the way.
-template<class F> struct Along : btBroadphaseRayCallback {
-    F& visit;
-    Along(const btVector3& from, const btVector3& to, F& v) : visit(v)
+// A way against boxes. Most ways are short, so the box around the whole way turns most boxes away.
+struct Passage {
+    btVector3 from, perWay, around;
+    btDbvtVolume whole;
+
+    Passage(const btVector3& start, const btVector3& end, btScalar radius) : from(start), around(radius, radius, radius)
     {
-        const btVector3 way = to - from, direction = way.normalized();
-        for (int axis = 0; axis < 3; ++axis) {
-            m_rayDirectionInverse[axis] = direction[axis] == 0 ? btScalar(BT_LARGE_FLOAT) : 1 / direction[axis];
-            m_signs[axis] = m_rayDirectionInverse[axis] < 0;
-        }
-        m_lambda_max = way.length();
+        for (int axis = 0; axis < 3; ++axis)
+            perWay[axis] = end[axis] == start[axis] ? btScalar(BT_LARGE_FLOAT) : 1 / (end[axis] - start[axis]);
+        const btVector3 ends[] = {start, end};
+        whole = btDbvtVolume::FromPoints(ends, 2);
+        whole.Expand(around);
     }
-    bool process(const btBroadphaseProxy* proxy) override
+    bool Crosses(const btDbvtVolume& box) const
     {
-        EachCollider(*proxy, visit);
-        return true;
+        const btVector3 a = (box.Mins() - around - from) * perWay, b = (box.Maxs() + around - from) * perWay;
+        btScalar enter = 0, leave = 1;
+        for (int axis = 0; axis < 3; ++axis)
+            enter = std::max(enter, std::min(a[axis], b[axis])), leave = std::min(leave, std::max(a[axis], b[axis]));
+        return enter <= leave;
+    }
+    // Visits the colliders whose boxes lie on the way.
+    template<class F> void Walk(const btDbvtNode* node, F& visit) const
+    {
+        for (; node && Intersect(whole, node->volume) && Crosses(node->volume); node = node->childs[0]) {
+            if (node->isleaf()) return EachCollider(*static_cast<const btDbvtProxy*>(node->data), visit);
+            Walk(node->childs[1], visit);
+        }
     }
 };
 
 template<class F> void WalkAlong(const btVector3& from, const btVector3& to, btScalar radius, F&& visit)
 {
-    Along<F> walk(from, to, visit);
-    const btVector3 around(radius, radius, radius);
-    World::Get().broadphase.rayTest(from, to, walk, -around, around);
+    const Passage passage(from, to, radius + 1e-6); // a way along a face of a box meets it
+    for (const btDbvt& tree : World::Get().broadphase.m_sets) passage.Walk(tree.m_root, visit);
 }
 
 template<class F> void WalkIn(const btVector3& low, const btVector3& high, F&& visit)
