@@ -38,7 +38,7 @@ void AddMessage(Ref<Node> root, Ref<Node> parent)
 }
 
 // A hard crash is a good moment to learn of the replay.
-Ref<Node> AddReplayHint(Ref<Node> root, Ref<Node> parent)
+void AddReplayHint(Ref<Node> root, Ref<Node> parent, HudKind kind)
 {
     const Ref<PlainText> text = NewLabel("Replay hint", parent, "", {}, looks::body, looks::text, true);
     text->SetWraps(true);
@@ -46,8 +46,12 @@ Ref<Node> AddReplayHint(Ref<Node> root, Ref<Node> parent)
     text->Rect().SetAnchors({0, 0}, {1, 0}); // between the damage diagram and the gauges
     text->Rect().SetOffsetMin({430, hudMargin});
     text->Rect().SetOffsetMax({-520, 120});
-    root->Add<VOKA_UI_ReplayDemoHint>()->statusText = text;
-    return text->node;
+    const Ref<VOKA_UI_ReplayDemoHint> hint = root->Add<VOKA_UI_ReplayDemoHint>();
+    hint->statusText = text;
+    if (kind != HudKind::Alone) return; // the game has lessons of its own
+    const Ref<PlainText> key = NewLabel("Replay key", parent, "P: replay", {}, 17, looks::text);
+    Place(key->Rect(), {0.5f, 0}, {0, 3}, {200, 21});
+    hint->hintRoot = key->node;
 }
 
 Ref<Node> AddMark(Ref<Node> parent, const char* name, Icon icon, Colour colour)
@@ -103,7 +107,7 @@ void AddHud(HudKind kind)
 
     dashboard->hudRoots = {gauges->node, buttons};
     replay->hideWhileReplaying = {gauges->node, dashboard->gearUpButton, dashboard->gearDownButton, buttons, touch};
-    if (!Application::phone) AddReplayHint(root, NewLayer("Hints", screen, ScreenRole::Hint)); // it names keys
+    if (!Application::phone) AddReplayHint(root, NewLayer("Hints", screen, ScreenRole::Hint), kind); // it names keys
     root->Get<VOKA_UI_MobileLayoutManager>()->hideWhileEditing = {buttons};
     root->Add<VOKA_UI_ButtonTransition>()->dimLabelsWhenDisabled = false; // the controls pale by themselves
 }

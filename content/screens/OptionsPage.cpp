@@ -1,4 +1,5 @@
 #include "content/screens/OptionsPage.h"
+#include "content/screens/ClipsPage.h"
 #include "content/screens/ControlsPage.h"
 #include "content/screens/GaugePictures.h"
 #include "content/screens/MenuSheet.h"
@@ -138,6 +139,7 @@ void AddCarOptions(MenuSheet& menu, Dashboard& dashboard, UiEvent<> close)
     const Ref<Button> replay = wayOut("Replay", "Replay");
     replay->click.Add<&VOKA_UI_ReplayPanel::StartReplayFromSettings>(panel);
     panel->settingsReplayButton = replay->node;
+    AddClipsPage(menu, close);
     wayOut("Photo", "Photo mode")->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(Any<VOKA_UI_PhotoMode>(Which::All));
 }
 

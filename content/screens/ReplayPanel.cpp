@@ -17,7 +17,7 @@ struct Layout {
 
     void AddBar(Ref<Node> root)
     {
-        const float width = touch ? 1190 : 1400;
+        const float width = touch ? 1190 : 1276;
         const Ref<Image> back = NewPanel("Bar", root);
         back->SetColour(screenShade);
         Place(back->Rect(), {0.5f, 0}, {0, touch ? 24.f : 30.f}, {width, key + 82});
@@ -73,7 +73,7 @@ struct Layout {
     Ref<Button> AddKey(const char* name, const char* text, float width, ButtonLook look = ButtonLook::Plain)
     {
         const Ref<Button> button = NewButton(name, row, text, look);
-        SetWidth(button->node, touch ? width * 1.25f : width);
+        SetWidth(button->node, touch ? width * 1.4f : width);
         SetHeight(button->node, key);
         button->node->InTree<TextGraphic>(Which::All)->Rect().Fill(4);
         return button;
@@ -88,34 +88,34 @@ struct Layout {
 
     void AddPlayKeys()
     {
-        controls.rewindButton = AddKey("Rewind", "", 60);
+        controls.rewindButton = AddKey("Rewind", "", 56);
         AddKeyIcon(controls.rewindButton, Icon::Rewind);
-        controls.playPauseButton = AddKey("Play", "", 60);
+        controls.playPauseButton = AddKey("Play", "", 56);
         controls.playPauseButton->click.Add<&Replay::TogglePause>(&panel);
         controls.playIcon = AddKeyIcon(controls.playPauseButton, Icon::Play);
         controls.pauseIcon = AddKeyIcon(controls.playPauseButton, Icon::Pause);
-        controls.speedButton = AddKey("Speed", "1x", 74);
+        controls.speedButton = AddKey("Speed", "1x", 68);
         controls.speedButton->click.Add<&Replay::CycleSpeed>(&panel);
         controls.speedLabel = controls.speedButton->node->InTree<TextGraphic>(Which::All);
     }
 
     void AddFocusKeys()
     {
-        controls.focusPrevButton = AddKey("Previous car", "<", 44);
+        controls.focusPrevButton = AddKey("Previous car", "<", 40);
         controls.focusPrevButton->click.Add<&Replay::FocusPrevious>(&panel);
         const Ref<PlainText> name = NewText("Car", row, "-", looks::body, looks::text, Align::Middle);
         name->SetWraps(false);
-        SetWidth(name->node, 150);
+        SetWidth(name->node, touch ? 150 : 136);
         SetHeight(name->node, key);
         controls.focusLabel = name;
-        controls.focusNextButton = AddKey("Next car", ">", 44);
+        controls.focusNextButton = AddKey("Next car", ">", 40);
         controls.focusNextButton->click.Add<&Replay::FocusNext>(&panel);
     }
 
     void AddShots()
     {
         if (touch) { // they open above their key
-            controls.shotPopupButton = AddKey("Shot", "AUTO", 130);
+            controls.shotPopupButton = AddKey("Shot", "AUTO", 116);
             controls.shotPopupButton->click.Add<&Replay::ToggleShotPopup>(&panel);
             controls.shotPopupLabel = controls.shotPopupButton->node->InTree<TextGraphic>(Which::All);
             const Ref<Image> popup = NewPanel("Shots", controls.shotPopupButton->node);
@@ -129,7 +129,7 @@ struct Layout {
         const Ref<Node> keys = std::exchange(row, touch ? controls.shotPopupRoot : row);
         constexpr const char* names[] = {"AUTO", "TV", "CHASE", "ORBIT", "FREE", "HOOD"};
         for (int i = 0; i < int(std::size(names)); i++) {
-            const Ref<Button> button = AddKey(names[i], names[i], 82);
+            const Ref<Button> button = AddKey(names[i], names[i], 76);
             button->click.Add<&Replay::SelectShotIndex>(&panel, i);
             button->targetGraphic = button->node->Get<Image>(); // takes the colour of the chosen shot
             controls.shotButtons.push_back(button);
@@ -139,11 +139,11 @@ struct Layout {
 
     void AddWaysOut()
     {
-        controls.saveButton = AddKey("Save", "SAVE", 84);
+        controls.saveButton = AddKey("Save", "SAVE", 72);
         controls.saveButton->click.Add<&Replay::SaveReplay>(&panel);
-        controls.resumeButton = AddKey("Resume", "RESUME", 150, ButtonLook::Accent);
+        controls.resumeButton = AddKey("Resume", "RESUME", 128, ButtonLook::Accent);
         controls.resumeButton->click.Add<&Replay::ResumeReplay>(&panel);
-        controls.exitButton = AddKey("Exit", "EXIT", 84);
+        controls.exitButton = AddKey("Exit", "EXIT", 68);
         controls.exitButton->click.Add<&Replay::ExitReplay>(&panel);
     }
 

@@ -196,7 +196,7 @@ TEST_F(TownReplay, APartLostLongAgoStaysAway)
     EXPECT_TRUE(bonnet->broken && !bonnet->node->OwnActive());
 }
 
-TEST_F(TownReplay, ThePanelServesKeysMouseAndFingers)
+TEST_F(TownReplay, ThePanelServesKeysAndMouse)
 {
     feed.Key(KeyCode::W, true);
     Pass(6);

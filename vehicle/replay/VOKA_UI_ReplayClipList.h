@@ -1,0 +1,25 @@
+#pragma once
+#include "engine/ui/UiEvent.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UIComponent.h"
+#include <string>
+#include <vector>
+
+class Button;
+class TextGraphic;
+
+// The stored clips, newest first, each a button that plays it. The folder is read whenever the list appears.
+class VOKA_UI_ReplayClipList : public VOKA_UIComponent {
+public:
+    Ref<Button> rowTemplate;     // switched off; copied below its parent
+    Ref<TextGraphic> statusText; // that there are none, or why one can't be read
+    UiEvent<> close;             // leaves the menu, so that the clip can play
+
+    void Play(const std::string& path);
+
+    void Enabled() override;
+
+    FIELDS(VOKA_UIComponent, rowTemplate, statusText, close)
+
+private:
+    std::vector<Ref<Node>> rows;
+};
