@@ -2,6 +2,7 @@
 #include "engine/net/Client.h"
 #include "engine/core/Frame.h"
 #include "engine/core/Log.h"
+#include "engine/math/Rotation.h"
 #include "engine/net/EnetTransport.h"
 #include "engine/net/NetSettings.h"
 
@@ -110,6 +111,9 @@ Ref<Node> Client::Instantiate(std::string name, Vec3 position, Quat rotation, bo
 
 void Client::TakeSpawn(const NetEvent& event)
 {
+    constexpr float farthest = 100000; // m; beyond it single precision no longer carries a body
+    if (!(Length(event.position) < farthest && std::fabs(Dot(event.rotation, event.rotation) - 1) < 0.5f))
+        return LogWarning("Network: \"" + event.text + "\" was to stand where nothing can; it was left out.");
     const Ref<Node> root = Create(event.text, event.position, event.rotation);
     if (!root) return;
     const auto parts = root->AllInTree<NetView>(Which::All);

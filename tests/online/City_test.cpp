@@ -2,13 +2,17 @@
 #include "content/places/Places.h"
 #include "engine/math/Rotation.h"
 #include "engine/net/Client.h"
+#include "engine/physics/Body.h"
+#include "engine/physics/PhysicsWheel.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "tests/online/Sights.h"
 #include "tests/online/harness/Games.h"
 #include "traffic_ai/police/TARV_CopsManager.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_TrafficLight.h"
+#include "vehicle/core/VOKA_CarController.h"
 
 namespace {
 
@@ -86,6 +90,56 @@ TEST_F(City, AllSeeTheSameOnABadLine)
     EXPECT_NEAR(ann.Run(Lights)[0], cat.Run(Lights)[0], 2);
 }
 
+Ref<NIVO_CarController> TrafficCar(int view) { return NetView::Find(view)->node->Get<NIVO_CarController>(); }
+
+TEST_F(City, CopiesGlideOnAQuickLineAndHiddenOnesTouchNobody)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
+    Join(ann), Join(bob);
+    Pass(7);
+    float jerk = 0; // m that a copy's way in one frame differs from its original's
+    int worse = 0, steps = 0;
+    Sights original = ann.Run(SeeTraffic), copies = bob.Run(SeeTraffic);
+    for (int frame = 0; frame < 150; ++frame) {
+        Pass(0.02f);
+        const Sights nextOriginal = ann.Run(SeeTraffic), nextCopies = bob.Run(SeeTraffic);
+        for (const Sight& car : nextOriginal) {
+            const Sight *was = Find(original, car.view), *copy = Find(nextCopies, car.view),
+                        *copyWas = Find(copies, car.view);
+            if (!was || !copy || !copyWas || Distance(car.place, copyWas->place) > 5) continue;
+            const float off = Distance(car.place - was->place, copy->place - copyWas->place);
+            jerk = std::max(jerk, off), worse += off > 0.1f, ++steps;
+        }
+        original = nextOriginal, copies = nextCopies;
+    }
+    std::printf("%d of %d steps are more than 0.1 m off, the worst %.2f m\n", worse, steps, jerk);
+    EXPECT_GT(steps, 3000);
+    EXPECT_LT(worse, steps / 50);
+    EXPECT_LE(bob.Run([] {
+        float most = 0;
+        for (const auto& car : All<NIVO_CarController>())
+            for (const auto& wheel : car->wheels) most = std::max(most, std::fabs(wheel.wheelCollider->motorTorque));
+        return most;
+    }),
+              500)
+        << "nothing winds the wheels up";
+
+    // Bob stands in the way of one that he does not see.
+    bob.Run(TARV::ToggleTrafficPermanently, false);
+    const Sight* car = &*std::ranges::find_if(original, [&](const Sight& each) {
+        return bob.Run([](int view) { return TrafficCar(view)->currentSpeed > 30; }, each.view);
+    });
+    const Vec3 place = car->place + car->forward * 4 - Vec3{0, 0.5f, 0};
+    bob.Run(orders::Place, place, HeadingDegrees(car->forward));
+    Pass(0.3f);
+    EXPECT_LT(Length(bob.Run([] {
+                  return orders::Me().CarController()->Rigid()->Velocity() -
+                         Vec3{0, orders::Me().CarController()->Rigid()->Velocity().y, 0};
+              })),
+              0.5f);
+    EXPECT_EQ(bob.Run([] { return orders::Me().health; }), 100);
+}
+
 TEST_F(City, FourPlayersAndFullTrafficFitAHomeLine)
 {
     Game& ann = Start({.name = "Ann", .prepare = [] { TARV::SetTrafficDensity(2); }});
@@ -138,8 +192,12 @@ TEST_F(City, AGuestIsArrestedPaysAndDrivesOn)
 
     // A wreck is one for all, and comes back for all once nobody is near.
     ann.Run([] {
-        TARV_CopsManager::Instance()->allCops[0]->health = 0, TARV_CopsManager::Instance()->allCops[0]->Wrecked();
+        TARV_AI_Cop& wreck = *TARV_CopsManager::Instance()->allCops[0];
+        wreck.health = 2;
+        orders::Place(wreck.node->PointToWorld({0, -0.4f, -7}), HeadingDegrees(wreck.node->Forward()));
     });
+    Pass(0.5f);
+    ann.Run([] { orders::Me().CarController()->Rigid()->SetVelocity(orders::Me().node->Forward() * 12); });
     Pass(1.5f);
     EXPECT_EQ(bob.Run(SeePolice)[0].health, 0);
     ann.Run(orders::Place, TownRound()[300], 0), bob.Run(orders::Place, TownRound()[310], 0);

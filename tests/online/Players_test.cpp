@@ -21,7 +21,10 @@ namespace {
 TEST_F(Games, PlayersWhoStartTogetherStandApartOnTheRoadAndSeeEachOther)
 {
     Game &ann = Start({"Ann"}), &bob = Start({.name = "Bob", .vehicle = 1});
-    Join(ann), Join(bob);
+    Join(ann);
+    bob.Run(TARV::PauseGame); // the room does not wait for him
+    Join(bob);
+    bob.Run(TARV::ResumeGame);
     Pass(1);
     const Vec3 first = ann.Run(orders::Position), second = bob.Run(orders::Position);
     EXPECT_GT(Distance(first, second), 6);
@@ -89,6 +92,15 @@ TEST_F(Games, ACopyFollowsASlalomOnABadLine)
         own.push_back(bob.Run(orders::Position)), seen.push_back(ann.Run(orders::CarOf, 2));
         leftmost = std::min(leftmost, own.back().x), rightmost = std::max(rightmost, own.back().x);
     }
+    const auto drivetrain = [](int actor) {
+        const auto car = TARV_GameplayManager::Instance()->GetPlayerByActorNumber(actor)->CarController();
+        return Vec3{float(car->currentGear), car->engineRPM, car->speed};
+    };
+    const Vec3 original = bob.Run(drivetrain, 2), copy = ann.Run(drivetrain, 2);
+    EXPECT_GT(original.x, 0);
+    EXPECT_EQ(copy.x, original.x);
+    EXPECT_NEAR(copy.y, original.y, 400);
+    EXPECT_NEAR(copy.z, original.z, 6);
     EXPECT_GT(rightmost - leftmost, 3);
     EXPECT_NEAR(Distance(own[349], own[299]) * 3.6f, 80, 6);
     float offLine = 0, behind = 0, jump = 0; // m; jump: more or less than the owner moved in that frame

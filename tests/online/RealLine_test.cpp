@@ -65,8 +65,7 @@ TEST(RealLine, TwoGamesMeetThroughTheRoomServer)
     const std::string folder = testing::TempDir() + "real line " + std::to_string(getpid());
     const auto game = [&](const std::string& name) {
         return Program(name, {"game", "--scene", "Town", "--off-screen", "--real", "--width", "64", "--height", "64",
-                              "--seconds", "900", "--online", "--server", address, "--data",
-                              folder + "/" + name});
+                              "--seconds", "900", "--online", "--server", address, "--data", folder + "/" + name});
     };
 
     Program ann = game("Ann");

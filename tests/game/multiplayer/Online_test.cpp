@@ -130,7 +130,7 @@ TEST_F(Online, ACarThatIsHandedOverRunsItsOwnDrivetrain)
     EXPECT_NEAR(car->node->Position().x, 80, 1) << "until its new owner is heard, it stays where it was given away";
 }
 
-TEST_F(Online, AnotherPlayersCarFollowsItsOwner)
+TEST_F(Online, AnotherPlayersCarComesAndGoesWithItsOwner)
 {
     Meet();
     ASSERT_TRUE(gameplay->player);
@@ -145,26 +145,10 @@ TEST_F(Online, AnotherPlayersCarFollowsItsOwner)
     EXPECT_FALSE(theirs->isLocalPlayer);
     EXPECT_EQ(VOKA_SceneManager::Instance()->activePlayerVehicle, Car()) << "the player keeps the own car";
 
-    // Bob's machine sends what ours does: his car comes from afar and stands in the same place, as far as both fit.
-    const auto echo = [&](float seconds) {
-        for (const double end = Clock::time + seconds; Clock::time < end;) {
-            bob.events.clear();
-            Pass(0.02f);
-            for (const NetEvent& event : bob.events)
-                if (event.kind == NetEvent::Stream) {
-                    Bytes records = event.bytes;
-                    const int32_t number = 1001;
-                    std::memcpy(records.data(), &number, sizeof number);
-                    bob.SendStream(records, false);
-                }
-        }
-    };
-    VOKA::Transport(Car(), {60, 0.5f, 0}, {});
-    theirs->CarController()->Rigid()->Place({0, 0.5f, 0}, {});
-    echo(0.5f);
-    EXPECT_LT(Distance(theirs->node->Position(), Car()->node->Position()), 4.5f);
+    bob.SendSpawn(1002, {Ownership::Fixed}, false, "Player Vehicles/First car", {1e30f, 0, 0}, {});
+    Pass(0.3f);
+    EXPECT_FALSE(NetView::Find(1002));
 
-    EXPECT_EQ(theirs->CarController()->Gearbox()->currentGear, Car()->currentGear);
     bob.Disconnect();
     Pass(0.5f);
     EXPECT_FALSE(theirs);
