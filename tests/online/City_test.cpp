@@ -180,7 +180,7 @@ TEST_F(City, AGuestIsArrestedPaysAndDrivesOn)
 
     const int money = bob.Run(orders::Money), fine = bob.Run([] { return int(orders::Me().policeFineMoney); });
     EXPECT_GT(fine, 50);
-    Press(bob, "Busted/Button");
+    Press(bob, "Pay");
     EXPECT_EQ(bob.Run(orders::Money), money - fine);
     const Vec3 place = ann.Run(orders::CarOf, 2);
     bob.Run(orders::Key, KeyCode::W, true);
