@@ -18,6 +18,12 @@ void TARV_Marker_Garage::TriggerEntered(Ref<Collider> other)
     }
 }
 
+// A car has many colliders: one that leaves does not take the car out of the zone.
+void TARV_Marker_Garage::TriggerStayed(Ref<Collider> other)
+{
+    if (targetPlayer && !targetPlayer->garaging && LocalPlayerOf(other) == targetPlayer) targetPlayer->garaging = true;
+}
+
 void TARV_Marker_Garage::TriggerLeft(Ref<Collider> other)
 {
     if (targetPlayer && other && other->node->InParents<TARV_Player>()) targetPlayer->garaging = false;

@@ -11,6 +11,7 @@ public:
 
     void Frame() override;
     void TriggerEntered(Ref<Collider> other) override;
+    void TriggerStayed(Ref<Collider> other) override;
     void TriggerLeft(Ref<Collider> other) override;
 
     FIELDS(ATARV_Component, UI)

@@ -22,7 +22,7 @@ void VOKA_Nos::Frame()
                 VOKA_Events::Event_OnVOKANosEmpty(car);
             }
         }
-        engine->Multiply(torqueMultiplier);
+        if (Clock::deltaTime > 0) engine->Multiply(torqueMultiplier); // in a pause no step uses the factor up
     }
 
     if (regenerateTimer < regenerateTime) regenerateTimer += Clock::deltaTime;

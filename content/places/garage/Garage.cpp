@@ -26,8 +26,9 @@ void AddStudioLight()
     look->ground = {0.3f, 0.29f, 0.29f, 1};
     look->cloudColour = {1.6f, 1.6f, 1.6f, 1};
     look->clouds = 0.5f;
-    look->ambientSky = {0.56f, 0.57f, 0.62f, 1};
+    look->ambientSky = {0.5f, 0.51f, 0.56f, 1};
     look->ambientGround = {0.36f, 0.33f, 0.31f, 1};
+    look->reflections = 1.5f;
     look->fogDistance = 0;
     ceiling->SetAngles({76, 30, 0});
     const Ref<Light> light = ceiling->Add<Light>();
@@ -45,7 +46,7 @@ void AddStudioLight()
         spot->node->LookAt({0, 0.5f, 0});
         spot->shape = LightShape::Spot;
         spot->colour = colour;
-        spot->intensity = 1.1f;
+        spot->intensity = 0.85f;
         spot->range = 24;
         spot->spotAngle = 62;
     }

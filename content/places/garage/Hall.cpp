@@ -14,7 +14,7 @@ void AddModel(Ref<Node> parent, const char* name, MeshBuilder& mesh, Ref<Materia
 {
     const Ref<Model> model = NewNode(name, parent)->Add<Model>();
     model->mesh = mesh.Build(name);
-    model->materials = {material};
+    model->materials.assign(size_t(model->mesh->PartCount()), material);
     model->castsShadows = false;
 }
 

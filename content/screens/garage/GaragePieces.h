@@ -1,9 +1,9 @@
 #pragma once
-// What the garage's screens are made of. Their canvas shows about 1280 x 720 units.
+// What the garage's screens are made of. Their canvas shows 1280 x 720 units or more.
 #include "content/screens/Pieces.h"
 #include "engine/input/Devices.h"
 
-inline constexpr Colour garageCard{0.035f, 0.04f, 0.055f, 0.86f};
+inline constexpr Colour garageCard{0.035f, 0.04f, 0.055f, 0.92f};
 inline constexpr float garageMargin = 24;
 
 Ref<Node> NewGroup(std::string name, Ref<Node> parent); // covers its parent and shows nothing itself

@@ -1,4 +1,5 @@
 #include "content/screens/garage/GarageScreen.h"
+#include "content/screens/GameOptions.h"
 #include "content/screens/Lessons.h"
 #include "content/screens/PartMarks.h"
 #include "content/screens/Skyline.h"
@@ -21,6 +22,7 @@ constexpr float margin = garageMargin;
 
 struct Panels {
     Ref<Node> main, shop, start, profile, reset;
+    OptionsPanel options;
 };
 
 void LeadsTo(Button& button, Menu& menu, Ref<Node> panel, const char* title)
@@ -78,7 +80,7 @@ StatBar AddStatBar(Ref<Node> card, const char* name, float y)
         image->SetFilled(FillKind::Horizontal, FillStart::Left);
         return image;
     };
-    NewLine(name, card, name, {0, 1}, {16, y}, 120, 17, looks::dimText);
+    NewLine("Label", card, name, {0, 1}, {16, y}, 120, 17, looks::dimText);
     bar("Track", looks::track);
     const Ref<Image> best = bar("Best", {1, 0.62f, 0.25f, 0.45f});
     return {bar("Now", looks::accent), best, NewLine("Figure", card, "", {1, 1}, {-16, y}, 110, 17)};
@@ -139,8 +141,12 @@ void AddBrowsing(Menu& menu, Ref<Node> panel)
 
 void AddCornerButtons(Menu& menu, const Panels& panels)
 {
-    constexpr Vec2 size{104, 48};
-    LeadsTo(*NewGarageButton("Profile", panels.main, "Profile", {0, 0}, {margin + 112, margin}, size), menu,
+    constexpr Vec2 size{116, 48};
+    const Ref<Button> options = NewGarageButton("Options", panels.main, "Options", {0, 0}, {margin, margin}, size);
+    options->click.Add<&Menu::OpenPanel>(&menu, panels.options.panel);
+    panels.main->Get<ScreenPart>()->menuKey = options->click;
+    panels.options.back->click.Add<&Menu::OpenPanel>(&menu, panels.main);
+    LeadsTo(*NewGarageButton("Profile", panels.main, "Profile", {0, 0}, {margin + 124, margin}, size), menu,
             panels.profile, "Profile");
     NewGarageButton("Quit", panels.main, "Quit", {1, 0}, {-margin, margin}, size)->click.Add<&Menu::Quit>(&menu);
 }
@@ -265,17 +271,22 @@ void AddGarageScreen()
     AddTopBar(menu, figures);
     AddCarCard(menu, figures);
     const Ref<Node> main = NewLayer("Main", screen, ScreenRole::Home);
-    const Panels panels{main, AddShop(menu, screen, main), NewGroup("Where to", screen),
-                        NewGroup("Player page", screen), NewGroup("Question", screen)};
+    const Panels panels{main,
+                        AddShop(menu, screen, main),
+                        NewGroup("Where to", screen),
+                        NewGroup("Player page", screen),
+                        NewGroup("Question", screen),
+                        AddGarageOptions(screen)};
     AddCarButtons(menu, panels);
     AddBrowsing(menu, main);
     AddCornerButtons(menu, panels);
     if (Application::debugBuild) AddDeveloperButtons(menu, main);
     FillStartPanel(menu, panels);
     FillProfilePanels(menu, panels);
-    menu.panels = {main, panels.shop, panels.start, panels.profile, panels.reset};
+    menu.panels = {main, panels.shop, panels.start, panels.profile, panels.reset, panels.options.panel};
     menu.OpenPanel(main);
     AddWelcome(menu, screen);
     AddNews(root, NewLayer("Messages", screen, ScreenRole::Message));
     AddTips(screen);
+    panels.options.panel->SetSiblingIndex(screen->ChildCount() - 1); // no message lies on its tabs
 }

@@ -31,7 +31,7 @@ Ref<Sprite> SpoilerPicture(int index)
     static std::map<int, Ref<Sprite>> made;
     if (made[index]) return made[index];
     static const Ref<Mesh> body = BuildPlainCar(model, {0.72f, 0.75f, 0.8f, 1}, PlainCar::Near);
-    MeshPicture picture({0, 0.42f, -1.95f}, Euler(16, 32, 0), 1.75f);
+    MeshPicture picture({0, 0.45f, -2.05f}, Euler(14, 28, 0), 1.6f);
     picture.Add(*body);
     if (index >= 0) {
         const Ref<Node> car = LoadAsset<Node>("Player Vehicles/" + model);

@@ -46,6 +46,9 @@ Ref<Image> AddShape(Button& tile, Colour colour, Vec2 size, Vec2 shift = {})
 
 void AddPicture(Button& tile, Ref<Sprite> picture, Vec2 size = {88, 66})
 {
+    const Ref<Image> light = AddShape(tile, {1, 1, 1, 0.22f}, {76, 50}); // tyres are as dark as the tile
+    light->SetRadius(25);
+    light->SetBlur(24);
     AddShape(tile, {}, size)->SetSprite(picture);
 }
 

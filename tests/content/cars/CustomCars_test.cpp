@@ -13,6 +13,10 @@
 #include "vehicle/customization/VOKA_VehicleUpgrade_SpoilerManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_UpgradeManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_WheelManager.h"
+#include "vehicle/effects/VOKA_Lights.h"
+#include "vehicle/effects/VOKA_Particles.h"
+#include "vehicle/effects/VOKA_WheelSlipParticles.h"
+#include "engine/render/Particles.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -77,6 +81,40 @@ TEST_P(CustomCars, WearEverythingAndAreUnchangedUntilThen)
     EXPECT_EQ(c.GetLoadout().neonIndex, int(c.NeonManager()->neons.size()) - 1);
     EXPECT_FALSE(Preferences::Has(GetParam())); // only tried on
     EXPECT_EQ(log.faults, std::vector<std::string>());
+}
+
+TEST(CustomSmoke, TakesTheChosenColourAndACopyKeepsItsOwn)
+{
+    OfferContent();
+    StartGame(); // with the grounds that ship
+    Preferences::DeleteAll();
+    Clock::UseTestClock(0.02f);
+    BuildTestPlane();
+    const auto sedan = LoadAsset<VOKA_CarController>("Player Vehicles/Sedan");
+    const Ref<VOKA_CarController> car = Instantiate(sedan, {0, 0.47f, 0}, {});
+    const auto smoke = [](VOKA_CarController& of) { // on each ground, at the next skid
+        std::vector<float> all;
+        for (const Ref<VOKA_WheelSlipParticles>& ground : of.Particles()->wheelParticles.at(0).allWheelParticles) {
+            if (!ground) continue;
+            ground->Emit(true, 1, 1);
+            all.push_back(ground->WheelParticles()->startColour.colour.b);
+        }
+        return all;
+    };
+    const auto copy = Instantiate(sedan, {9, 0.47f, 0}, {}); // another player's
+    copy->Customizer()->autoInitialize = false;
+    for (int i = 0; i < 5; ++i) OneFrame();
+    const std::vector<float> own = smoke(*car);
+    ASSERT_GT(own.size(), 1u);
+    copy->Customizer()->syncedLoadout = car->Customizer()->GetLoadout().FullCopy();
+    copy->Customizer()->ApplyNetworkCustomization();
+    EXPECT_EQ(smoke(*copy), own);
+
+    car->Customizer()->CustomizationManager()->SetSmokeColor({1, 0, 0.25f, 1});
+    car->Customizer()->CustomizationManager()->SetHeadlightsColor({0, 1, 0, 1});
+    EXPECT_EQ(smoke(*car), std::vector<float>(own.size(), 0.25f));
+    EXPECT_TRUE(Same(car->Lights()->Headlights().back()->GetLightColor(), {0, 1, 0, 1}));
+    EndGame();
 }
 
 TEST(CustomizationSetups, EquipAnyCar)

@@ -42,6 +42,22 @@ TEST(Nitrous, LastsThreeSecondsWaitsTwoAndRefills)
     VOKA_Events::OnVOKANosEmpty.Remove<&CountEmpty>();
 }
 
+TEST(Nitrous, HeldIntoAPauseDoesNotPileUp)
+{
+    StartTestGame();
+    BuildTestPlane();
+    TestLog log;
+    TestDriver driver(NewTestCar());
+    driver.Drive(1.5f, {.throttleInput = 1, .nosInput = 1});
+    ASSERT_TRUE(driver.car->OtherAddonsManager()->Nos()->nosInUse);
+    Clock::timeScale = 0;
+    for (int i = 0; i < 200; ++i) OneFrame();
+    EXPECT_LE(driver.car->Engine()->multiplier, 2.5f);
+    Clock::timeScale = 1;
+    driver.Drive(0.5f, {});
+    EXPECT_EQ(log.faults, std::vector<std::string>());
+}
+
 TEST(FuelTank, BurnsByLoadAndStopsTheEngine)
 {
     ModuleBench bench;
@@ -169,6 +185,20 @@ struct TrailerTest : testing::Test {
         return trailer;
     }
 };
+
+TEST_F(TrailerTest, ItIsPushedBackFromBeyondItsAngle)
+{
+    const auto angleInABend = [&](float limit) {
+        Build();
+        trailer->maxAngle = limit;
+        TestDriver driver(car);
+        driver.Drive(1.4f, {});
+        trailer->AttachTrailer(car);
+        driver.Drive(5, {.throttleInput = 0.25f, .steerInput = 1});
+        return Angle(car->node->Forward(), trailer->node->Forward());
+    };
+    EXPECT_LT(angleInABend(5), angleInABend(90) - 2);
+}
 
 TEST_F(TrailerTest, LooseOnesStandAndCoupledOnesFollow)
 {

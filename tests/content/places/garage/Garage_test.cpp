@@ -1,0 +1,209 @@
+// The garage's shop, its camera, and the ways in and out.
+#include "engine/render/Camera.h"
+#include "engine/ui/UiPointers.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/core/TARV_SceneManager.h"
+#include "game/missions/TARV_Marker_Garage.h"
+#include "game/ui/TARV_Camera_Orbit.h"
+#include "game/ui/TARV_TutorialManager.h"
+#include "game/ui/TARV_TutorialPopup.h"
+#include "game/ui/TARV_UI_CartItem.h"
+#include "game/ui/TARV_UI_PurchaseUpgrade.h"
+#include "tests/content/places/garage/PlayedGame.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/customization/ChosenMark.h"
+
+namespace {
+
+struct InGarage : PlayedGame {
+    InGarage() { TARV::SetPlayerName("Ann"); }
+
+    static std::string Cart() // as its rows read
+    {
+        std::string text;
+        for (const Ref<TARV_UI_CartItem>& row : Menu().cartItemsContent->AllInTree<TARV_UI_CartItem>())
+            text += row->itemNameText->GetText() + " " + row->priceText->GetText() + ";";
+        return text;
+    }
+    static std::string Marked()
+    {
+        std::string names;
+        for (const Ref<ChosenMark>& choice : All<ChosenMark>())
+            if (choice->mark->OwnActive()) names += choice->node->name + ";";
+        return names;
+    }
+};
+
+TEST_F(InGarage, TheCartHoldsOneOfEachKindAndIsPaidWholeOrNotAtAll)
+{
+    TARV::ChangeMoney(-8000);
+    Launch();
+    EXPECT_EQ(TARV_SceneManager::Instance()->CheckErrors(), std::vector<std::string>());
+    Press({"Customize", "Red", "Spoiler", "Wing", "Wing", "Paint", "Blue"});
+    EXPECT_EQ(Cart(), "Wing spoiler $ 1800;Blue paint $ 500;");
+    EXPECT_EQ(Marked(), "Blue;Paint;");
+    Press({"Purchase"});
+    EXPECT_EQ(News(), "Not enough money to purchase the cart! Total cost: $2300. You need $300 more.");
+    EXPECT_EQ(TARV::GetMoney(), 2000);
+
+    Press({"Spoiler", "None"});
+    EXPECT_EQ(Marked(), "None;Spoiler;");
+    Press({"Purchase", "Paint", "Red", "Purchase", "Green", "Blue"}); // the last one is owned
+    EXPECT_EQ(Cart(), "");
+    EXPECT_EQ(TARV::GetMoney(), 1000);
+    Press({"Back", "Next", "Previous"});
+    EXPECT_TRUE(Same(Loadout().paint, {0, 0, 1, 1}));
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(InGarage, NoUnpaidPartLeavesIt)
+{
+    Launch();
+    const VOKA_CustomizationLoadout built = Loadout().FullCopy();
+    const float radius = Car().AllWheelColliders()[0]->WheelCollider()->radius;
+    Press({"Customize", "Wheels", "Trail"});
+    PointerEvent otherButton{.button = PointerButton::Secondary};
+    UiPointers::Send(PointerKind::Click, PlayerHands::Seen("Stock"), otherButton);
+    EXPECT_EQ(Garage().itemsInCart.size(), 1u);
+    Press({"Stock", "Spoiler", "Lip", "None", "Decals", "Star", "Bolt", "None", "Neon", "Green", "None"});
+    EXPECT_EQ(Car().AllWheelColliders()[0]->WheelCollider()->radius, radius);
+    Press({"Back", "Customize", "Paint", "Red", "Upgrades", "Speed"});
+    Relaunch(); // with a full cart
+    EXPECT_FALSE(Loadout().HasChanges(&built)) << Preferences::GetText("Sedan");
+    EXPECT_EQ(TARV::GetMoney(), 10000);
+}
+
+TEST_F(InGarage, AnUpgradeCostsThePriceOnShowOnceForEachCar)
+{
+    TARV::UnlockVehicle(1);
+    Launch();
+    Press({"Customize", "Upgrades"});
+    const float torque = Car().Engine()->maximumTorqueAsNM;
+    const Ref<TARV_UI_PurchaseUpgrade> engine = Any<TARV_UI_PurchaseUpgrade>();
+    for (const std::string price : {"2000", "4000", "6000", "8000", "10000"}) {
+        EXPECT_EQ(engine->priceText->GetText(), "$" + price);
+        hands->Press(engine->node);
+        EXPECT_EQ(Cart(), "Engine upgrade $ " + price + ";");
+    }
+    EXPECT_FALSE(engine->pricePanel->OwnActive());
+    EXPECT_FLOAT_EQ(Menu().vehicleStats_Engine->Fill(), (torque * 1.15f + 400) / 1200);
+    EXPECT_FLOAT_EQ(Menu().vehicleStats_Engine_Upgraded->Fill(), Menu().vehicleStats_Engine->Fill());
+    EXPECT_FLOAT_EQ(Menu().vehicleStats_Speed->Fill(), (Car().Engine()->maximumSpeed - 140) / 220);
+
+    Press({"Clear"});
+    EXPECT_EQ(engine->UpgradeLevel(), 0);
+    Press({"Engine", "Purchase", "Engine"});
+    EXPECT_EQ(Cart(), "");
+    EXPECT_EQ(Loadout().engineLevel, 2);
+    Press({"Back", "Next", "Customize", "Engine"});
+    EXPECT_EQ(Cart(), "Engine upgrade $ 2000;");
+}
+
+TEST_F(InGarage, AnOlderOrEditedSaveKeepsMoneyAndLooksAndLeadsToTheTown)
+{
+    TARV::ChangeMoney(345);
+    TARV::SetVehicle(17);
+    TARV::SetScene(99);
+    Preferences::SetText("Sedan", R"({"wheel":2,"spoiler":40,"engineLevel":5})");
+    Launch();
+    EXPECT_EQ(TARV::GetVehicle(), 0);
+    EXPECT_EQ(Menu().moneyText->GetText(), "$ 10345");
+    Press({"Drive", "Start"});
+    ASSERT_EQ(ActiveScene().name, "Town");
+    Pass(0.3f);
+    const Ref<VOKA_CarController> car = TARV_GameplayManager::Instance()->player->CarController();
+    EXPECT_EQ(car->Customizer()->GetLoadout().wheel, 2);
+    EXPECT_EQ(car->Customizer()->GetLoadout().engineLevel, 5);
+
+    // The way back. The car rolls in and stops with its nose outside.
+    const Ref<Node> ring = Any<TARV_Marker_Garage>()->node;
+    VOKA::Transport(car, ring->Position() + Vec3{0, 0.5f, -0.5f}, {});
+    Pass(0.5f);
+    VOKA::Transport(car, ring->Position() + Vec3{0, 0.5f, 2.4f}, {});
+    Pass(2);
+    EXPECT_EQ(ActiveScene().name, "Town");
+    Pass(2);
+    EXPECT_EQ(ActiveScene().name, "Garage");
+    EXPECT_EQ(log.exceptions, 0);
+}
+
+TEST_F(InGarage, ANewGameAsksFirst)
+{
+    Launch();
+    Press({"Next", "Buy", "Profile", "New game", "Back"});
+    EXPECT_EQ(TARV::GetMoney(), 1000);
+    Press({"New game", "Delete"});
+    EXPECT_EQ(Menu().moneyText->GetText(), "$ 10000");
+    EXPECT_FALSE(TARV::IsOwnedVehicle(1));
+    EXPECT_TRUE(Sees("Welcome"));
+}
+
+TEST_F(PlayedGame, AGamepadAloneBuysAPartAndGetsToTheRoad)
+{
+    Launch();
+    hands->feed.PadConnected("Gamepad");
+    const auto choose = [&](const char* name, const char* direction) {
+        hands->PadTo(name, direction);
+        hands->Pad("buttonSouth");
+        Pass(0.5f);
+    };
+    hands->Pad("dpad/up");
+    choose("Continue", "dpad/right");
+    hands->Pad("start");
+    Pass(0.3f);
+    EXPECT_FALSE(Sees("Drive")); // the options
+    hands->Pad("buttonEast");
+    choose("Customize", "dpad/left");
+    choose("Upgrades", "dpad/right");
+    hands->Pad("dpad/down");
+    choose("Engine", "dpad/left");
+    choose("Purchase", "dpad/up");
+    EXPECT_EQ(TARV::GetMoney(), 8000);
+    EXPECT_EQ(Loadout().engineLevel, 1);
+    hands->Pad("buttonEast");
+    choose("Drive", "dpad/right");
+    choose("Online", "dpad/left");
+    EXPECT_TRUE(TARV::GetPreferMultiplayer());
+    EXPECT_EQ(News(), "Will start in Multiplayer mode ");
+    choose("Online", "dpad/left");
+    choose("Start", "dpad/right");
+    EXPECT_EQ(ActiveScene().name, "Town");
+}
+
+TEST_F(InGarage, TheCameraFollowsTheHandAndThenCirclesAgain)
+{
+    Launch();
+    TARV_Camera_Orbit& orbit = *Any<TARV_Camera_Orbit>();
+    DeviceFeed& feed = hands->feed;
+    float yaw = orbit.x;
+    Pass(1);
+    EXPECT_NEAR(orbit.x - yaw, 7.5f, 0.01f);
+    EXPECT_TRUE(TARV_TutorialManager::Instance()->currentPopupInstance);
+
+    feed.MouseTo({640, 500});
+    feed.MouseButton(0, true);
+    for (float step : {0.f, 50.f, 100.f}) feed.MouseTo({640 + step, 500 - 4 * step}), OneFrame();
+    feed.MouseButton(0, false);
+    yaw = orbit.x;
+    Pass(1);
+    EXPECT_NEAR(orbit.x - yaw, 3 * (1 - std::pow(0.95f, 50.f)) / 0.05f, 0.1f); // it swings on
+    EXPECT_EQ(orbit.y, orbit.yMaxLimit);
+    EXPECT_NEAR(orbit.cam->fieldOfView, orbit.focusedFOV, 0.1f);
+    Pass(0.6f);
+    EXPECT_TRUE(orbit.orbiting);
+
+    const float before = orbit.targetDistance;
+    feed.MouseTo({100, 560}); // over the car's figures
+    feed.Wheel(3);
+    OneFrame();
+    EXPECT_EQ(orbit.targetDistance, before);
+    feed.MouseTo({640, 360});
+    for (const auto& [notches, limit] : {std::pair{50.f, orbit.minDistance}, {-50.f, orbit.maxDistance}}) {
+        feed.Wheel(notches);
+        Pass(1);
+        EXPECT_NEAR(Distance(orbit.node->Position(), orbit.target->Position() + orbit.offset), limit, 0.01f);
+    }
+}
+
+} // namespace

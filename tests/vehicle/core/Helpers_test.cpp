@@ -1,0 +1,97 @@
+// What helps the driver without being asked: each one against the same drive without it.
+#include "tests/vehicle/TestVehicle.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// A fresh car on a plane with one helper on or off; the others are off.
+template<class F> float Measured(bool VOKA_Stability::*helper, bool on, F&& drive)
+{
+    StartTestGame();
+    BuildTestPlane();
+    TestDriver driver(NewTestCar());
+    driver.Drive(1, {});
+    VOKA_Stability& aids = *driver.car->Stability();
+    aids.ESP = aids.steeringHelper = aids.tractionHelper = aids.angularDragHelper = false;
+    aids.steerHelperStrength = aids.tractionHelperStrength = aids.angularDragHelperStrength = 1;
+    aids.*helper = on;
+    driver.car->Rigid()->SetVelocity({0, 0, 20});
+    driver.Drive(1, {0.3f});
+    return drive(driver);
+}
+
+TEST(Helpers, TheSteeringHelperCalmsASuddenTurn)
+{
+    const auto turn = [](TestDriver& driver) {
+        driver.Drive(1, {0.3f, 0, 1});
+        return driver.Yaw();
+    };
+    EXPECT_LT(Measured(&VOKA_Stability::steeringHelper, true, turn),
+              Measured(&VOKA_Stability::steeringHelper, false, turn) * 0.95f);
+}
+
+TEST(Helpers, TheTractionHelperLoosensTheFrontWhileTheDriverSteersIntoASlide)
+{
+    const auto leastGrip = [](TestDriver& driver) {
+        float grip = 1;
+        driver.Drive(0.3f, {0, 0, 1}, [&] {
+            driver.car->Rigid()->SetVelocity(driver.car->node->DirectionToWorld({6, 0, 18}));
+            driver.car->Rigid()->SetAngularVelocity({0, -1, 0});
+            grip = std::min(grip, driver.car->FrontAxle()->tractionHelpedSidewaysStiffness);
+        });
+        return grip;
+    };
+    EXPECT_LT(Measured(&VOKA_Stability::tractionHelper, true, leastGrip), 0.7f);
+    EXPECT_EQ(Measured(&VOKA_Stability::tractionHelper, false, leastGrip), 1);
+}
+
+TEST(Helpers, TheAngularDragHelperCalmsASpinInTheAir)
+{
+    const auto spin = [](TestDriver& driver) {
+        driver.car->Rigid()->SetVelocity({0, 12, 20});
+        driver.Drive(0.3f, {});
+        driver.car->Rigid()->SetAngularVelocity({0, 3, 0});
+        driver.Drive(1, {});
+        return driver.car->Rigid()->AngularVelocity().y;
+    };
+    EXPECT_LT(Measured(&VOKA_Stability::angularDragHelper, true, spin),
+              Measured(&VOKA_Stability::angularDragHelper, false, spin) * 0.5f);
+}
+
+TEST(Helpers, LaunchControlHoldsTheRevsOfAStandingCar)
+{
+    for (const bool on : {true, false}) {
+        StartTestGame();
+        BuildTestPlane();
+        TestDriver driver(NewTestCar());
+        driver.car->Engine()->launchControlEnabled = on;
+        driver.Drive(1, {});
+        float most = 0;
+        driver.Drive(3, {.throttleInput = 1, .handbrakeInput = 1, .clutchInput = 1},
+                     [&] { most = std::max(most, driver.car->engineRPM); });
+        EXPECT_GT(most, 4400);
+        EXPECT_EQ(most < 5600, on) << most;
+    }
+}
+
+TEST(Helpers, RevMatchingOpensTheThrottleInADownshift)
+{
+    for (const bool on : {true, false}) {
+        StartTestGame();
+        BuildTestPlane();
+        TestDriver driver(NewTestCar());
+        VOKA_Gearbox& gearbox = *driver.car->Gearbox();
+        driver.Drive(9, {0.6f});
+        gearbox.transmissionType = VOKA_Gearbox::TransmissionType::Manual;
+        gearbox.revMatchOnShift = on;
+        driver.Drive(1, {});
+        ASSERT_GT(driver.car->currentGear, 0);
+        gearbox.ShiftDown();
+        float most = 0;
+        driver.Drive(gearbox.shiftingTime, {}, [&] { most = std::max(most, driver.car->throttleInput_P); });
+        EXPECT_EQ(most > 0.1f, on) << most;
+    }
+}
+
+} // namespace
