@@ -21,6 +21,7 @@
 #include "vehicle/core/VOKA.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
@@ -224,6 +225,11 @@ TEST_F(TownReplay, ThePanelServesKeysAndMouse)
     };
     press(panel->desktop.timeline->node); // its middle
     EXPECT_NEAR(director->TimelinePosition(), director->TimelineLength() / 2, 0.05f);
+    press(panel->desktop.focusNextButton->node); // the camera goes there although time stands still
+    ASSERT_NE(director->FocusVehicle(), car);
+    const Ref<Node> camera = VOKA_SceneManager::Instance()->activePlayerCamera->node;
+    EXPECT_LT(Distance(camera->Position(), director->FocusVehicle()->node->Position()), 15);
+    EXPECT_TRUE(director->IsShotAvailable(VOKA_ReplayDirector::ReplayShot::Cinematic));
     press(panel->desktop.shotButtons[3]->node);
     EXPECT_EQ(director->SelectedShot(), VOKA_ReplayDirector::ReplayShot::Orbit);
     EXPECT_EQ(panel->desktop.tagLabel->GetText(), "REPLAY | ORBIT");

@@ -66,7 +66,9 @@ TEST_F(EffectsTest, SparksGrowWithTheImpact)
     effects->OnCollisionRaw({}, 90000, 20, true);
     EXPECT_EQ(effects->contactSparkeList[1]->Count(), 60);
     EXPECT_FLOAT_EQ(effects->contactLights[1]->intensity, 4);
-    for (int i = 0; i < 4; ++i) effects->OnCollisionRaw({}, 90000, 20, true); // one more than there are emitters
+    for (int i = 0; i < 3; ++i) effects->OnCollisionRaw({}, 90000, 20, true);
+    effects->OnCollisionRaw({9, 9, 9}, 90000, 20, true); // one more than there are emitters: it cuts none short
+    for (const Ref<Particles>& sparks : effects->contactSparkeList) EXPECT_LT(sparks->node->Position().x, 9);
     for (int i = 0; i < 9; ++i) OneFrame();
     for (const Ref<Light>& light : effects->contactLights) EXPECT_FALSE(light->IsEnabled());
     EXPECT_TRUE(log.faults.empty());

@@ -1,0 +1,98 @@
+// What a shipped car shows and sounds like, near and far.
+#include "content/Content.h"
+#include "content/cars/FarCar.h"
+#include "engine/audio/Source.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Light.h"
+#include "engine/render/Model.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/effects/VOKA_Audio.h"
+#include "vehicle/effects/VOKA_Exhaust.h"
+#include "vehicle/effects/VOKA_Lights.h"
+#include "vehicle/effects/VOKA_Particles.h"
+#include "vehicle/effects/VOKA_PoliceLights.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+struct CarEffects : testing::Test {
+    CarEffects()
+    {
+        OfferContent();
+        StartGame();
+        Clock::UseTestClock(0.02f);
+        BuildTestPlane();
+        eye = NewNode("Eye");
+        eye->tag = "MainCamera";
+        VOKA_SceneManager::Instance()->activeMainCamera = eye->Add<Camera>();
+    }
+    ~CarEffects() override { EndGame(); }
+
+    void Bring(const char* name)
+    {
+        car = Instantiate(LoadAsset<VOKA_CarController>(name), {0, 0.47f, 0}, {});
+        for (int i = 0; i < 10; i++) OneFrame();
+    }
+
+    Ref<Node> eye;
+    Ref<VOKA_CarController> car;
+};
+
+TEST_F(CarEffects, ACarTurnsPlainOnlyWhereNothingBreaksOrGlowsAnyMore)
+{
+    Bring("AI Vehicles/Police");
+    const struct {
+        float distance;
+        bool whole, heard, plain;
+    } walk[] = {{50, true, true, false},
+                {62, true, true, false},
+                {72, false, true, true},
+                {90, false, false, true},
+                {62, true, true, false}};
+    for (const auto& [distance, whole, heard, plain] : walk) {
+        SCOPED_TRACE(distance);
+        eye->SetPosition(car->node->Position() + Vec3{distance, 0, 0});
+        OneFrame();
+        EXPECT_EQ(car->Damage()->IsEnabled(), whole);
+        EXPECT_EQ(car->Lights()->IsEnabled(), whole);
+        EXPECT_EQ(car->Particles()->IsEnabled(), whole);
+        EXPECT_EQ(car->Audio()->IsEnabled(), heard);
+        EXPECT_EQ(car->node->Get<FarCar>()->plain->IsEnabled(), plain);
+    }
+}
+
+TEST_F(CarEffects, TheSirenFlashesRedAndBlueByTurns)
+{
+    Bring("Sedan");
+    const Ref<VOKA_PoliceLights> siren = NewNode("Siren", car->node)->Add<VOKA_PoliceLights>();
+    const Ref<Light> red = NewNode("Red")->Add<Light>(), blue = NewNode("Blue")->Add<Light>();
+    siren->redLights = {red}, siren->blueLights = {blue};
+    OneFrame();
+    EXPECT_LT(red->intensity + blue->intensity, 0.2f);
+    siren->SetSiren(VOKA_PoliceLights::SirenMode::On);
+    int lit[2][2] = {}; // frames, by second and colour
+    for (const double end = Clock::time + 2; Clock::time < end;) {
+        OneFrame();
+        lit[int(Clock::time) % 2][0] += red->intensity > 0.5f;
+        lit[int(Clock::time) % 2][1] += blue->intensity > 0.5f;
+    }
+    EXPECT_TRUE(lit[0][0] > 8 && lit[1][1] > 8);
+    EXPECT_EQ(lit[0][1] + lit[1][0], 0);
+}
+
+TEST_F(CarEffects, NitrousLightsTheExhaustWithABang)
+{
+    Bring("Sport_Coupe");
+    const Ref<VOKA_Exhaust> exhaust = car->node->InTree<VOKA_Exhaust>();
+    ASSERT_TRUE(exhaust && exhaust->flameLight && exhaust->audioSource);
+    car->nosInput_V = 1;
+    exhaust->Frame();
+    EXPECT_GT(exhaust->flameLight->intensity, 1);
+    EXPECT_TRUE(exhaust->audioSource->IsPlaying());
+    car->nosInput_V = 0;
+    exhaust->Frame();
+    EXPECT_EQ(exhaust->flameLight->intensity, 0);
+}
+
+} // namespace
