@@ -84,7 +84,8 @@ void BuildTown(Daytime time)
         return round[point] + Euler(0, HeadingDegrees(round[point + 1] - round[point]), 0) * Vec3{3.4f, 0, 0};
     };
     AddRepairStation(kerbLane(72), town);
-    AddGarageMarker(kerbLane(38), town);
+    // Across the street, in sight of the start: no mission passes there, and nobody waits for the lights.
+    AddGarageMarker(round[25] - (kerbLane(25) - round[25]) * 3, town);
     for (const StreetMap::Block& block : map.blocks)
         if (block.use == TownPlan::Use::Yard) AddRepairStation(block.Centre(), town); // where cars come down hard
     AddGameplay(start, yaw, time);

@@ -1,0 +1,20 @@
+#include "engine/core/Scene.h"
+#include "engine/net/Client.h"
+#include "game/core/TARV_MainMenuManager.h"
+#include "game/core/TARV_Player.h"
+#include "tests/online/harness/Games.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/customization/VOKA_Customizer.h"
+
+TEST_F(Games, WhoLeavesARoomForTheGarageCanShopThereAndTheOthersDriveOn)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
+    Join(ann), Join(bob);
+    Tap(ann, KeyCode::Escape);
+    Pass(0.3f);
+    Press(ann, "Garage");
+    ASSERT_TRUE(Until(3, [&] { return ann.Run([] { return ActiveScene().index == 0 && !Net().InRoom(); }); }));
+    Pass(0.3f);
+    EXPECT_TRUE(ann.Run([] { return TARV_MainMenuManager::Instance()->currentVehicle->Customizer()->IsMine(); }));
+    EXPECT_TRUE(bob.Run([] { return Net().InRoom() && All<TARV_Player>().size() == 1; }));
+}
