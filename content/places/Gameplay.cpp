@@ -24,6 +24,7 @@
 #include "game/ui/TARV_SoundtrackManager.h"
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
 #include "vehicle/customization/VOKA_CustomizationTrigger.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_3DText.h"
 
 void AddSaveAndMusic()
 {
@@ -97,6 +98,7 @@ Ref<Node> MarkZone(Node& zone, const Sign& sign)
     text->height = 0.7f;
     text->colour = sign.colour;
     text->bold = true;
+    label->Add<VOKA_UI_3DText>();
     return label;
 }
 

@@ -1,6 +1,7 @@
 #include "content/screens/CornerButtons.h"
 #include "engine/core/Application.h"
 #include "engine/ui/Optional.h"
+#include "game/ui/TARV_UI_LayoutGroupElementPopper.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_DashboardButton.h"
 
 namespace {
@@ -38,6 +39,7 @@ void AddDrawer(Ref<Node> corner)
     Place(back->Rect(), {0, 1}, {hudMargin, -hudMargin - step}, {columns * step + gap, 3 * step + gap});
     const Ref<Drawer> drawer = back->node->Add<Drawer>();
     back->node->SetActive(false);
+    back->node->Add<TARV_UI_LayoutGroupElementPopper>();
     AddScreenPart(back->node, ScreenRole::Window)->back.Add<&Drawer::Toggle>(drawer);
     AddCornerButton(corner, "More", Icon::More)->click.Add<&Drawer::Toggle>(drawer);
 

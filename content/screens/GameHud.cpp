@@ -2,6 +2,7 @@
 #include "content/screens/CornerButtons.h"
 #include "content/screens/GameOptions.h"
 #include "content/screens/Lessons.h"
+#include "content/screens/LoadingPicture.h"
 #include "content/screens/Minimap.h"
 #include "content/screens/OnlinePage.h"
 #include "content/screens/Pieces.h"
@@ -11,6 +12,7 @@
 #include "engine/ui/UiClip.h"
 #include "engine/ui/UiGroup.h"
 #include "game/missions/TARV_MobileUI_InteractionButton.h"
+#include "game/multiplayer/RoomBadge.h"
 #include "game/ui/ResetKey.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_Manager.h"
@@ -144,6 +146,11 @@ void AddButtons(TARV_UI_Manager& hud, Ref<Node> layer)
     pause->click.Add<&TARV_UI_Manager::PauseGameButton>(&hud);
     layer->Get<ScreenPart>()->menuKey.Add<&TARV_UI_Manager::PauseGameButton>(&hud);
     if (Application::phone) AddCornerButton(corner, "Reset car", Icon::Reset)->node->Add<ResetKey>();
+
+    const Ref<Button> chat = AddCornerButton(corner, "Show chat", Icon::Chat);
+    chat->click.Add<&TARV_UI_Manager::ToggleChat>(&hud);
+    chat->node->SetActive(false);
+    layer->Add<RoomBadge>()->badge = chat->node;
 }
 
 void AddNews(Ref<Node> root, Ref<Node> screen)
@@ -186,4 +193,6 @@ void AddGameHud()
     AddOnlinePage(root, menus);
     AddPauseMenu(*hud, menus);
     AddNews(root, NewLayer("Messages", menus, ScreenRole::Message));
+    hud->loadingPanel = NewLoadingPicture(menus->Parent(), "Loading Garage...");
+    hud->loadingPanel->SetActive(false);
 }

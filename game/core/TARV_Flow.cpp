@@ -50,7 +50,7 @@ void TARV::PauseGame()
 
 void TARV::ResumeGame()
 {
-    if (!IsMultiplayer()) {
+    if (!IsMultiplayer() || Clock::timeScale == 0) { // a room may have been entered while the game stood
         RememberTimeScale();
         Clock::timeScale = defaultTimeScale;
         Audio::paused = false;

@@ -1,4 +1,5 @@
 #include "game/missions/TARV_MissionMarkerInputHandler.h"
+#include "engine/ui/ScreenOwner.h"
 #include "game/core/ATARV_Manager.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
@@ -31,5 +32,6 @@ void TARV_MissionMarkerInputHandler::Frame()
         return;
     }
     const Ref<TARV_Settings> settings = TARV_Settings::Instance();
-    if (settings && Keyboard::WentDown(settings->missionConfirmKey)) Interact();
+    const bool pressed = (settings && Keyboard::WentDown(settings->missionConfirmKey)) || Gamepad::WentDown("buttonWest");
+    if (pressed && !ScreenOwner::TakesKeys()) Interact();
 }

@@ -210,7 +210,9 @@ void TARV_UI_Manager::ToggleChat()
 }
 void TARV_UI_Manager::OpenChat()
 {
-    if (chatPanel) chatPanel->ShowChat();
+    if (!chatPanel) return;
+    chatPanel->isChatVisible = true;
+    chatPanel->UpdateChatVisibility();
 }
 void TARV_UI_Manager::CloseChat()
 {

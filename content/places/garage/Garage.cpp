@@ -7,12 +7,14 @@
 #include "engine/math/Rotation.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Environment.h"
+#include "engine/render/Flare.h"
 #include "engine/render/Light.h"
 #include "engine/render/PostEffects.h"
 #include "game/core/TARV_MainMenuManager.h"
 #include "game/core/TARV_SceneManager.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "game/ui/TARV_Camera_Orbit.h"
+#include "game/ui/TARV_LensFlare.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 
 namespace {
@@ -49,6 +51,8 @@ void AddStudioLight()
         spot->intensity = 0.85f;
         spot->range = 24;
         spot->spotAngle = 62;
+        spot->node->Add<Flare>()->colour = colour;
+        spot->node->Add<TARV_LensFlare>();
     }
 }
 

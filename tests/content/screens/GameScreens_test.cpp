@@ -164,6 +164,30 @@ TEST_F(GameScreens, EveryOptionActsAtOnceAndIsKept)
     EXPECT_TRUE(Render::settings.shadows && Camera::Main()->drawShadows);
 }
 
+TEST_F(GameScreens, AGamepadGetsFromTheFirstScreenToTheRoadAndBack)
+{
+    Enter("Garage");
+    PadTo("Continue"), Pad("buttonSouth");
+    PadTo("Options", "dpad/left"), Pad("buttonSouth");
+    PadTo("Master volume", "dpad/right"), Pad("dpad/left", 2), Pad("buttonEast");
+    EXPECT_FLOAT_EQ(TARV::GetAudioVolume(), 0.9f);
+    PadTo("Customize", "dpad/right"), PadTo("Drive", "dpad/right"), Pad("buttonSouth");
+    Pass(0.5f);
+    PadTo("Start"), Pad("buttonSouth");
+    Pass(0.5f);
+    ASSERT_EQ(ActiveScene().name, "Town");
+    WaitForControl();
+    feed.Pad("rightTrigger", 1);
+    Pass(2);
+    EXPECT_GT(Car()->speed, 10);
+
+    feed.Pad("rightTrigger", 0);
+    Pad("start"), PadTo("Garage"), Pad("buttonSouth");
+    Pass(0.2f);
+    EXPECT_EQ(ActiveScene().name, "Garage");
+    EXPECT_EQ(Clock::timeScale, 1);
+}
+
 TEST_F(GameScreens, AGamepadPaysItsWayOutOfAnArrest)
 {
     Enter();

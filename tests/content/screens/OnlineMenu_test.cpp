@@ -8,9 +8,11 @@
 #include "engine/ui/Build.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/PressAt.h"
+#include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
+#include "game/multiplayer/TARV_UI_ChatPanel.h"
 #include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
 #include "tests/engine/net/TestNet.h"
 #include "tests/vehicle/TestVehicle.h"
@@ -93,6 +95,9 @@ TEST_F(OnlineMenu, OpensARoomAndLeavesIt)
     EXPECT_FALSE(menu->IsOpen());
     EXPECT_TRUE(gameplay->hasNetworkVehicle && gameplay->player);
 
+    const bool chatShown = TARV::GetChatPanel()->isChatVisible;
+    Press("Show chat");
+    EXPECT_NE(TARV::GetChatPanel()->isChatVisible, chatShown);
     Press("Pause");
     EXPECT_EQ(Clock::timeScale, 1); // the others drive on
     EXPECT_FALSE(Named("Online")->Get<Button>()->IsInteractable());
