@@ -10,7 +10,7 @@
 
 namespace {
 constexpr float type = 16, rowHeight = 20;
-constexpr float width = 1232, height = 10 * rowHeight + 24, top = -200; // of the texts, below the money
+constexpr float width = 1232, height = 10 * rowHeight + 24, top = -144; // of the texts, below the mission's clock
 
 Ref<Node> AddColumn(Ref<Node> panel, float width)
 {
@@ -55,7 +55,7 @@ void AddTexts(VOKA_Telemetry& telemetry, Ref<Node> panel)
 using Channel = VOKA_UIGraphDriver::DataChannel;
 
 // Without a range the graph fits itself to its numbers.
-Ref<VOKA_UIGraphDriver> AddGraph(Ref<Node> root, const char* title, int column, Vec2 range,
+Ref<VOKA_UIGraphDriver> AddGraph(Ref<Node> root, const char* title, int place, Vec2 range,
                                  std::initializer_list<Channel> channels)
 {
     constexpr Colour colours[] = {looks::accent, {0.3f, 0.75f, 1, 1}, looks::good};
@@ -64,7 +64,9 @@ Ref<VOKA_UIGraphDriver> AddGraph(Ref<Node> root, const char* title, int column, 
     graph->backgroundColor = screenShade;
     graph->autoRange = range.x == range.y;
     graph->fixedRange = range;
-    Place(graph->Rect(), {0, 1}, {hudMargin + float(column) * (width + 8) / 4, top - height - 8}, {(width - 24) / 4, 120});
+    constexpr Vec2 size{260, 110};
+    const Vec2 cell{float(place % 2), float(place / 2)};
+    Place(graph->Rect(), {0, 1}, {hudMargin + cell.x * (size.x + 8), top - height - 8 - cell.y * (size.y + 8)}, size);
     const Ref<VOKA_UIGraphDriver> driver = graph->node->Add<VOKA_UIGraphDriver>();
     driver->targetGraph = graph;
     for (const Channel channel : channels) {
@@ -94,11 +96,12 @@ void Build(Node& root)
 {
     const Ref<Canvas> canvas = root.Add<Canvas>();
     canvas->order = 10;
-    FitToScreens(*canvas);
+    canvas->leastSize = {1280, 720};
+    canvas->leastScale = 0.5f; // small elsewhere: the car should stay in view
     AddScreenPart(&root, ScreenRole::Readout);
     const Ref<VOKA_Telemetry> telemetry = root.Add<VOKA_Telemetry>();
     const Ref<Image> panel = NewPanel("Texts", &root);
-    panel->SetColour(screenShade);
+    panel->SetColour(sheetColour);
     panel->catchesPointer = false;
     Place(panel->Rect(), {0, 1}, {hudMargin, top}, {width, height});
     AddStack(panel->node, Axis::Horizontal, 8, 12)->expandWidth = false;
