@@ -25,8 +25,10 @@
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/core/VOKA_Stability.h"
 #include "vehicle/effects/VOKA_Lights.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
@@ -145,6 +147,8 @@ TEST_F(GameScreens, EveryOptionActsAtOnceAndIsKept)
     expectChosen();
 
     Pad("rightShoulder");
+    PadTo("Gearbox"), Pad("buttonSouth"), Pad("dpad/down", 2), Pad("buttonSouth");
+    EXPECT_EQ(Car()->Gearbox()->transmissionType, VOKA_Gearbox::TransmissionType::Manual);
     const bool abs = Car()->Stability()->ABS;
     PadTo("ESP"), Pad("dpad/left"), Pad("buttonSouth");
     EXPECT_NE(Car()->Stability()->ABS, abs);
@@ -186,6 +190,22 @@ TEST_F(GameScreens, AGamepadGetsFromTheFirstScreenToTheRoadAndBack)
     Pass(0.2f);
     EXPECT_EQ(ActiveScene().name, "Garage");
     EXPECT_EQ(Clock::timeScale, 1);
+}
+
+TEST_F(GameScreens, MouseAndWheelMoveTheViewOnlyOverThePicture)
+{
+    Enter();
+    const Ref<VOKA_Camera> rig = Any<VOKA_Camera>();
+    const auto dragAndScroll = [&] {
+        feed.MouseTo({600, 400}), feed.MouseButton(0, true), feed.Wheel(-1), OneFrame();
+        feed.MouseTo({600, 340}), OneFrame(), feed.MouseButton(0, false), OneFrame();
+    };
+    Press("Pause"), Press("Controls");
+    dragAndScroll();
+    Tap(KeyCode::Escape), Tap(KeyCode::Escape);
+    EXPECT_TRUE(rig->orbitY == 0 && rig->zoomScroll == 0);
+    dragAndScroll();
+    EXPECT_TRUE(rig->orbitY > 0 && rig->zoomScroll < 0);
 }
 
 TEST_F(GameScreens, AGamepadPaysItsWayOutOfAnArrest)

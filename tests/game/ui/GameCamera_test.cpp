@@ -89,6 +89,27 @@ TEST_F(GameCamera, HitsOfThePlayersCarShakeTheChaseView)
     EXPECT_NEAR(lens->nearPlane, 0.1f, 1e-4f);
 }
 
+TEST_F(GameCamera, LandingsSpeedAndHardBrakingMoveTheView)
+{
+    rig->enableCollisionEffects = effects->enableEnhancedCollision = effects->enableDriftEnhancement = false;
+    car->Rigid()->Place({0, 3, 0}, {});
+    EXPECT_LT(Largest(0.5f), 1e-3f) << "in the air";
+    EXPECT_GT(Largest(0.6f), 0.003f);
+    Run(2);
+
+    const auto sum = [&] { return Length(effects->additiveShakeOffset); };
+    ASSERT_LT(sum(), 1e-4f);
+    car->Rigid()->SetVelocity(car->node->Forward() * 62); // 223 km/h
+    Run(0.6f);
+    EXPECT_GT(rig->targetFieldOfView, rig->TPSMaximumFOV);
+    EXPECT_EQ(effects->additiveShakeOffset.z, 0);
+
+    TestDriver driver(car);
+    float push = 0;
+    driver.Drive(1, {.brakeInput = 1}, [&] { push = std::max(push, effects->additiveShakeOffset.z); });
+    EXPECT_GT(push, 0.005f);
+}
+
 TEST_F(GameCamera, OffsetsDoNotPileUpWhenTheRigOnlyEases)
 {
     rig->enableCollisionEffects = false;

@@ -2,6 +2,7 @@
 #include "engine/input/DeviceFeed.h"
 #include "engine/render/Particles.h"
 #include "engine/ui/Button.h"
+#include "engine/ui/ScreenPart.h"
 #include "engine/ui/TextGraphic.h"
 #include "engine/ui/UiGroup.h"
 #include "game/ui/TARV_EngineSmoke.h"
@@ -64,6 +65,24 @@ TEST(ScreenPieces, TextsAndElementsPopAndComeToRest)
     EXPECT_GT(element->LocalScale().x, 1.05f);
     Pass(2);
     EXPECT_EQ(element->LocalScale().x, 1);
+}
+
+TEST(ScreenPieces, AKeyPressesItsButtonUnlessAMenuHidesIt)
+{
+    StartGameWithCars();
+    DeviceFeed feed;
+    const Ref<Button> button = NewRect("Button", {})->node->Add<Button>();
+    const Ref<Node> lamp = NewNode("Lamp");
+    button->click.Add<&Node::SetActive>(lamp, false);
+    button->SetInteractable(false); // keys do not ask
+    button->node->Add<TARV_UI_KeyInvoker>()->invokerKeyAlternative = KeyCode::K;
+    AddScreenPart(button->node, ScreenRole::Hud);
+    const Ref<ScreenPart> menu = AddScreenPart(NewNode("Menu"), ScreenRole::Menu);
+    for (const bool open : {true, false}) {
+        menu->SetEnabled(open);
+        feed.Key(KeyCode::K, true), feed.Key(KeyCode::K, false), OneFrame();
+        EXPECT_EQ(lamp->OwnActive(), open);
+    }
 }
 
 TEST(VehicleCondition, TheEngineSmokesBelowTheThreshold)
