@@ -191,7 +191,7 @@ void BuildMeadows(Ref<Node> parent)
     constexpr float far = 1500, thick = 20;
     constexpr float townWest = -297, townEast = 152, townEnd = 292; // outer edges of the ring's pavements
     const auto solid = [&](float x0, float z0, float x1, float z1) {
-        const Ref<BoxCollider> box = parent->Add<BoxCollider>();
+        const Ref<BoxCollider> box = NewNode("Ground", parent)->Add<BoxCollider>();
         box->size = {x1 - x0, thick, z1 - z0}, box->centre = {(x0 + x1) / 2, -thick / 2, (z0 + z1) / 2};
     };
     solid(-far, -far, west, far); // the town stands on this one, without a seam

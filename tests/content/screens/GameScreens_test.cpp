@@ -175,7 +175,7 @@ TEST_F(GameScreens, AGamepadGetsFromTheFirstScreenToTheRoadAndBack)
     PadTo("Options", "dpad/left"), Pad("buttonSouth");
     PadTo("Master volume", "dpad/right"), Pad("dpad/left", 2), Pad("buttonEast");
     EXPECT_FLOAT_EQ(TARV::GetAudioVolume(), 0.9f);
-    PadTo("Customize", "dpad/right"), PadTo("Drive", "dpad/right"), Pad("buttonSouth");
+    PadTo("Drive", "dpad/right"), Pad("buttonSouth");
     Pass(0.5f);
     PadTo("Start"), Pad("buttonSouth");
     Pass(0.5f);
