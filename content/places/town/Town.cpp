@@ -85,7 +85,7 @@ void BuildTown(Daytime time)
     };
     AddRepairStation(kerbLane(72), town);
     // Across the street, in sight of the start: no mission passes there, and nobody waits for the lights.
-    AddGarageMarker(round[25] - (kerbLane(25) - round[25]) * 3, town);
+    AddGarageMarker(round[25] - (kerbLane(25) - round[25]) * 2, town);
     for (const StreetMap::Block& block : map.blocks)
         if (block.use == TownPlan::Use::Yard) AddRepairStation(block.Centre(), town); // where cars come down hard
     AddGameplay(start, yaw, time);
