@@ -1,0 +1,14 @@
+#pragma once
+#include "engine/core/ParentConstraint.h"
+#include "vehicle/core/VOKA_GenericComponent.h"
+
+// Holds a group of things that follows another node, until the group is dissolved.
+class VOKA_ParentConst : public VOKA_GenericComponent {
+public:
+    Ref<::ParentConstraint> parentConstraint;
+
+    Ref<::ParentConstraint> ParentConstraint(); // added when missing
+    void Restore();                             // the children go to its parent as they stand, and it ends
+
+    FIELDS(VOKA_GenericComponent, parentConstraint)
+};
