@@ -1,0 +1,63 @@
+#include "content/places/demos/DemoPieces.h"
+#include "content/places/Gameplay.h"
+#include "engine/math/Rotation.h"
+#include "featurelab_demo/demo/CinematicSweep.h"
+#include "featurelab_demo/demo/VOKA_Demo.h"
+#include "featurelab_demo/demo/VOKA_DemoVehicles.h"
+#include "featurelab_demo/demo/props/VOKA_GasStation.h"
+#include "featurelab_demo/demo/props/VOKA_RepairStation.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/input_camera_hud/camera/VOKA_CinematicCamera.h"
+
+std::string ShownName(const VOKA_CarController& car)
+{
+    std::string name = car.node->name;
+    std::ranges::replace(name, '_', ' ');
+    return name;
+}
+
+Ref<VOKA_Demo> AddCarButtons(DemoPanel& panel)
+{
+    const Ref<VOKA_Demo> demo = NewNode("VOKA_Demo")->Add<VOKA_Demo>();
+    DemoPanel row = panel;
+    int index = 0;
+    for (const Ref<VOKA_CarController>& car : VOKA_DemoVehicles::Instance()->vehicles) {
+        if (index % 2 == 0) row = panel.AddRow();
+        const Ref<Button> button = row.AddButton(ShownName(*car));
+        button->click.Add<&VOKA_Demo::SelectVehicle>(demo, index++);
+        button->click.Add<&VOKA_Demo::Spawn>(demo);
+    }
+    return demo;
+}
+
+void AddCinematicCamera()
+{
+    const Ref<Node> pivot = NewNode("VOKA_CinematicCamera")->Add<VOKA_CinematicCamera>()->Pivot();
+    pivot->Add<VOKA_FOVForCinematicCamera>();
+    pivot->Add<CinematicSweep>();
+}
+
+Ref<Node> AddZone(const char* word, Colour colour, Vec3 onTheGround, float yaw)
+{
+    const Ref<Node> zone = NewNode(word);
+    zone->SetPose(onTheGround, Euler(0, yaw, 0));
+    MarkZone(*zone, {word, colour});
+    return zone;
+}
+
+void AddGasStation(Vec3 onTheGround, float yaw)
+{
+    AddZone("FUEL", {0.95f, 0.78f, 0.12f, 1}, onTheGround, yaw)->Add<VOKA_GasStation>()->refillSpeed = 6;
+}
+
+void AddWorkshop(Vec3 onTheGround, float yaw)
+{
+    AddZone("REPAIR", {0.16f, 0.78f, 0.42f, 1}, onTheGround, yaw)->Add<VOKA_RepairStation>();
+}
+
+Ref<Node> AddPlace(const char* name, Vec3 onTheGround, float yaw)
+{
+    const Ref<Node> place = NewNode(name);
+    place->SetPose(onTheGround + Vec3{0, 0.5f, 0}, Euler(0, yaw, 0));
+    return place;
+}

@@ -1,0 +1,64 @@
+#include "content/places/demos/Demos.h"
+#include "content/places/CarScene.h"
+#include "content/screens/demos/DemoMenu.h"
+#include "content/screens/demos/SampleLobby.h"
+#include "engine/core/Scene.h"
+#include "featurelab_demo/demo/VOKA_DemoContent.h"
+#include "featurelab_demo/demo/VOKA_DemoScenes.h"
+#include "featurelab_demo/demo/VOKA_DemoScenes_Realtime.h"
+#include "vehicle/core/VOKA_CarController.h"
+
+namespace {
+
+using Scenes = VOKA_DemoScenes;
+
+struct Demo {
+    std::string Scenes::*entry;
+    const char* path;
+    void (*build)(); // null: offered with the other places
+};
+
+constexpr Demo demos[] = {
+    {&Scenes::path_city_AIO, "Scenes/Demos", BuildDemoMenu},
+    {&Scenes::path_demo_City, "Scenes/Demo city", BuildCityDemo},
+    {&Scenes::path_demo_CarSelection, "Scenes/Demo car selection", BuildCarSelectionDemo},
+    {&Scenes::path_demo_CityWithTraffic, "Scenes/Demo city with traffic", BuildTrafficDemo},
+    {&Scenes::path_demo_CityWithAI, "Scenes/Demo city with AI", BuildAIDemo},
+    {&Scenes::path_demo_Damage, "Scenes/Demo damage", BuildDamageDemo},
+    {&Scenes::path_demo_Transport, "Scenes/Demo transport", BuildTransportDemo},
+    {&Scenes::path_demo_Customization, "Scenes/Demo customization", BuildCustomizationDemo},
+    {&Scenes::path_demo_Replay, "Scenes/Demo replay", BuildReplayDemo},
+    {&Scenes::path_demo_BlankMobile, "Scenes/Demo touch controls", BuildTouchDemo},
+    {&Scenes::path_demo_APIBlank, "Scenes/Demo scripted spawn", BuildSpawnExample},
+    {&Scenes::path_demo_OverrideInputs, "Scenes/Demo scripted inputs", BuildInputsExample},
+    {&Scenes::path_demo_StabilityTest, "Scenes/Stability aids bench", nullptr},
+    {&Scenes::path_demo_FeatureLab, "Scenes/Feature lab", nullptr},
+    {&Scenes::path_demo_protototype, "Scenes/VOKA_Scene_Blank_Prototype", nullptr},
+};
+constexpr const char *onlineLobby = "Scenes/Demo online lobby", *onlineCity = "Scenes/Demo online city";
+
+} // namespace
+
+void OfferDemos()
+{
+    for (const Demo& demo : demos)
+        if (demo.build) OfferScene(demo.path, demo.build);
+    OfferScene(onlineLobby, BuildOnlineLobby);
+    OfferScene(onlineCity, BuildOnlineCity);
+    OfferLobbyRows();
+
+    OfferAsset<Scenes>("VOKA_DemoScenes", [](Scenes& scenes) {
+        for (const Demo& demo : demos) scenes.*demo.entry = demo.path;
+    });
+    OfferAsset<VOKA_DemoScenes_Realtime>("VOKA_DemoScenes_Realtime", [](VOKA_DemoScenes_Realtime& scenes) {
+        scenes.path_demo_OnlineLobby = onlineLobby;
+        scenes.path_demo_OnlineCity = onlineCity;
+    });
+    OfferAsset<VOKA_DemoContent>("VOKA_DemoContent", [](VOKA_DemoContent&) {});
+}
+
+void BuildDemoMenu()
+{
+    BuildCarScene();
+    AddDemoMenu();
+}

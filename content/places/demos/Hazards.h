@@ -1,0 +1,12 @@
+#pragma once
+// What the damage demo has to hurt a car with. Each stands on flat ground and is driven into along +z.
+#include "engine/math/Vec.h"
+
+void AddHammer(Vec3 foot);
+void AddPress(Vec3 foot);
+void AddShredder(Vec3 foot);
+void AddSpikeStrip(Vec3 foot);
+void AddWall(Vec3 foot);
+void AddPole(Vec3 foot);
+void AddCrates(Vec3 foot); // a stack of them, and barrels; what is hit hard is cleared away
+void AddRamp(Vec3 foot);
