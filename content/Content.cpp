@@ -3,6 +3,7 @@
 #include "content/effects/Effects.h"
 #include "content/missions/MissionPieces.h"
 #include "content/places/Places.h"
+#include "content/places/demos/Demos.h"
 #include "content/screens/Lessons.h"
 #include "content/screens/Minimap.h"
 #include "content/screens/OnlinePage.h"
@@ -31,6 +32,7 @@ void OfferContent()
     OfferSettings();
     OfferCars();
     OfferPlaces();
+    OfferDemos();
 }
 
 std::string FirstScene() { return "Garage"; }

@@ -3,6 +3,7 @@
 #include "content/cars/CarBody.h"
 #include "content/cars/CarDamage.h"
 #include "content/cars/CarData.h"
+#include "content/cars/DemoCars.h"
 #include "content/cars/DrivenCars.h"
 #include "content/cars/PlainCar.h"
 #include "content/cars/TrafficCars.h"
@@ -13,7 +14,6 @@
 #include "engine/render/Decal.h"
 #include "engine/render/Model.h"
 #include "engine/render/Texture.h"
-#include "featurelab_demo/demo/VOKA_DemoVehicles.h"
 #include "featurelab_demo/demo/VOKA_PrototypeContent.h"
 #include "game/core/TARV_AutoHandbrake.h"
 #include "game/core/TARV_Player.h"
@@ -94,24 +94,14 @@ void BuildPlayerCar(Node& root)
     customizer->autoSave = false; // what is only tried on is not kept
 }
 
-void FillWithCars(VOKA_DemoVehicles& registry)
-{
-    for (const char* name : names) registry.vehicles.push_back(LoadAsset<VOKA_CarController>(name));
-}
-
 } // namespace
 
 void OfferCars()
 {
-    for (const char* name : names) {
-        OfferTemplate(name, BuildCar);
-        OfferTemplate("Player Vehicles/" + std::string(name), BuildPlayerCar);
-    }
-    OfferTemplate(touring, BuildCar);
-    OfferAsset<VOKA_DemoVehicles>("VOKA_DemoVehicles", [](VOKA_DemoVehicles& registry) {
-        FillWithCars(registry);
-        registry.vehicles.push_back(LoadAsset<VOKA_CarController>(touring));
-    });
+    std::vector<std::string> demoCars(std::begin(names), std::end(names));
+    demoCars.push_back(touring);
+    OfferDemoCars(demoCars);
+    for (const char* name : names) OfferTemplate("Player Vehicles/" + std::string(name), BuildPlayerCar);
     OfferTemplate("Prototype", BuildCar); // in primer, its shell of one piece
     OfferAsset<VOKA_PrototypeContent>("VOKA_PrototypeContent", [](VOKA_PrototypeContent& registry) {
         registry.vehicles.push_back(LoadAsset<VOKA_CarController>("Prototype"));

@@ -38,7 +38,7 @@ void BuildCarScene()
     if (const Ref<VOKA_DemoVehicles> cars = VOKA_DemoVehicles::Instance()) {
         float x = 1.7f * (1 - float(cars->vehicles.size()));
         for (const Ref<VOKA_CarController>& car : cars->vehicles) {
-            if (car) Instantiate(car, {x, 0.47f, 0}, {});
+            if (car) Instantiate(car, {x, 0.47f, 0}, {})->canControl = false;
             x += 3.4f;
         }
     }

@@ -59,11 +59,9 @@ void AddVehicleServices()
     AddReplay();
 }
 
-void AddCameraRig(Vec3 position, float yaw)
+Ref<Node> AddMainCamera(Ref<Node> parent)
 {
-    const Ref<Node> rig = NewNode("VOKA_Camera");
-    rig->SetPose(position, Euler(0, yaw, 0));
-    const Ref<Node> lens = NewNode("Main Camera", NewNode("Pivot", rig));
+    const Ref<Node> lens = NewNode("Main Camera", parent);
     lens->tag = "MainCamera";
     const Ref<Camera> camera = lens->Add<Camera>();
     camera->nearPlane = 0.15f;
@@ -73,6 +71,14 @@ void AddCameraRig(Vec3 position, float yaw)
     camera->layers = ~MapLayers();
     lens->Add<PostEffects>()->SetEnabled(fine);
     lens->Add<Listener>();
+    return lens;
+}
+
+void AddCameraRig(Vec3 position, float yaw)
+{
+    const Ref<Node> rig = NewNode("VOKA_Camera");
+    rig->SetPose(position, Euler(0, yaw, 0));
+    AddMainCamera(NewNode("Pivot", rig));
     const Ref<VOKA_Camera> view = rig->Add<VOKA_Camera>();
     view->TPSMinimumFOV = 50, view->TPSMaximumFOV = 70; // more of the road than a lens of 40 shows
     view->zoomScrollMultiplier = 20;                    // 0.4 m a notch at 60 frames a second
@@ -82,11 +88,16 @@ void AddCameraRig(Vec3 position, float yaw)
 static bool keysShown = false;
 static AtStartFunction resetKeysShown{[] { keysShown = false; }};
 
-void AddScreens(HudKind kind)
+void AddLookAround()
 {
     const Ref<Canvas> back = NewCanvas("Look around");
     back->order = -100;
     back->node->Add<LookAround>();
+}
+
+void AddScreens(HudKind kind)
+{
+    AddLookAround();
     AddHud(kind);
     if (!Application::phone && !std::exchange(keysShown, true))
         NewScreen("Keys")->Add<KeyHelp>()->withGameKeys = kind == HudKind::Game;
@@ -121,6 +132,14 @@ Ref<Node> AddSpawnPoint(Vec3 onTheRoad, float yaw)
     place->SetPose(onTheRoad, Euler(0, yaw, 0));
     place->Add<PlayerStart>();
     return place;
+}
+
+void AddParkedVehicle(const char* name, Vec3 onTheRoad, float yaw)
+{
+    const Ref<VOKA_CarController> car =
+        Instantiate(LoadAsset<VOKA_CarController>(name), onTheRoad + Vec3{0, 0.5f, 0}, Euler(0, yaw, 0));
+    car->neverAutoRegister = true;
+    car->canControl = false;
 }
 
 void AddDistantHills(Vec3 centre, float radius, Colour colour)

@@ -11,3 +11,7 @@ void AddScreens(HudKind = HudKind::Alone);               // speed and gear; the 
 void AddSky(Daytime);                                    // sun or moon, sky, haze
 Ref<Node> AddSpawnPoint(Vec3 onTheRoad, float yaw);      // "VOKA_SpawnPoint"; the player's car appears there
 void AddDistantHills(Vec3 centre, float radius, Colour); // a ring of them, only to look at
+
+Ref<Node> AddMainCamera(Ref<Node> parent);                          // without a rig
+void AddLookAround();                                               // a part of the screens
+void AddParkedVehicle(const char* name, Vec3 onTheRoad, float yaw); // a whole car that nobody drives

@@ -1,4 +1,5 @@
 // "Feature lab": the test field with the lab's panel open, all cars to choose from and a trailer.
+#include "content/places/DrivingScene.h"
 #include "content/places/Places.h"
 #include "engine/core/Assets.h"
 #include "engine/math/Rotation.h"
@@ -29,14 +30,6 @@ static Ref<Node> AddAnchor(std::string name, Vec3 onTheRoad, Quat rotation)
     return anchor;
 }
 
-// Something to run into: half of the lab is about damage.
-static void AddParkedCar(Vec3 onTheRoad, float yaw)
-{
-    VOKA_CarController::SetPendingNeverAutoRegister(true); // nobody drives it
-    Instantiate(LoadAsset<VOKA_CarController>("Hatchback"), onTheRoad + Vec3{0, 0.5f, 0}, Euler(0, yaw, 0))->canControl =
-        false;
-}
-
 void BuildFeatureLab()
 {
     BuildTestField();
@@ -53,11 +46,12 @@ void BuildFeatureLab()
 
     const Ref<VOKA_FeatureLabVehicleSelector> bar = NewNode("Vehicles")->Add<VOKA_FeatureLabVehicleSelector>();
     bar->vehicleTemplates = VOKA_DemoVehicles::Instance()->vehicles;
+    bar->vehicleTemplates.push_back(LoadAsset<VOKA_CarController>("Hatchback_Recorder"));
     for (const Ref<VOKA_CarController>& vehicle : bar->vehicleTemplates) {
         std::string name = vehicle->node->name;
         std::ranges::replace(name, '_', ' ');
         bar->displayNames.push_back(name);
     }
     bar->spawnPoint = start;
-    AddParkedCar({5, 0, 45}, 70);
+    AddParkedVehicle("Hatchback", {5, 0, 45}, 70); // half of the lab is about damage
 }

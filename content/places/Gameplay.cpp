@@ -57,15 +57,7 @@ void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
     TARV_NetworkBinding::Ensure(*chat, TARV_NetworkBinding::Use::Calls)->sceneId = sceneViewIds::chat;
 }
 
-namespace {
-
-struct Sign {
-    const char* words;
-    Colour colour;
-};
-
-// A zone marked by a ring on the ground and a sign over it; gives the sign's node.
-Ref<Node> MarkZone(Node& zone, const Sign& sign)
+Ref<Node> MarkZone(Node& zone, const ZoneSign& sign)
 {
     constexpr float radius = 2.5f, width = 0.2f, height = 0.12f; // m
     const Ref<BoxCollider> box = zone.Add<BoxCollider>();
@@ -101,8 +93,6 @@ Ref<Node> MarkZone(Node& zone, const Sign& sign)
     label->Add<VOKA_UI_3DText>();
     return label;
 }
-
-} // namespace
 
 void AddRepairStation(Vec3 onTheGround, Ref<Node> parent)
 {

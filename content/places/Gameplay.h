@@ -11,3 +11,9 @@ void AddSaveAndMusic();                                    // both live on over 
 // For demo scenes, after their camera rig: the car that drives in is changed for free.
 void AddTuningZone(Vec3 onTheGround, float yaw, Ref<Node> parent);
 void AddOnlineMarker(Vec3 onTheGround, Ref<Node> parent);  // opens the menu for online play
+
+struct ZoneSign {
+    const char* words;
+    Colour colour;
+};
+Ref<Node> MarkZone(Node& zone, const ZoneSign&); // a trigger, a ring on the ground, a sign over it; gives the sign

@@ -67,7 +67,5 @@ void BuildSportsCarField()
 void BuildTwoCarsField()
 {
     BuildTestField();
-    const Ref<VOKA_CarController> parked = Instantiate(LoadAsset<VOKA_CarController>("Hatchback"), {-9, 0.5f, 6}, {});
-    parked->neverAutoRegister = true;
-    parked->canControl = false;
+    AddParkedVehicle("Hatchback", {-9, 0, 6}, 0);
 }

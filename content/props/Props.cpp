@@ -78,6 +78,6 @@ Ref<Node> AddProp(PropKind kind, Vec3 foot, float yaw, Ref<Node> parent, Ref<Hid
     const Ref<Model> model = node->Add<Model>();
     model->mesh = mesh;
     model->materials = {surfaces::Ground()};
-    hidden->Add(model, 110);
+    if (hidden) hidden->Add(model, 110);
     return node;
 }

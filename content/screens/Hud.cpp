@@ -22,7 +22,6 @@
 #include "vehicle/replay/VOKA_UI_ReplayDemoHint.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
-namespace {
 void AddMessage(Ref<Node> root, Ref<Node> parent)
 {
     const Ref<Image> panel = NewPanel("Message", parent);
@@ -37,6 +36,7 @@ void AddMessage(Ref<Node> root, Ref<Node> parent)
     text->node->Add<UiClip>()->alpha = {{{0, 0, 0, 8}, {0.12f, 1}}};
 }
 
+namespace {
 // A hard crash is a good moment to learn of the replay.
 void AddReplayHint(Ref<Node> root, Ref<Node> parent, HudKind kind)
 {

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Node.h"
 
 enum class HudKind {
     Alone, // with a menu of its own
@@ -7,3 +8,4 @@ enum class HudKind {
 
 // The canvas over the game: dashboard, damage, options, photo panel, touch controls.
 void AddHud(HudKind = HudKind::Alone);
+void AddMessage(Ref<Node> root, Ref<Node> parent); // the line of the informer, which sits on the root

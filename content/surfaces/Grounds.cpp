@@ -18,8 +18,9 @@ struct Ground {
 
 struct GroundList {
     std::vector<Ground> grounds;
+    std::vector<std::string> hillLayers; // the surface of each
 
-    FIELDS(void, grounds)
+    FIELDS(void, grounds, hillLayers)
 };
 
 std::string Read(GroundList& list)
@@ -42,6 +43,12 @@ void Fill(VOKA_GroundMaterials& asset)
         ground.tyres.skidmark = MarksNamed(ground.marks);
         asset.frictions.push_back(ground.tyres);
     }
+    VOKA_GroundMaterials::TerrainFrictions& hills = asset.terrainFrictions.emplace_back();
+    hills.groundMaterial = SurfaceNamed("Hills");
+    for (const std::string& surface : list.hillLayers) {
+        const auto ground = std::ranges::find(list.grounds, surface, &Ground::surface);
+        hills.splatmapIndexes.push_back({int(ground - list.grounds.begin())});
+    }
 }
 
 template<int percent> void Friction(SurfaceMaterial& surface) { surface.friction = percent / 100.f; }
@@ -54,6 +61,7 @@ void OfferGrounds()
     OfferAsset<SurfaceMaterial>("Surfaces/Grass", Friction<50>);
     OfferAsset<SurfaceMaterial>("Surfaces/Dirt", Friction<55>);
     OfferAsset<SurfaceMaterial>("Surfaces/Sand", Friction<60>);
+    OfferAsset<SurfaceMaterial>("Surfaces/Hills", Friction<50>);   // no ground of its own: its layers tell
     OfferAsset<SurfaceMaterial>("Surfaces/CarBody", Friction<25>); // slides along walls and other cars
     OfferAsset<VOKA_GroundMaterials>("VOKA_GroundMaterials", Fill);
 }

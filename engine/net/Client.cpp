@@ -203,7 +203,8 @@ std::string Client::SceneForNewRoom() const { return autoSceneSync ? ActiveScene
 bool Client::LoadScene(SceneId id)
 {
     const Scene* scene = FindScene(id);
-    if (!scene || !InRoom() || !autoSceneSync) return ::LoadScene(id), scene != nullptr;
+    if (!scene || !InRoom()) return ::LoadScene(id), scene != nullptr;
+    if (!autoSceneSync) return Follow(scene->path), true; // what the room holds must not land in the old scene
     if (!IsMaster()) {
         LogWarning("Network: only the master loads a scene for the room.");
         return false;

@@ -5,6 +5,7 @@
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/PhysicsWheel.h"
+#include "engine/physics/Terrain.h"
 #include "engine/render/Camera.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Events.h"
@@ -39,7 +40,11 @@ void VOKA_SceneManager::Created()
     if (settings->autoSaveLoadInputRebind) VOKA_RebindSaveLoad::Load();
 }
 
-void VOKA_SceneManager::Started() { Run(CheckMultithreading()); }
+void VOKA_SceneManager::Started()
+{
+    Run(BuildTerrainTable());
+    Run(CheckMultithreading());
+}
 
 void VOKA_SceneManager::Disabled()
 {
@@ -55,6 +60,37 @@ void VOKA_SceneManager::Destroyed()
     VOKA_Events::OnVOKAUIDestroyed.Remove<&VOKA_SceneManager::OnCanvasDestroyed>(this);
     VOKA_Events::OnVOKADestroyed.Remove<&VOKA_SceneManager::OnVehicleDestroyed>(this);
     VOKA_Events::OnVOKAAIDestroyed.Remove<&VOKA_SceneManager::OnVehicleDestroyed>(this);
+}
+
+Routine VOKA_SceneManager::BuildTerrainTable()
+{
+    co_await NextPhysicsStep();
+    allTerrains = All<Terrain>();
+    co_await NextPhysicsStep();
+    if (allTerrains.empty()) co_return;
+
+    terrains.assign(allTerrains.size(), {});
+    for (const Ref<Terrain> terrain : allTerrains) {
+        if (!terrain || terrain->data) continue;
+        LogError("Terrain data of the " + terrain->node->name + " is missing! Check the terrain data...", this);
+        co_await NextFrame();
+    }
+    for (size_t i = 0; i < terrains.size(); i++) {
+        const Ref<Terrain> terrain = allTerrains[i];
+        if (!terrain) continue;
+        if (!terrain->data) co_return;
+        const TerrainData& data = *terrain->data;
+        const Ref<Collider> collider = terrain->node->Get<Collider>();
+        const int cells = data.alphamapWidth * data.alphamapHeight;
+        terrains[i] = {terrain,
+                       terrain->data,
+                       collider ? collider->material : nullptr,
+                       data.alphamapWidth,
+                       data.alphamapHeight,
+                       data.weights,
+                       cells > 0 ? int(data.weights.size()) / cells : 0};
+    }
+    terrainsInitialized = true;
 }
 
 Routine VOKA_SceneManager::CheckMultithreading()

@@ -9,6 +9,8 @@
 class Body;
 class Camera;
 class SurfaceMaterial;
+class Terrain;
+class TerrainData;
 class VOKA_CarController;
 class VOKA_UIManager;
 enum class Interpolation;
@@ -19,11 +21,10 @@ class VOKA_SceneManager : public VOKA_Singleton<VOKA_SceneManager> {
 public:
     static constexpr int executionOrder = -50;
 
-    // The texture layers of a ground made of height data, for the wheels. The engine has no such ground yet, so the
-    // table stays empty unless something fills it.
+    // The texture layers of a terrain, for the wheels.
     struct Terrains {
-        Ref<Node> terrain;
-        Vec3 mTerrainData; // size, m
+        Ref<Terrain> terrain;
+        Ref<TerrainData> mTerrainData;
         Ref<SurfaceMaterial> terrainCollider;
         int alphamapWidth = 0, alphamapHeight = 0;
         std::vector<float> mSplatmapData; // weights by row, column and layer
@@ -40,6 +41,7 @@ public:
     Ref<Camera> activeMainCamera;
     Ref<VOKA_CarController> lastActivePlayerVehicle;  // announced already
     std::vector<Ref<VOKA_CarController>> allVehicles; // switched on; the player's and others
+    std::vector<Ref<Terrain>> allTerrains;
     std::vector<Terrains> terrains;
     bool terrainsInitialized = false;
     static inline bool multithreadingSupported = false; // background tasks work here
@@ -79,6 +81,7 @@ private:
     void OnCanvasDestroyed(Ref<VOKA_UIManager> canvas);
     void PointCameraAt(Ref<VOKA_CarController> vehicle); // not during a replay
     Routine CheckMultithreading();
+    Routine BuildTerrainTable();
 
     std::vector<std::pair<Ref<Body>, Interpolation>> pendingInterpolation; // to restore after a teleport
 };

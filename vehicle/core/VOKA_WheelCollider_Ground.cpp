@@ -4,6 +4,7 @@
 #include "engine/core/Node.h"
 #include "engine/math/Numbers.h"
 #include "engine/physics/Body.h"
+#include "engine/physics/Terrain.h"
 #include "vehicle/core/VOKA_Axle.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_GroundMaterials.h"
@@ -66,11 +67,11 @@ void VOKA_WheelCollider::FindGroundOnTerrain(const VOKA_GroundMaterials& grounds
             terrain = &record;
             break;
         }
-    if (!friction || !terrain || terrain->mSplatmapData.empty()) return;
+    if (!friction || !terrain || !terrain->mTerrainData || terrain->mSplatmapData.empty()) return;
 
-    const Vec3 way = node->Position() - terrain->terrain->Position();
-    const int column = FloorToInt(way.x / terrain->mTerrainData.x * static_cast<float>(terrain->alphamapWidth));
-    const int row = FloorToInt(way.z / terrain->mTerrainData.z * static_cast<float>(terrain->alphamapHeight));
+    const Vec3 way = node->Position() - terrain->terrain->node->Position(), size = terrain->mTerrainData->size;
+    const int column = FloorToInt(way.x / size.x * static_cast<float>(terrain->alphamapWidth));
+    const int row = FloorToInt(way.z / size.z * static_cast<float>(terrain->alphamapHeight));
     if (column < 0 || row < 0 || column >= terrain->alphamapWidth || row >= terrain->alphamapHeight) return;
 
     const size_t first = (static_cast<size_t>(row) * terrain->alphamapWidth + column) * terrain->mNumTextures;

@@ -27,28 +27,22 @@
 #include "featurelab_demo/demo/VOKA_Demo.h"
 #include "featurelab_demo/demo/VOKA_UI_VehicleSelectionLoading.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/effects/VOKA_RainbowEmission.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_ShowroomCamera.h"
 
 namespace {
 
-struct City : TownScenery {
-    explicit City(Daytime time) : TownScenery(time) {}
-
-    float YawAt(size_t point) const { return HeadingDegrees(round[point + 1] - round[point]); }
-    Vec3 KerbLane(size_t point) const { return round[point] + Euler(0, YawAt(point), 0) * Vec3{3.4f, 0, 0}; }
-
-    void AddPlayer(const char* title, const char* about) const
-    {
-        AddSpawnPoint(start, yaw);
-        AddCameraRig(start + Euler(0, yaw, 0) * Vec3{0, 2.5f, -7}, yaw);
-        AddCinematicCamera();
-        AddScreens();
-        DemoPanel panel(title, about);
-        AddCarButtons(panel);
-    }
-};
+void AddPlayer(const TownScenery& city, const char* title, const char* about)
+{
+    AddSpawnPoint(city.start, city.yaw);
+    AddCameraRig(city.start + Euler(0, city.yaw, 0) * Vec3{0, 2.5f, -7}, city.yaw);
+    AddCinematicCamera();
+    AddScreens();
+    DemoPanel panel(title, about);
+    AddCarButtons(panel);
+}
 
 // A disc that glows in all colours, under a lamp.
 void AddPodium(Vec3 onTheRoad)
@@ -153,17 +147,17 @@ void AddTrafficPanel(const NIVO_TrafficSpawner& spawner)
 
 void BuildCityDemo()
 {
-    const City city(Daytime::Day);
-    city.AddPlayer("City", "Swap the car at any speed.");
+    const TownScenery city(Daytime::Day);
+    AddPlayer(city, "City", "Swap the car at any speed.");
     AddGasStation(city.KerbLane(22), city.YawAt(22));
     AddWorkshop(city.KerbLane(72), city.YawAt(72));
 }
 
 void BuildAIDemo()
 {
-    const City city(Daytime::Day);
+    const TownScenery city(Daytime::Day);
     BuildDriverRoads(city.map, city.town);
-    city.AddPlayer("AI drivers", "Two cars lap the town by themselves. Try to keep up.");
+    AddPlayer(city, "AI drivers", "Two cars lap the town by themselves. Try to keep up.");
     for (const auto& [vehicle, point] : {std::pair{"AI Vehicles/Hatchback", 10u}, {"AI Vehicles/Sport_Coupe", 20u}}) {
         const Ref<Node> place = NewNode(std::string(vehicle) + " starts here");
         place->SetPose(city.round[point], Euler(0, city.YawAt(point), 0));
@@ -173,7 +167,7 @@ void BuildAIDemo()
 
 void BuildCarSelectionDemo()
 {
-    const City city(Daytime::Night);
+    const TownScenery city(Daytime::Night);
     const Vec3 spot = city.round[12];
     AddPodium(spot);
     AddCameraRig(spot + Vec3{0, 2.5f, -7}, city.yaw);
@@ -195,7 +189,7 @@ void BuildCarSelectionDemo()
 
 void BuildTrafficDemo()
 {
-    const City city(Daytime::Day);
+    const TownScenery city(Daytime::Day);
     BuildTraffic(city.map, Daytime::Day, city.hidden);
     const Ref<Node> eye = AddMainCamera({});
     eye->SetPose(city.start + Vec3{0, 4, 0}, Euler(8, city.yaw, 0));

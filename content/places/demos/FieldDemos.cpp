@@ -15,6 +15,7 @@
 #include "featurelab_demo/demo/VOKA_UI_APITest.h"
 #include "featurelab_demo/demo/VOKA_UI_OverrideVehicleExample.h"
 #include "featurelab_demo/demo/props/VOKA_CustomizationStation.h"
+#include "featurelab_demo/demo/props/VOKA_Prop.h"
 #include "featurelab_demo/demo/props/VOKA_SpeedLimiter.h"
 #include "featurelab_demo/demo/props/VOKA_Teleporter.h"
 #include "featurelab_demo/demo/props/VOKA_TransportOnTrigger.h"
@@ -118,8 +119,7 @@ void BuildTouchDemo()
     const Ref<Dropdown> steering = options.AddDropdown("Steering", {"Buttons", "Tilt", "Wheel", "Stick"}, 0);
     steering->node->Parent()->SetSiblingIndex(0);
     const Ref<VOKA_UI_SetMobileController> choice = steering->node->Add<VOKA_UI_SetMobileController>();
-    choice->dropdown = steering;
-    steering->changed.Add<&VOKA_UI_SetMobileController::SetMobileController>(choice, steering);
+    steering->changed.Add<&VOKA_UI_SetMobileController::SetMobileController>(choice);
 }
 
 void BuildSpawnExample()

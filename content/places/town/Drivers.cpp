@@ -68,8 +68,5 @@ void AddPolice(const StreetMap& map, Ref<Node> town, Ref<Node> drivers)
 void AddDrivers(const StreetMap& map, Ref<Node> town)
 {
     const Ref<Node> drivers = NewNode("Drivers", town);
-    const std::vector<Vec3> round = map.Way(map.plan.round);
-    for (const auto& [vehicle, point] : {std::pair{"AI Vehicles/Hatchback", 130}, {"AI Vehicles/Sport_Coupe", 200}})
-        AddStart(drivers, vehicle, round[size_t(point)], round[size_t(point) + 1] - round[size_t(point)]);
     AddPolice(map, town, drivers);
 }

@@ -9,6 +9,7 @@
 #include "engine/math/Numbers.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Terrain.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/Model.h"
 
@@ -19,9 +20,9 @@ constexpr float waterLevel = -0.6f;
 constexpr Vec3 gorge[] = {{206, -2, 84}, {232, -1.8f, 92}, {262, 0.5f, 96},
                           {296, 3, 98},  {340, 7, 110},    {400, 12, 120}};
 
-class Terrain {
+class HillShape {
 public:
-    explicit Terrain(const StreetMap::Road& hillRoad) : road(hillRoad) {}
+    explicit HillShape(const StreetMap::Road& hillRoad) : road(hillRoad) {}
 
     float Height(float x, float z) const
     {
@@ -56,23 +57,50 @@ private:
     const StreetMap::Road& road;
 };
 
+float Steepness(Vec3 normal) { return Clamp01((0.93f - normal.y) * 7); } // 1: bare earth
+float Hilliness(Vec3 p) { return std::min({p.x - west, east - p.x, p.z - south, north - p.z}) / 45; } // 0: meadow
+bool IsShore(Vec3 p) { return p.y < 0.2f && p.x > west + 20; }
+
 void ColourGround(Mesh& mesh)
 {
     std::vector<Colour> colours;
     const std::span<const Vec3> points = mesh.Vertices(), normals = mesh.Normals();
     for (size_t i = 0; i < points.size(); ++i) {
         const Vec3 p = points[i];
-        const float dry = Noise(p.x / 37, p.z / 41), steep = Clamp01((0.93f - normals[i].y) * 7);
+        const float dry = Noise(p.x / 37, p.z / 41), steep = Steepness(normals[i]);
         const Colour meadow = Lerp(Colour{0.40f, 0.52f, 0.25f, 1}, Colour{0.56f, 0.58f, 0.32f, 1}, dry * 1.4f - 0.3f);
         Colour c = Lerp(meadow, Colour{0.55f, 0.51f, 0.45f, 1}, steep);
-        if (p.y < 0.2f && p.x > west + 20) c = Lerp(c, Colour{0.62f, 0.57f, 0.45f, 1}, 0.7f); // the shore
-        const float inside = std::min({p.x - west, east - p.x, p.z - south, north - p.z}); // meadows begin at the edge
-        colours.push_back(Lerp(palette::grass, c, inside / 45));
+        if (IsShore(p)) c = Lerp(c, Colour{0.62f, 0.57f, 0.45f, 1}, 0.7f);
+        colours.push_back(Lerp(palette::grass, c, Hilliness(p)));
     }
     mesh.SetColours(colours);
 }
 
-void BuildTerrain(const Terrain& terrain, Ref<Node> parent)
+// What the wheels drive on, by the rules of the colours. The corners of the cells come column by column.
+Ref<TerrainData> MapLayers(const std::vector<Vec3>& corners, int columns, int rows)
+{
+    enum Layer { Meadow, Steep, Shore, Count };
+    constexpr int fine = 2; // places of the map along a cell
+    const Ref<TerrainData> map = NewAsset<TerrainData>("Hill");
+    map->size = {east - west, 0, north - south};
+    map->alphamapWidth = columns * fine, map->alphamapHeight = rows * fine;
+    map->weights.resize(size_t(map->alphamapWidth * map->alphamapHeight * Count));
+    for (int z = 0; z < map->alphamapHeight; ++z)
+        for (int x = 0; x < map->alphamapWidth; ++x) {
+            const Vec3 *left = &corners[size_t(x / fine * (rows + 1) + z / fine)], *right = left + rows + 1;
+            const float u = (float(x % fine) + 0.5f) / fine, v = (float(z % fine) + 0.5f) / fine;
+            const Vec3 a = Lerp(left[0], left[1], v), b = Lerp(right[0], right[1], v), place = Lerp(a, b, u);
+            const Vec3 normal = Normalized(Cross(Lerp(left[1] - left[0], right[1] - right[0], u), b - a));
+            const Layer layer = Hilliness(place) < 0.5f    ? Meadow
+                                : IsShore(place)           ? Shore
+                                : Steepness(normal) > 0.4f ? Steep
+                                                           : Meadow;
+            map->weights[size_t((z * map->alphamapWidth + x) * Count + layer)] = 1;
+        }
+    return map;
+}
+
+void BuildTerrain(const HillShape& terrain, Ref<Node> parent)
 {
     constexpr int columns = int((east - west) / cell), rows = int((north - south) / cell), chunk = 11;
     const Ref<CollisionMesh> solid = NewAsset<CollisionMesh>("Hill");
@@ -94,10 +122,15 @@ void BuildTerrain(const Terrain& terrain, Ref<Node> parent)
             AddMesh(parent, "Hill", mesh);
             ColourGround(*parent->Child(parent->ChildCount() - 1)->Get<Model>()->mesh.Pointer());
         }
-    solid->vertices = std::move(points);
-    const Ref<MeshCollider> ground = parent->Add<MeshCollider>();
+    constexpr Vec3 corner{west, 0, south};
+    const Ref<Node> hills = NewNode("Hills", parent);
+    hills->SetPosition(corner);
+    static const Ref<TerrainData> layers = MapLayers(points, columns, rows);
+    hills->Add<Terrain>()->data = layers;
+    for (const Vec3& point : points) solid->vertices.push_back(point - corner);
+    const Ref<MeshCollider> ground = hills->Add<MeshCollider>();
     ground->mesh = solid;
-    ground->material = SurfaceNamed("Grass");
+    ground->material = SurfaceNamed("Hills");
 }
 
 // The road's own surface, and walls to both sides of the bridge.
@@ -146,7 +179,7 @@ void BuildBridge(const StreetMap::Road& road, Ref<Node> parent)
     AddMesh(parent, "Bridge", mesh, true);
 }
 
-void PlantTrees(const Terrain& terrain, const StreetMap::Road& road, Ref<Node> parent)
+void PlantTrees(const HillShape& terrain, const StreetMap::Road& road, Ref<Node> parent)
 {
     Dice dice(5);
     constexpr int groups = 14;
@@ -222,7 +255,7 @@ void BuildCountry(const StreetMap& map, Ref<Node> town)
     PlantMeadows(country);
     for (const StreetMap::Road& road : map.roads) {
         if (road.plan->bends.empty()) continue;
-        const Terrain terrain(road);
+        const HillShape terrain(road);
         BuildTerrain(terrain, country);
         AddRoadColliders(road, country);
         BuildBridge(road, country);

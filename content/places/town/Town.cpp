@@ -1,3 +1,4 @@
+#include "content/places/town/Town.h"
 #include "content/places/DrivingScene.h"
 #include "content/places/Gameplay.h"
 #include "content/places/SceneMeshes.h"
@@ -15,6 +16,7 @@
 #include "content/places/town/TownMissions.h"
 #include "content/places/town/TownTraffic.h"
 #include "content/screens/GameHud.h"
+#include "content/surfaces/Grounds.h"
 #include "content/surfaces/Surfaces.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
@@ -49,6 +51,16 @@ void HideBehindHouses(Ref<Node> town, HiddenThings& hidden)
             Which::All, [&](Model& model) { hidden.Add(&model, model.node->name == smallThings ? smallReach : 5000); });
 }
 
+// In a scene with a terrain, a wheel on a collider without a surface goes on with the ground that it had before.
+void PaveTheRest(Ref<Node> town)
+{
+    const Ref<SurfaceMaterial> asphalt = SurfaceNamed("Asphalt");
+    for (const char* group : {"Streets", "Blocks", "Country"})
+        town->ChildNamed(group)->EachInTree<Collider>(Which::All, [&](Collider& ground) {
+            if (!ground.material) ground.material = asphalt;
+        });
+}
+
 void AddViewEffects(Ref<Node> rig)
 {
     rig->Add<TARV_Camera>();
@@ -58,34 +70,15 @@ void AddViewEffects(Ref<Node> rig)
 
 void BuildTown(Daytime time)
 {
-    AddVehicleServices();
-    const StreetMap map(TownPlan::District());
-    const Ref<Node> town = NewNode("Town");
-    town->Add<SceneMeshes>();
-    BuildCountry(map, town);
-    BuildStreets(map, town);
-    BuildBlocks(map, town);
-    BuildHouses(map, town, time);
-    const Ref<HiddenThings> hidden = town->Add<HiddenThings>();
-    HideBehindHouses(town, *hidden);
-    BuildFurniture(map, town, time, hidden);
+    const TownScenery scenery(time);
+    const auto& [map, round, start, yaw, town, hidden] = scenery;
     BuildDriverRoads(map, town);
-
-    AddDistantHills({}, 1100, {0.30f, 0.38f, 0.30f, 1});
     AddScreens(HudKind::Game);
-    AddSky(time);
-
-    const std::vector<Vec3> round = map.Way(map.plan.round);
-    const Vec3 start = round[3];
-    const float yaw = HeadingDegrees(round[1] - round[0]);
     BuildTraffic(map, time, hidden);
     AddNoSpawnZone(start);
-    const auto kerbLane = [&](size_t point) { // beside the lane of the round, on a street with two for each way
-        return round[point] + Euler(0, HeadingDegrees(round[point + 1] - round[point]), 0) * Vec3{3.4f, 0, 0};
-    };
-    AddRepairStation(kerbLane(72), town);
+    AddRepairStation(scenery.KerbLane(72), town);
     // Across the street, in sight of the start: no mission passes there, and nobody waits for the lights.
-    AddGarageMarker(round[25] - (kerbLane(25) - round[25]) * 2, town);
+    AddGarageMarker(round[25] - (scenery.KerbLane(25) - round[25]) * 2, town);
     for (const StreetMap::Block& block : map.blocks)
         if (block.use == TownPlan::Use::Yard) AddRepairStation(block.Centre(), town); // where cars come down hard
     AddGameplay(start, yaw, time);
@@ -99,6 +92,26 @@ void BuildTown(Daytime time)
     AddViewEffects(Any<VOKA_Camera>(Which::All)->node);
 }
 } // namespace
+
+TownScenery::TownScenery(Daytime time) : yaw(YawAt(0))
+{
+    AddVehicleServices();
+    town = NewNode("Town");
+    town->Add<SceneMeshes>();
+    BuildCountry(map, town);
+    BuildStreets(map, town);
+    BuildBlocks(map, town);
+    BuildHouses(map, town, time);
+    PaveTheRest(town);
+    hidden = town->Add<HiddenThings>();
+    HideBehindHouses(town, *hidden);
+    BuildFurniture(map, town, time, hidden);
+    AddDistantHills({}, 1100, {0.30f, 0.38f, 0.30f, 1});
+    AddSky(time);
+}
+
+float TownScenery::YawAt(size_t point) const { return HeadingDegrees(round[point + 1] - round[point]); }
+Vec3 TownScenery::KerbLane(size_t point) const { return round[point] + Euler(0, YawAt(point), 0) * Vec3{3.4f, 0, 0}; }
 
 void BuildTownByDay() { BuildTown(Daytime::Day); }
 void BuildTownAtNight() { BuildTown(Daytime::Night); }

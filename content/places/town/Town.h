@@ -9,6 +9,10 @@ class HiddenThings;
 struct TownScenery {
     explicit TownScenery(Daytime);
 
+    // At a point of the round
+    float YawAt(size_t point) const;
+    Vec3 KerbLane(size_t point) const; // beside its lane, on a street with two for each way
+
     const StreetMap map{TownPlan::District()};
     const std::vector<Vec3> round = map.Way(map.plan.round);
     const Vec3 start = round[3]; // the player's

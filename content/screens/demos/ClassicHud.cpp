@@ -2,6 +2,7 @@
 #include "content/screens/Hud.h"
 #include "content/screens/Pieces.h"
 #include "content/screens/TouchControls.h"
+#include "engine/core/Application.h"
 #include "engine/core/NumberText.h"
 #include "engine/math/Rotation.h"
 #include "engine/ui/Canvas.h"

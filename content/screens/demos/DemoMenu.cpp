@@ -9,26 +9,26 @@
 
 namespace {
 
-using Scene = VOKA_UI_SceneSelector::DemoScene;
+using Demo = VOKA_UI_SceneSelector::DemoScene;
 
 struct Entry {
     const char* label;
-    Scene scene;
+    Demo scene;
 };
 
-constexpr Entry inTown[] = {{"City", Scene::City},
-                            {"Car selection", Scene::CitySelectVehicle},
-                            {"Traffic", Scene::CityTraffic},
-                            {"AI drivers", Scene::CityAI}};
+constexpr Entry inTown[] = {{"City", Demo::City},
+                            {"Car selection", Demo::CitySelectVehicle},
+                            {"Traffic", Demo::CityTraffic},
+                            {"AI drivers", Demo::CityAI}};
 constexpr Entry onField[] = {
-    {"Damage", Scene::Damage}, {"Transport", Scene::Transport},  {"Customization", Scene::BlankCustomization},
-    {"Replay", Scene::Replay}, {"Touch controls", Scene::Blank}, {"Feature lab", Scene::FeatureLab}};
-constexpr Entry forDevelopers[] = {{"Scripted spawn", Scene::BlankAPI},
-                                   {"Scripted inputs", Scene::BlankOverrideInputs},
-                                   {"Stability test", Scene::StabilityTest}};
-constexpr Entry online[] = {{"Lobby", Scene::RealtimeLobby}, {"Quick join", Scene::RealtimeCity}};
+    {"Damage", Demo::Damage}, {"Transport", Demo::Transport},  {"Customization", Demo::BlankCustomization},
+    {"Replay", Demo::Replay}, {"Touch controls", Demo::Blank}, {"Feature lab", Demo::FeatureLab}};
+constexpr Entry forDevelopers[] = {{"Scripted spawn", Demo::BlankAPI},
+                                   {"Scripted inputs", Demo::BlankOverrideInputs},
+                                   {"Stability test", Demo::StabilityTest}};
+constexpr Entry online[] = {{"Lobby", Demo::RealtimeLobby}, {"Quick join", Demo::RealtimeCity}};
 
-void Opens(Button& button, Scene scene)
+void Opens(Button& button, Demo scene)
 {
     const Ref<VOKA_UI_SceneSelector> selector = button.node->Add<VOKA_UI_SceneSelector>();
     selector->demoScene = scene;
@@ -82,7 +82,7 @@ void AddDemoMenu()
     menu.credits = credits->node;
 
     const Ref<Button> back = AddBackButton(menu.node);
-    Opens(*back, Scene::AIO);
+    Opens(*back, Demo::AIO);
     menu.back = back->node;
     menu.back->SetActive(false);
 

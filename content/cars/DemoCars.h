@@ -1,0 +1,7 @@
+#pragma once
+#include <string>
+#include <vector>
+
+// The cars of the demo scenes, the lab and the benches: each name as it is, its twin for rooms ("Sedan_Realtime"), the
+// registries that list them, and "Hatchback_Recorder", whose replay key belongs to the older recorder.
+void OfferDemoCars(const std::vector<std::string>& names);
