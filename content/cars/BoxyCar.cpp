@@ -1,5 +1,6 @@
 #include "content/cars/BoxyCar.h"
 #include "content/cars/PlainCar.h"
+#include "content/cars/body/NumberPlate.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/MeshBuilder.h"
 
@@ -10,7 +11,7 @@ const BoxyCar BoxyCar::Bus{"Bus", 9.6f, 2.45f, 2.95f, 0, 0.18f, 1.15f, true, 3.1
 const BoxyCar BoxyCar::Lorry{"Lorry", 6.6f, 2.2f, 2.7f, 0, 0.22f, 1.25f, false, 2.2f, -1.9f, 0.42f};
 
 namespace {
-constexpr Colour white{1, 1, 1, 1}, glass{0.13f, 0.15f, 0.18f, 1}, black{0.10f, 0.10f, 0.11f, 1},
+constexpr Colour white{1, 1, 1, 1}, glass{0.27f, 0.35f, 0.43f, 1}, black{0.10f, 0.10f, 0.11f, 1},
     lens{0.86f, 0.88f, 0.92f, 1}, red{0.72f, 0.08f, 0.07f, 1}, amber{0.85f, 0.42f, 0.08f, 1};
 
 struct Builder {
@@ -22,6 +23,9 @@ struct Builder {
         AddWindows();
         AddArches();
         AddLamps();
+        AddFace();
+        if (car.glassSides) AddBusTrim();
+        else AddSideTrim();
         return mesh.Build(car.name);
     }
 
@@ -73,6 +77,43 @@ private:
         }
         for (const float side : {-1.f, 1.f}) // mirrors
             Box({0.14f, 0.26f, 0.08f}, {side * (half + 0.14f), base + 0.2f, z - 0.25f});
+    }
+
+    void AddFace() // grille and plates
+    {
+        Use(TrafficPart::Rest, black);
+        Box({car.width - 1.1f, 0.2f, 0.03f}, {0, car.nose > 0 ? 0.72f : 0.85f, front});
+        const float y = 0.42f - BoxyCar::rootHeight;
+        AddPlainPlate(mesh, {0, y, front + 0.065f}, {});
+        AddPlainPlate(mesh, {0, y, -front - 0.065f}, Euler(0, 180, 0));
+    }
+
+    void AddBusTrim()
+    {
+        constexpr Colour cream{0.92f, 0.91f, 0.87f, 1};
+        Use(TrafficPart::Rest, cream); // the roof, and a band below the windows
+        Box({car.width + 0.01f, 0.16f, car.length - 0.5f}, {0, car.height - 0.075f, -0.1f});
+        Box({car.width + 0.012f, 0.12f, car.length + 0.012f}, {0, car.bonnet - 0.07f, 0});
+        Use(TrafficPart::Rest, amber); // where it goes
+        Box({1.3f, 0.18f, 0.03f}, {0, car.height - 0.36f, front - car.slope + 0.05f});
+        Box({0.5f, 0.18f, 0.03f}, {0.6f, car.height - 0.2f, -front});
+        for (const float z : {front - 0.8f, -0.4f}) { // folding doors, on the side of the kerb
+            Use(TrafficPart::Rest, black);
+            Box({0.04f, 2.3f, 1.1f}, {half, 1.55f, z});
+            Use(TrafficPart::Rest, glass);
+            for (const float wing : {-0.27f, 0.27f}) Box({0.05f, 2.05f, 0.44f}, {half, 1.58f, z + wing});
+        }
+        Use(TrafficPart::Rest, black); // the engine's vents
+        for (const float y : {0.68f, 0.78f, 0.88f}) Box({1.3f, 0.04f, 0.02f}, {0, y, -front});
+    }
+
+    void AddSideTrim() // the seams of cab and rear doors, and a rubbing strip
+    {
+        Use(TrafficPart::Rest, black);
+        const float cab = front - car.nose - car.slope - 1.05f, tall = car.height - sill - 0.14f;
+        Box({car.width + 0.008f, tall, car.nose > 0 ? 0.02f : 0.12f}, {0, sill + tall / 2, cab});
+        Box({0.02f, tall, 0.012f}, {0, sill + tall / 2, -front});
+        Box({car.width + 0.03f, 0.07f, cab + front - 0.3f}, {0, 2 * car.wheelRadius + 0.2f, (cab - front) / 2});
     }
 
     void AddArches()

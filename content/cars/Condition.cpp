@@ -22,7 +22,7 @@ void BuildBar(Node& root)
     UiRect::Of(*bar->node)->Fill();
     bar->transition = Transition::None;
     bar->handle->node->SetActive(false);
-    bar->fill->node->Get<Image>()->SetColour(looks::text);
+    bar->fill->node->Get<Image>()->SetColour(looks::good);
     root.Add<TARV_HealthBar>()->positionOffset = {0, 1.7f, 0};
 }
 

@@ -2,6 +2,10 @@
 #include "content/cars/CarData.h"
 #include "content/cars/body/BodyLines.h"
 #include "content/cars/body/MeshParts.h"
+#include "content/cars/body/NumberPlate.h"
+#include "engine/core/Node.h"
+#include "engine/math/Rotation.h"
+#include "engine/render/MeshBuilder.h"
 #include <map>
 #include <utility>
 
@@ -9,7 +13,7 @@ namespace {
 
 constexpr Colour black{0.10f, 0.10f, 0.11f, 1}, glass{0.13f, 0.15f, 0.18f, 1}, rubber{0.17f, 0.17f, 0.18f, 1},
     lens{0.86f, 0.88f, 0.92f, 1}, red{0.72f, 0.08f, 0.07f, 1};
-constexpr Colour paint{1, 1, 1, 0}; // stands for any
+constexpr Colour paint{1, 1, 1, 0}; // stands for any; a darker one for any in shade
 
 class Builder {
 public:
@@ -30,6 +34,7 @@ public:
         CutLines();
         for (const Skin::Triangle& t : skin.triangles) AddSurface(t);
         skin.EachSide([&](uint32_t i, uint32_t a, uint32_t b, int other) { AddEdge(i, a, b, other); });
+        if (near) AddFittings();
         for (float side : {-1.f, 1.f})
             for (const CarData::Axle* axle : {&car.front, &car.rear})
                 if (withWheels) AddWheel({side * axle->trackWidth / 2, car.RestHeight(), axle->z}, side);
@@ -67,6 +72,41 @@ private:
         return lines.Headlamp(p) < 0 ? lens : lines.TailLamp(p) < 0 ? red : lines.Grille(p) < 0 ? black : paint;
     }
 
+    // Costs no triangle: glass mirrors the sky towards its top, and paint darkens down to a black sill and valance.
+    Colour Shaded(Colour colour, Vec3 p) const
+    {
+        if (Same(colour, glass))
+            return Lerp(Colour{0.17f, 0.21f, 0.25f, 1}, Colour{0.42f, 0.52f, 0.62f, 1}, (p.y - car.body.belt) / 0.45f);
+        if (colour.a > 0) return colour;
+        const float shade = Lerp(0.16f, 1.f, SmoothStep(0, 1, (p.y - shape.SillHeight(p.z) - 0.04f) / 0.16f));
+        return {shade, shade, shade, 0};
+    }
+
+    void AddFittings() // plates, mirrors and door handles
+    {
+        const BodyData& body = car.body;
+        const auto onSkin = [&](Vec3 inside, Vec3 way, float proud) {
+            return inside + way * (shape.Along(inside, way, 2) + proud) - Vec3{0, car.rootHeight, 0};
+        };
+        MeshBuilder parts;
+        AddPlainPlate(parts, onSkin({0, body.frontPlate, body.nose.z - 0.7f}, Vec3::Forward(), 0.012f), {});
+        AddPlainPlate(parts, onSkin({0, body.rearPlate, body.tail.z + 0.7f}, -Vec3::Forward(), 0.02f), Euler(0, 180, 0));
+        parts.colour = black;
+        const float pillar = body.windscreen.baseZ - 0.35f;
+        for (const Vec3 out : {Vec3::Right(), -Vec3::Right()}) {
+            const Vec3 mirror = onSkin({0, body.belt, pillar}, Vec3::Right(), 0.08f);
+            const Vec3 handle = onSkin({0, body.belt - 0.11f, pillar - 0.8f}, Vec3::Right(), 0);
+            parts.Box({0.19f, 0.1f, 0.07f}, {mirror.x * out.x, mirror.y + 0.06f, mirror.z});
+            parts.Box({0.04f, 0.03f, 0.17f}, {handle.x * out.x, handle.y, handle.z});
+        }
+        const Ref<Mesh> built = parts.Build();
+        const uint32_t first = uint32_t(mesh.places.size());
+        for (size_t i = 0; i < built->Vertices().size(); ++i)
+            mesh.Add(built->Vertices()[i], built->Normals()[i], built->Colours()[i]);
+        for (const uint32_t index : built->Indices(0)) mesh.parts[0].push_back(first + index);
+        DestroyNow(built);
+    }
+
     // The openings of the arches stay closed, a little further in.
     void AddSurface(const Skin::Triangle& t)
     {
@@ -94,7 +134,8 @@ private:
         const auto [entry, isNew] = made.try_emplace(key, 0);
         if (isNew) {
             const Vec3 normal = shape.Normal(skin.vertices[index].place);
-            entry->second = mesh.Add(Place(index, side, hole), {normal.x * side, normal.y, normal.z}, colour);
+            entry->second = mesh.Add(Place(index, side, hole), {normal.x * side, normal.y, normal.z},
+                                     Shaded(colour, skin.vertices[index].place));
         }
         return entry->second;
     }
@@ -157,6 +198,20 @@ private:
     std::map<std::tuple<uint32_t, int, float, bool>, uint32_t> made;
 };
 
+// Its bounds leave the mirrors out: colliders and lamps are placed by them.
+Ref<Mesh> Painted(MeshParts car, Colour colour, const std::string& name)
+{
+    float halfWidth = 0;
+    for (size_t i = 0; i < car.colours.size(); ++i)
+        if (Colour& c = car.colours[i]; c.a == 0) {
+            c = {colour.r * c.r, colour.g * c.g, colour.b * c.b, colour.a};
+            halfWidth = std::max(halfWidth, car.places[i].x);
+        }
+    const Ref<Mesh> mesh = car.Build(name);
+    mesh->bounds.min.x = -halfWidth, mesh->bounds.max.x = halfWidth;
+    return mesh;
+}
+
 } // namespace
 
 Ref<Mesh> BuildPlainCar(const std::string& name, Colour colour, PlainCar detail)
@@ -167,10 +222,7 @@ Ref<Mesh> BuildPlainCar(const std::string& name, Colour colour, PlainCar detail)
         const CarData car = CarData::Of(name);
         shape->second = Builder(car, detail).Build();
     }
-    MeshParts painted = shape->second;
-    for (Colour& c : painted.colours)
-        if (c.a == 0) c = colour;
-    return painted.Build(name);
+    return Painted(shape->second, colour, name);
 }
 
 namespace {
@@ -200,9 +252,7 @@ static Ref<Mesh> SplitBody(MeshParts body, const std::string& name, PlainCar det
         const TrafficPart part = PartOf(body.colours[all[i]], middle, Lerp(inner, outer, 0.64f));
         body.Triangle(all[i], all[i + 1], all[i + 2], size_t(part));
     }
-    for (Colour& c : body.colours)
-        if (c.a == 0) c = {1, 1, 1, 1};
-    return body.Build(name);
+    return Painted(std::move(body), {1, 1, 1, 1}, name);
 }
 
 const TrafficShape& TrafficShapeOf(const std::string& name)

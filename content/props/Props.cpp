@@ -7,6 +7,7 @@
 #include "engine/render/HiddenThings.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
+#include "featurelab_demo/demo/props/VOKA_Prop.h"
 
 namespace {
 struct PropData {
@@ -17,7 +18,30 @@ struct PropData {
 constexpr PropData data[] = {{"Cone", 2.5f, {0.38f, 0.72f, 0.38f}},
                              {"Crate", 12, {0.8f, 0.8f, 0.8f}},
                              {"Barrel", 18, {0.58f, 0.9f, 0.58f}},
-                             {"Bin", 9, {0.58f, 1.05f, 0.7f}}};
+                             {"Bin", 9, {0.58f, 1.05f, 0.7f}},
+                             {"Bench", 30, {1.9f, 0.94f, 0.56f}},
+                             {"Crossing sign", 12, {0.24f, 2.9f, 0.24f}}};
+
+void ShapeBench(MeshBuilder& m)
+{
+    m.colour = {0.58f, 0.40f, 0.26f, 1};
+    m.Box({1.9f, 0.07f, 0.46f}, {0, 0.46f, 0}).Box({1.9f, 0.36f, 0.06f}, {0, 0.76f, -0.25f});
+    m.colour = {0.26f, 0.28f, 0.30f, 1};
+    for (const float side : {-0.75f, 0.75f}) m.Box({0.07f, 0.46f, 0.44f}, {side, 0.23f, 0});
+}
+
+void ShapeCrossingSign(MeshBuilder& m)
+{
+    m.colour = {0.60f, 0.62f, 0.64f, 1};
+    m.Box({0.06f, 2.9f, 0.06f}, {0, 1.45f, 0});
+    m.colour = {0.12f, 0.34f, 0.66f, 1};
+    m.Box({0.62f, 0.62f, 0.03f}, {0, 2.6f, -0.05f});
+    m.colour = {0.94f, 0.94f, 0.92f, 1};
+    const Vec3 triangle[] = {{-0.24f, 2.38f, -0.07f}, {0, 2.84f, -0.07f}, {0.24f, 2.38f, -0.07f}};
+    m.Triangles(triangle);
+    m.colour = {0.10f, 0.10f, 0.12f, 1}; // who walks there
+    m.Quad({-0.05f, 2.42f, -0.08f}, {-0.03f, 2.66f, -0.08f}, {0.05f, 2.66f, -0.08f}, {0.07f, 2.42f, -0.08f});
+}
 
 Ref<Mesh> MakeMesh(PropKind kind)
 {
@@ -28,7 +52,11 @@ Ref<Mesh> MakeMesh(PropKind kind)
         const std::vector<Vec2> points(outline);
         m.Lathe(points, 30);
     };
-    if (kind == PropKind::Cone) {
+    if (kind == PropKind::Bench) {
+        ShapeBench(m);
+    } else if (kind == PropKind::CrossingSign) {
+        ShapeCrossingSign(m);
+    } else if (kind == PropKind::Cone) {
         const Colour orange{0.95f, 0.42f, 0.14f, 1}, white{0.95f, 0.95f, 0.93f, 1};
         m.colour = {0.22f, 0.22f, 0.23f, 1};
         m.Box({0.4f, 0.05f, 0.4f}, {0, 0.025f, 0});
@@ -62,7 +90,7 @@ Ref<Mesh> MakeMesh(PropKind kind)
 
 Ref<Node> AddProp(PropKind kind, Vec3 foot, float yaw, Ref<Node> parent, Ref<HiddenThings> hidden)
 {
-    static Ref<Mesh> meshes[4];
+    static Ref<Mesh> meshes[std::size(data)];
     Ref<Mesh>& mesh = meshes[int(kind)];
     if (!mesh) mesh = MakeMesh(kind);
     const PropData& prop = data[int(kind)];
@@ -78,6 +106,8 @@ Ref<Node> AddProp(PropKind kind, Vec3 foot, float yaw, Ref<Node> parent, Ref<Hid
     const Ref<Model> model = node->Add<Model>();
     model->mesh = mesh;
     model->materials = {surfaces::Ground()};
+    // A wheel would climb these two where they lie.
+    if (kind == PropKind::Bench || kind == PropKind::CrossingSign) node->Add<VOKA_Prop>()->destroyAfterCollision = 0;
     if (hidden) hidden->Add(model, 110);
     return node;
 }

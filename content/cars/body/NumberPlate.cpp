@@ -17,6 +17,7 @@ constexpr Glyph glyphs[] = {
     {'E', {31, 16, 16, 30, 16, 16, 31}}, {'H', {17, 17, 17, 31, 17, 17, 17}}, {'K', {17, 18, 20, 24, 20, 18, 17}},
     {'O', {14, 17, 17, 17, 17, 17, 14}}, {'P', {30, 17, 17, 30, 16, 16, 16}}, {'R', {30, 17, 17, 30, 20, 18, 17}},
     {'S', {15, 16, 16, 14, 1, 1, 30}},   {'T', {31, 4, 4, 4, 4, 4, 4}},       {'X', {17, 17, 10, 4, 10, 17, 17}},
+    {'I', {14, 4, 4, 4, 4, 4, 14}},      {'L', {16, 16, 16, 16, 16, 16, 31}},
 };
 
 void AddGlyph(MeshBuilder& mesh, const Glyph& sign, float left, float dot)
@@ -56,4 +57,18 @@ void AddNumberPlate(MeshBuilder& mesh, Vec3 middle, Quat facing, std::string_vie
             if (sign.letter == letter) AddGlyph(mesh, sign, left, dot);
         left -= step;
     }
+}
+
+void AddPlainPlate(MeshBuilder& mesh, Vec3 middle, Quat facing)
+{
+    const auto patch = [&](Colour colour, float left, float right, float half, float z) {
+        mesh.colour = colour;
+        mesh.Quad({left, -half, z}, {left, half, z}, {right, half, z}, {right, -half, z});
+    };
+    mesh.At(middle, facing);
+    patch({0.93f, 0.93f, 0.90f, 1}, 0.215f, -0.26f, 0.055f, 0);
+    patch({0.12f, 0.28f, 0.68f, 1}, 0.26f, 0.215f, 0.055f, 0);
+    for (const float left : {0.19f, 0.125f, 0.01f, -0.055f, -0.12f, -0.185f})
+        patch({0.26f, 0.26f, 0.28f, 1}, left, left - 0.042f, 0.034f, 0.005f);
+    mesh.At({});
 }

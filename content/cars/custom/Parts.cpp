@@ -116,10 +116,11 @@ Ref<Material> Glowing(Colour colour)
 Ref<Light> AddFlash(Ref<Node> parent, float x, Colour colour)
 {
     const Ref<Node> node = NewNode("Flash", parent);
-    node->SetLocalPosition({x, 0.2f, 0});
+    node->SetLocalPosition({x, 0.55f, 0});
     const Ref<Light> light = node->Add<Light>();
-    light->colour = colour;
-    light->range = 9;
+    light->colour = colour * 3.5f; // the flasher goes no higher than intensity 1
+    light->range = 20;
+    light->mode = LightMode::PerPixel; // before the street lamps
     light->intensity = 0;
     return light;
 }

@@ -7,6 +7,7 @@
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/Town.h"
 #include "content/places/town/TownTraffic.h"
+#include "content/screens/Hud.h"
 #include "content/screens/Pieces.h"
 #include "engine/audio/Listener.h"
 #include "engine/math/Rotation.h"
@@ -17,6 +18,7 @@
 #include "engine/render/Model.h"
 #include "engine/render/PostEffects.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/ScreenPart.h"
 #include "engine/ui/UiEvents.h"
 #include "engine/ui/UiGroup.h"
 #include "featurelab_demo/demo/DriverStart.h"
@@ -38,7 +40,7 @@ void AddPlayer(const TownScenery& city, const char* title, const char* about)
 {
     AddSpawnPoint(city.start, city.yaw);
     AddCameraRig(city.start + Euler(0, city.yaw, 0) * Vec3{0, 2.5f, -7}, city.yaw);
-    AddCinematicCamera();
+    AnimateCinematicCamera();
     AddScreens();
     DemoPanel panel(title, about);
     AddCarButtons(panel);
@@ -92,6 +94,8 @@ void AddSelectionMenu(Ref<VOKA_CarSelectionExample> showroom)
         click.Add<&Node::SetActive>(bar->node, !chosen);
         click.Add<&Node::SetActive>(driving->node, chosen);
     }
+    AddScreenPart(bar->node, ScreenRole::Home)->first = select;
+    AddScreenPart(driving->node, ScreenRole::Hud);
     driving->node->SetActive(false);
 
     const Ref<VOKA_UI_VehicleSelectionLoading> loading = canvas->Add<VOKA_UI_VehicleSelectionLoading>();
@@ -171,8 +175,9 @@ void BuildCarSelectionDemo()
     const Vec3 spot = city.round[12];
     AddPodium(spot);
     AddCameraRig(spot + Vec3{0, 2.5f, -7}, city.yaw);
-    AddCinematicCamera();
-    AddScreens();
+    AnimateCinematicCamera();
+    AddLookAround();
+    AddHud();
     VOKA_SceneManager::Instance()->disableUIWhenNoPlayerVehicle = true;
 
     const Ref<VOKA_CarSelectionExample> showroom = NewNode("Showroom")->Add<VOKA_CarSelectionExample>();

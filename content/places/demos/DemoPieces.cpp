@@ -30,9 +30,9 @@ Ref<VOKA_Demo> AddCarButtons(DemoPanel& panel)
     return demo;
 }
 
-void AddCinematicCamera()
+void AnimateCinematicCamera()
 {
-    const Ref<Node> pivot = NewNode("VOKA_CinematicCamera")->Add<VOKA_CinematicCamera>()->Pivot();
+    const Ref<Node> pivot = VOKA_CinematicCamera::Instance()->Pivot();
     pivot->Add<VOKA_FOVForCinematicCamera>();
     pivot->Add<CinematicSweep>();
 }

@@ -30,7 +30,7 @@ namespace {
 DemoPanel BuildField(const char* title, const char* about)
 {
     BuildTestField();
-    AddCinematicCamera();
+    AnimateCinematicCamera();
     DemoPanel panel(title, about);
     const Ref<VOKA_Demo> demo = AddCarButtons(panel);
     panel.AddButton("Restart")->click.Add<&VOKA_Demo::RestartScene>(demo);
@@ -41,7 +41,7 @@ DemoPanel BuildClassicField(bool touchControls) // gives the options page
 {
     BuildBareTestField();
     AddLookAround();
-    AddCinematicCamera();
+    AnimateCinematicCamera();
     DemoPanel options(AddClassicHud(touchControls)->settings->ChildNamed("Rows"));
     const Ref<VOKA_Demo> demo = NewNode("VOKA_Demo")->Add<VOKA_Demo>();
     demo->preWarmVehiclesOnStart = false;

@@ -70,6 +70,22 @@ void Fill(MeshBuilder& mesh, const StreetMap::Block& block, Colour colour)
     }
 }
 
+// Paved as deep as the houses stand, for the gaps between them; the grass begins behind.
+void FillAroundCourtyard(MeshBuilder& mesh, const StreetMap::Block& block)
+{
+    constexpr float paved = 14; // m
+    const std::vector<Vec3> outline = block.Outline();
+    const Vec3 centre = block.Centre() + top;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Vec3 a = outline[i] + top, b = outline[(i + 1) % outline.size()] + top;
+        const Vec3 lawn[] = {centre, MoveTowards(a, centre, paved), MoveTowards(b, centre, paved)};
+        mesh.colour = palette::paving;
+        mesh.Quad(a, b, lawn[2], lawn[1]);
+        mesh.colour = palette::grass;
+        mesh.Triangles(lawn);
+    }
+}
+
 } // namespace
 
 void AddHull(Ref<Node> node, std::vector<Vec3> points)
@@ -118,10 +134,9 @@ void BuildBlocks(const StreetMap& map, Ref<Node> town)
         AddSolidBlock(map, block, node);
         if (block.use == Use::Park) AddMeadow(block, node);
         MeshBuilder ground, things, small;
-        Fill(ground, block,
-             block.use == Use::Houses || block.use == Use::Park ? palette::grass
-             : block.use == Use::Yard                           ? palette::parking
-                                                                : palette::paving);
+        if (block.use == Use::Houses) FillAroundCourtyard(ground, block);
+        else if (block.use == Use::Park) Fill(ground, block, palette::grass);
+        else Fill(ground, block, block.use == Use::Yard ? palette::parking : palette::paving);
         const BlockSite site{block, node, things, small, dice};
         if (block.use == Use::Houses)
             BuildCourtyard(site);

@@ -98,28 +98,43 @@ void Window(Painter& p, Area a, int panes, bool lit, bool sill = true)
     p.Fill({a.x, a.y + a.height * 0.66f, a.width, frame * 0.8f}, wood);
 }
 
+// A room behind a pane: lamps under the ceiling, and shelves with goods that keep their colours at night.
+void ShopRoom(Painter& p, Area pane, int shelves)
+{
+    constexpr Colour warm{1, 0.80f, 0.52f, 1};
+    constexpr Colour goods[] = {{0.78f, 0.24f, 0.18f, 0.6f}, {0.22f, 0.45f, 0.70f, 0.6f}, {0.86f, 0.70f, 0.26f, 0.6f},
+                                {0.28f, 0.56f, 0.34f, 0.6f}, {0.82f, 0.80f, 0.76f, 0.6f}};
+    const auto plain = [](Colour c) { return [c](float, float) { return c; }; };
+    constexpr int bands = 12;
+    for (int i = 0; i < bands; ++i) // darker towards the floor
+        p.Fill({pane.x, pane.y + pane.height * float(i) / bands, pane.width, pane.height / bands},
+               plain({0.31f, 0.34f, 0.38f, 0.85f}), 0.45f + 0.6f * float(i) / bands, warm);
+    p.Fill({pane.x + pane.width * 0.3f, pane.y + pane.height - 0.035f, pane.width * 0.4f, 0.015f},
+           plain(Grey(0.7f, 0.85f)), 1.4f, {1, 0.95f, 0.82f, 1});
+    for (int shelf = 0; shelf < shelves; ++shelf) {
+        const float y = pane.y + 0.04f + 0.14f * float(shelf);
+        p.Fill({pane.x, y - 0.014f, pane.width, 0.014f}, Grey(0.2f, 0.7f));
+        for (float x = pane.x + 0.015f; x + 0.05f < pane.x + pane.width; x += 0.066f) {
+            const float chance = Noise(x * 47, y * 31);
+            const Colour c = goods[int(chance * 23) % std::size(goods)];
+            p.Fill({x, y, 0.048f, 0.03f + 0.08f * chance}, plain(c), 0.9f, c);
+        }
+    }
+}
+
 void ShopFront(Painter& p, bool display, bool door)
 {
     Plaster(p);
     const Colour frame{0.24f, 0.23f, 0.23f, 0.3f};
     p.Fill({0, 0, 1, 0.13f}, Grey(0.5f));
     p.Fill({0.03f, door ? 0 : 0.12f, 0.94f, door ? 0.74f : 0.62f}, frame);
-    const auto inside = [&](float x, float y) {
-        const float shelf = display ? Noise(std::floor(x * 13) + 0.5f, std::floor(y * 9) + 0.3f) : Noise(x * 5, y * 3);
-        const bool goods = display && y < 0.42f && shelf > 0.42f;
-        if (goods)
-            return Colour{0.35f + shelf * 0.5f, 0.3f + Noise(x * 31, 2.5f) * 0.5f, 0.3f + Noise(x * 17, 8.5f) * 0.4f,
-                          0.5f};
-        return Colour{0.27f + shelf * 0.12f, 0.30f + shelf * 0.1f, 0.34f + shelf * 0.1f, 0.85f};
-    };
-    const Colour light{1, 0.86f, 0.64f, 1};
     if (door) {
-        p.Fill({0.27f, 0.03f, 0.46f, 0.54f}, inside, 1.3f, light);
-        p.Fill({0.27f, 0.59f, 0.46f, 0.12f}, inside, 1.3f, light);
+        ShopRoom(p, {0.27f, 0.03f, 0.46f, 0.54f}, 0);
+        ShopRoom(p, {0.27f, 0.59f, 0.46f, 0.12f}, 0);
         p.Fill({0.66f, 0.24f, 0.02f, 0.12f}, Colour{0.9f, 0.85f, 0.7f, 1});
-        for (const float x : {0.06f, 0.76f}) p.Fill({x, 0.14f, 0.18f, 0.57f}, inside, 1.3f, light);
+        for (const float x : {0.06f, 0.76f}) ShopRoom(p, {x, 0.14f, 0.18f, 0.57f}, 2);
     } else
-        for (const float x : {0.06f, 0.515f}) p.Fill({x, 0.16f, 0.425f, 0.55f}, inside, 1.4f, light);
+        for (const float x : {0.06f, 0.515f}) ShopRoom(p, {x, 0.16f, 0.425f, 0.55f}, display ? 3 : 1);
 }
 
 void Door(Painter& p)

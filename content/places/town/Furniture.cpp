@@ -35,7 +35,7 @@ public:
             else if (place % 2 == 0 && road.plan->lanesForward > 1)
                 AddStreetTree(way);
             else if (place % 9 == 1)
-                AddBench(small, Foot(way, road.Outer() - 0.7f), ToRoad(way));
+                AddProp(PropKind::Bench, Foot(way, road.Outer() - 0.7f), HeadingDegrees(ToRoad(way)), parent, hidden);
             else if (place % 9 == 3 && road.plan->lanesForward > 1)
                 AddFlowers(way);
             else if (place % 9 == 5)
@@ -74,8 +74,7 @@ private:
     void AddSign(float way) // seen by those who come towards the crossing
     {
         const Vec3 foot = Foot(way, road.half + 0.45f), right = road.On(way).right;
-        AddCrossingSign(small, foot, LookAlong(Vec3{-right.z, 0, right.x} * side));
-        AddPost(foot, 0.1f, 2.5f);
+        AddProp(PropKind::CrossingSign, foot, HeadingDegrees(Vec3{-right.z, 0, right.x} * side), parent, hidden);
     }
     void AddPost(Vec3 foot, float width, float height)
     {
@@ -232,6 +231,9 @@ void ScatterProps(const StreetMap& map, Ref<Node> parent, Ref<HiddenThings> hidd
     Dice dice(3);
     for (const StreetMap::Block& block : map.blocks) {
         const Vec3 middle = block.Centre() + Vec3{0, kerbHeight, 0};
+        if (!block.Open() && block.use == TownPlan::Use::Square)
+            for (float yaw = 22.5f; yaw < 360; yaw += 45) // they look at the fountain
+                AddProp(PropKind::Bench, middle - ForwardOf(Euler(0, yaw, 0)) * 13, yaw, parent, hidden);
         if (block.Open() || block.use != TownPlan::Use::Yard) continue;
         for (int row = 0; row < 5; ++row) // a wall of crates between the ramps
             for (int i = 0; i < 5 - row; ++i)

@@ -84,9 +84,8 @@ void BuildSquare(const BlockSite& site)
     };
     AddFountain(site, middle);
     for (int i = 0; i < 8; ++i) {
-        const Vec3 bed = way(float(i) * 45), bench = way(float(i) * 45 + 22.5f);
+        const Vec3 bed = way(float(i) * 45);
         AddFlowerBed(site, middle + bed * 20.5f, bed, flowers[i % 4]);
-        AddBench(site.small, middle + bench * 13, LookAlong(-bench)); // looks at the water
     }
     for (int i = 0; i < 12; ++i)
         AddCafeTable(site.small, site.At(0.07f + 0.05f * float(i / 3), 0.84f + 0.05f * float(i % 3)),

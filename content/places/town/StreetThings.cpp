@@ -20,14 +20,6 @@ struct Builder { // shapes at one place
 };
 } // namespace
 
-void AddBench(MeshBuilder& mesh, Vec3 foot, Quat rotation)
-{
-    Builder b(mesh, foot, rotation);
-    b.Box(wood, {1.9f, 0.07f, 0.46f}, {0, 0.46f, 0});
-    b.Box(wood, {1.9f, 0.36f, 0.06f}, {0, 0.76f, -0.25f});
-    for (const float side : {-0.75f, 0.75f}) b.Box(iron, {0.07f, 0.46f, 0.44f}, {side, 0.23f, 0});
-}
-
 void AddPlanter(MeshBuilder& mesh, Vec3 foot, Quat rotation)
 {
     Builder b(mesh, foot, rotation);
@@ -62,19 +54,6 @@ void AddPosterColumn(MeshBuilder& mesh, Vec3 foot)
     band({0.30f, 0.38f, 0.34f, 1}, {{0.68f, 2.6f}, {0.86f, 2.7f}, {0.8f, 2.85f}, {0.3f, 3.2f}, {0, 3.5f}});
     mesh.At({});
     mesh.smoothSides = sides;
-}
-
-void AddCrossingSign(MeshBuilder& mesh, Vec3 foot, Quat rotation)
-{
-    Builder b(mesh, foot, rotation);
-    b.Box({0.60f, 0.62f, 0.64f, 1}, {0.06f, 2.9f, 0.06f}, {0, 1.45f, 0});
-    b.Box({0.12f, 0.34f, 0.66f, 1}, {0.62f, 0.62f, 0.03f}, {0, 2.6f, -0.05f});
-    mesh.colour = white;
-    const Vec3 triangle[] = {{-0.24f, 2.38f, -0.07f}, {0, 2.84f, -0.07f}, {0.24f, 2.38f, -0.07f}};
-    mesh.Triangles(triangle);
-    mesh.colour = {0.10f, 0.10f, 0.12f, 1};
-    mesh.Quad({-0.05f, 2.42f, -0.08f}, {-0.03f, 2.66f, -0.08f}, {0.05f, 2.66f, -0.08f},
-              {0.07f, 2.42f, -0.08f}); // who walks there
 }
 
 void AddRoadPost(MeshBuilder& mesh, Vec3 foot, Quat rotation)

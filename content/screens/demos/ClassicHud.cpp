@@ -6,6 +6,7 @@
 #include "engine/core/NumberText.h"
 #include "engine/math/Rotation.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/ScreenPart.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UIManager.h"
@@ -86,14 +87,16 @@ void AddLamps(VOKA_UIManager& hud)
     hud.replaying->SetActive(false);
 }
 
-void AddOptions(VOKA_UIManager& hud)
+void AddOptions(VOKA_UIManager& hud, Ref<Node> layer)
 {
     const float size = Application::phone ? 92 : 54;
-    const Ref<Button> open = NewIconButton("Menu", hud.node, Icon::Menu, size);
+    const Ref<Button> open = NewIconButton("Menu", layer, Icon::Menu, size);
     Place(*UiRect::Of(*open->node), {0, 1}, {30, -26}, {size, size});
     open->click.Add<&VOKA_UIManager::OnOptions>(&hud);
 
     hud.settings = NewPage("Options", hud.node, "Options", 520);
+    layer->Get<ScreenPart>()->menuKey.Add<&VOKA_UIManager::OnOptions>(&hud);
+    hud.settings->Get<ScreenPart>()->back.Add<&VOKA_UIManager::OnOptions>(&hud);
     AddStack(NewRect("Rows", hud.settings)->node, Axis::Vertical);
     NewButton("Resume", hud.settings, "Resume", ButtonLook::Accent)->click.Add<&VOKA_UIManager::OnOptions>(&hud);
 }
@@ -106,12 +109,14 @@ Ref<VOKA_UIManager> AddClassicHud(bool touchControls)
     const Ref<Node> root = NewCanvas("HUD")->node;
     const Ref<VOKA_UIManager> hud = root->Add<VOKA_UIManager>();
     hud->mobileControllers = AddTouchControls(root, root);
-    const Ref<UiRect> dashboard = NewRect("Dashboard", root);
-    Place(*dashboard, {0.5f, 0}, {0, 24}, {640, dialSize});
+    const Ref<Node> layer = NewLayer("Gauges", root, ScreenRole::Hud);
+    const Ref<UiRect> dashboard = NewRect("Dashboard", layer);
+    if (touchControls) Place(*dashboard, {1, 1}, {-30, -26}, {640, dialSize}); // where no thumb covers it
+    else Place(*dashboard, {1, 0}, {-30, 30}, {640, dialSize});
     hud->dashboard = dashboard->node;
     AddDial(*hud);
     AddLamps(*hud);
-    AddMessage(root, root);
-    AddOptions(*hud);
+    AddMessage(root, NewLayer("Messages", root, ScreenRole::Message));
+    AddOptions(*hud, layer);
     return hud;
 }

@@ -2,6 +2,7 @@
 #include "content/screens/Pieces.h"
 #include "content/screens/demos/DemoPanel.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/ScreenPart.h"
 #include "engine/ui/UiEvents.h"
 #include "featurelab_demo/demo/VOKA_DemoAIO.h"
 #include "featurelab_demo/demo/VOKA_UI_CreditsText.h"
@@ -58,6 +59,7 @@ void AddContent(VOKA_DemoAIO& menu)
     Place(panel->Rect(), {0, 0.5f}, {60, 0}, {520, 0});
     AddStack(panel->node, Axis::Vertical, looks::gap, 30);
     panel->node->Add<FitHeight>();
+    AddScreenPart(panel->node, ScreenRole::Home);
     DemoPanel page(menu.content = panel->node);
     page.AddText("Demos", looks::title)->SetBold(true);
     menu.cityTrafficButtons = {AddGroup(page, "In town", inTown)[2]};

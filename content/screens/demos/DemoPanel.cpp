@@ -2,11 +2,13 @@
 #include "content/screens/Pieces.h"
 #include "engine/core/Application.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/ScreenPart.h"
 
 DemoPanel::DemoPanel(std::string_view title, std::string_view about)
 {
     const Ref<Canvas> canvas = NewCanvas("Demo");
     canvas->order = -10; // the HUD's pages open over it
+    AddScreenPart(canvas->node, ScreenRole::Hud);
     const Ref<Image> panel = NewPanel("Demo panel", canvas->node);
     Place(panel->Rect(), {0, 1}, {30, Application::phone ? -134.f : -96.f}, {420, 0});
     rows = panel->node;
@@ -82,5 +84,6 @@ Ref<Button> AddBackButton(Ref<Node> canvas)
     back->colours.highlighted = {3, 3, 3, 1};
     NewIcon("Icon", back->node, Icon::ArrowLeft, {-48, 0}, 20);
     back->ink->Rect().SetOffsetMin({44, 0});
+    AddScreenPart(back->node, ScreenRole::Hud);
     return back;
 }

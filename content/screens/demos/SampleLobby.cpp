@@ -3,6 +3,7 @@
 #include "content/screens/demos/DemoPanel.h"
 #include "engine/core/Assets.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/ScreenPart.h"
 #include "featurelab_demo/demo/OnlineDemoExit.h"
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "game/multiplayer/lobby/VOKA_RealtimeManager.h"
@@ -49,13 +50,14 @@ Ref<Node> AddBox(const char* name, Ref<Node> parent, Vec2 anchor, Vec2 at, float
 void AddNickname(Lobby& lobby)
 {
     const Ref<RichTextField> field = NewTextField("Nickname", lobby.node, "Your name");
-    Place(*UiRect::Of(*field->node), {0.5f, 0.5f}, {0, 220}, {440, 56});
+    Place(*UiRect::Of(*field->node), {0.5f, 0.5f}, {0, 330}, {440, 56});
     field->node->Get<Image>()->SetColour(looks::panel);
     field->SetLimit(24);
     field->submit.Add<&Lobby::Connect>(&lobby);
     const Ref<Button> connect = NewButton("Connect", field->node, "Connect", ButtonLook::Accent);
     Place(*UiRect::Of(*connect->node), {0.5f, 1}, {0, -66}, {440, 56});
     connect->click.Add<&Lobby::Connect>(&lobby);
+    AddScreenPart(field->node, ScreenRole::Home)->first = connect;
     lobby.nickPanel = field;
 }
 
@@ -76,6 +78,7 @@ void AddRooms(Lobby& lobby)
     const Ref<Button> create = buttons.AddButton("Create room", ButtonLook::Accent);
     create->click.Add<&Lobby::CreateRoom>(&lobby);
     lobby.createRoomButton = create->node;
+    AddScreenPart(page.rows, ScreenRole::Home)->first = create;
     page.rows->SetActive(false);
 }
 
@@ -91,6 +94,7 @@ void AddChat(Lobby& lobby)
     const Ref<Button> exit = box.AddButton("Exit room");
     exit->click.Add<&Lobby::ExitRoom>(&lobby);
     lobby.exitRoomButton = exit->node;
+    AddScreenPart(box.rows, ScreenRole::Message); // also beside the options
     box.rows->SetActive(false);
 }
 
@@ -116,6 +120,7 @@ void AddSampleLobby(const std::string& roomScene)
 
     const Ref<Image> line = NewPanel("Status", lobby.node);
     Place(line->Rect(), {1, 1}, {-30, -26}, {460, 54});
+    AddScreenPart(line->node, ScreenRole::Message);
     lobby.status = NewLabel("Text", line->node, "", {}, looks::body);
     lobby.status->Rect().Fill(8);
     lobby.status->SetAutoSize(10, looks::body);

@@ -1,0 +1,105 @@
+// Every scene that the game offers, and the menu that leads to the demos.
+#include "engine/net/Client.h"
+#include "engine/ui/Button.h"
+#include "featurelab_demo/demo/VOKA_DemoAIO.h"
+#include "featurelab_demo/demo/VOKA_DemoContent.h"
+#include "featurelab_demo/demo/VOKA_DemoScenes.h"
+#include "featurelab_demo/demo/VOKA_DemoScenes_Realtime.h"
+#include "featurelab_demo/demo/VOKA_DemoVehicles.h"
+#include "featurelab_demo/demo/VOKA_DemoVehicles_Realtime.h"
+#include "featurelab_demo/demo/VOKA_PrototypeContent.h"
+#include "featurelab_demo/demo/VOKA_Prototype_Realtime.h"
+#include "featurelab_demo/demo/VOKA_UI_SceneSelector.h"
+#include "game/multiplayer/lobby/VOKA_RealtimeManager.h"
+#include "tests/content/demos/DemoTest.h"
+#include <set>
+
+namespace {
+
+using Scenes = DemoTest;
+
+TEST_F(Scenes, EachRunsIsLeftAndComesAgainWithoutAComplaint)
+{
+    OfferScene("Tests/Nowhere", [] {});
+    for (const Scene* scene : std::vector(OfferedScenes())) {
+        if (!scene->path.starts_with("Scenes/")) continue; // of other tests
+        EndGame();
+        StartGame();
+        Clock::UseTestClock(0.04f);
+        if (scene->path == VOKA_DemoScenes_Realtime::Instance()->path_demo_OnlineCity) Net().SetOffline(true);
+        for (const float seconds : {10.f, 1.f}) {
+            LoadSceneNow(scene->index);
+            Pass(seconds);
+            EXPECT_EQ(&ActiveScene(), scene);
+            LoadSceneNow("Nowhere");
+            Pass(0.1f);
+        }
+        for (const std::string& line : std::exchange(log.faults, {})) ADD_FAILURE() << scene->name << ": " << line;
+    }
+}
+
+TEST_F(Scenes, TheRegistriesNameWhatThereIs)
+{
+    const auto check = [](const auto& registry, const FieldList& list) {
+        int paths = 0;
+        for (const Field& field : list.fields) {
+            if (field.type->kind != FieldKind::Text) continue;
+            const auto& path =
+                *reinterpret_cast<const std::string*>(reinterpret_cast<const char*>(&registry) + field.offset);
+            EXPECT_TRUE(FindScene(path)) << field.name << ": " << path;
+            ++paths;
+        }
+        return paths;
+    };
+    EXPECT_EQ(check(*VOKA_DemoScenes::Instance(), RecordFields<VOKA_DemoScenes>()), 15);
+    EXPECT_EQ(check(*VOKA_DemoScenes_Realtime::Instance(), RecordFields<VOKA_DemoScenes_Realtime>()), 2);
+    EXPECT_TRUE(VOKA_DemoContent::Instance() && VOKA_PrototypeContent::Instance() &&
+                VOKA_Prototype_Realtime::Instance());
+
+    const auto &cars = VOKA_DemoVehicles::Instance()->vehicles,
+               &twins = VOKA_DemoVehicles_Realtime::Instance()->vehicles;
+    ASSERT_EQ(twins.size(), cars.size());
+    for (size_t i = 0; i < cars.size(); ++i) {
+        EXPECT_TRUE(twins[i]->node->name.starts_with(cars[i]->node->name));
+        EXPECT_EQ(LoadAsset<VOKA_CarController>(twins[i]->node->name), twins[i]) << "a room asks for it by this name";
+    }
+
+    const Ref<VOKA_DemoScenes> copy = CopyAsset(VOKA_DemoScenes::Instance());
+    const Ref<VOKA_DemoScenes_Realtime> online = CopyAsset(VOKA_DemoScenes_Realtime::Instance());
+    copy->GetPaths(), online->GetPaths(); // without their scene assets: one forgets, the other keeps
+    EXPECT_EQ(copy->path_demo_Replay, "");
+    EXPECT_NE(online->path_demo_OnlineCity, "");
+    online->Clean();
+    EXPECT_EQ(online->path_demo_OnlineCity, "");
+}
+
+TEST_F(Scenes, ClicksLeadFromTheMenuToEachDemoAndBack)
+{
+    Open("Demos");
+    const Ref<VOKA_DemoAIO> menu = VOKA_DemoAIO::Instance;
+    std::set<std::string> seen;
+    for (const Ref<VOKA_UI_SceneSelector>& button : menu->content->AllInTree<VOKA_UI_SceneSelector>()) {
+        SCOPED_TRACE(button->node->name);
+        if (button->demoScene == VOKA_UI_SceneSelector::DemoScene::RealtimeCity) Net().SetOffline(true);
+        ASSERT_EQ(PressAt(feed, button->node), "");
+        Settle();
+        EXPECT_TRUE(seen.insert(ActiveScene().name).second);
+        EXPECT_FALSE(menu->content->OwnActive() || menu->loading->OwnActive());
+        if (NodeNamed("Options") && NodeNamed("Spawn")) Press("Resume"); // the online town opens with them
+        Pass(0.3f);
+        Press("Back to the demos");
+        Settle();
+        ASSERT_EQ(ActiveScene().name, "Demos");
+        EXPECT_EQ(All<VOKA_DemoAIO>(Which::All), std::vector{menu});
+        EXPECT_FALSE(VOKA_RealtimeManager::Instance);
+        EXPECT_FALSE(Net().Connected());
+    }
+    EXPECT_EQ(seen.size(), 15u);
+
+    const Ref<VOKA_UI_SceneSelector> idle = NewNode("Idle")->Add<VOKA_UI_SceneSelector>();
+    idle->demoScene = VOKA_UI_SceneSelector::DemoScene::Mirror;
+    idle->OnClick();
+    EXPECT_TRUE(menu->content->OwnActive() && !menu->loading->OwnActive());
+}
+
+} // namespace

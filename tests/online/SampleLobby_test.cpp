@@ -1,0 +1,130 @@
+// The vehicle package's own lobby and its town.
+#include "engine/net/Client.h"
+#include "engine/ui/TextField.h"
+#include "engine/ui/TextGraphic.h"
+#include "featurelab_demo/demo/VOKA_Demo.h"
+#include "game/multiplayer/lobby/VOKA_RealtimeManager.h"
+#include "tests/online/harness/Games.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+VOKA_RealtimeManager& Lobby() { return *VOKA_RealtimeManager::Instance; }
+std::string Status() { return Lobby().status->GetText(); }
+bool Shows(std::string name) { return bool(NodeNamed(name)); }
+void SetName(std::string name) { Lobby().nickPanel->SetText(name); }
+void Choose(int car) { Any<VOKA_Demo>()->SelectVehicle(car); }
+
+Texts TextsBelow(Ref<Node> parent)
+{
+    Texts texts;
+    parent->EachInTree<TextGraphic>(Which::All, [&](TextGraphic& text) { texts.push_back(text.GetText()); });
+    return texts;
+}
+Texts ChatLines() { return TextsBelow(Lobby().chatLinesContent); }
+
+Texts OthersCars()
+{
+    Texts names;
+    for (const Ref<VOKA_CarController>& car : All<VOKA_CarController>())
+        if (car != VOKA_SceneManager::Instance()->activePlayerVehicle) names.push_back(car->node->name);
+    return names;
+}
+
+struct SampleLobby : Games {
+    Game& Enter(const char* name)
+    {
+        Game& game = Start({.name = name, .scene = "Demo online lobby"});
+        Pass(0.1f);
+        game.Run(SetName, "äöü");
+        Press(game, "Connect");
+        EXPECT_EQ(game.Run(Status), "4 Characters Needed At Least");
+        game.Run(SetName, name);
+        Press(game, "Connect");
+        EXPECT_TRUE(Until(3, [&] { return game.Run(Status) == "Entered lobby"; }));
+        return game;
+    }
+    void Spawn(Game& game, int car)
+    {
+        ASSERT_TRUE(Until(3, [&] { return game.Run(Shows, "Spawn"); }));
+        Pass(0.3f);
+        game.Run(Choose, car);
+        Press(game, "Spawn");
+        Pass(1.5f);
+    }
+    void Say(Game& game, const std::string& words)
+    {
+        Press(game, "Chat message");
+        game.Run(orders::Type, words);
+        Tap(game, KeyCode::Return);
+        Pass(0.2f);
+    }
+};
+
+TEST_F(SampleLobby, TwoGamesMeetChatAndSeeEachOthersCars)
+{
+    Game& anna = Enter("Anna");
+    Press(anna, "Create room");
+    Spawn(anna, 2);
+    Say(anna, "  first here ");
+
+    Game& bert = Enter("Bert");
+    ASSERT_TRUE(Until(3, [&] { return bert.Run(Shows, "Join"); }));
+    EXPECT_EQ(bert.Run([] { return TextsBelow(Lobby().roomsContent); }).at(1), "1 / 4");
+    Press(bert, "Join");
+    Spawn(bert, 1);
+    EXPECT_EQ(bert.Run(OthersCars), Texts{"Offroader_Realtime(Clone)"}) << "it stood there before he came";
+    EXPECT_EQ(anna.Run(OthersCars), Texts{"Sport_Coupe_Realtime(Clone)"});
+
+    // Her car moves on his screen; a second choice takes its place there.
+    const auto hers = [] {
+        for (const Ref<VOKA_CarController>& car : All<VOKA_CarController>())
+            if (car->node->Get<NetView>()->ownerNumber == 1) return car->node->Position();
+        return Vec3{};
+    };
+    const Vec3 stood = bert.Run(hers);
+    anna.Run(orders::Key, KeyCode::W, true);
+    Pass(2.5f);
+    anna.Run(orders::Key, KeyCode::W, false);
+    EXPECT_GT(Distance(bert.Run(hers), stood), 4);
+    EXPECT_LT(Distance(bert.Run(hers), anna.Run(hers)), 1.5f);
+    Press(anna, "Menu");
+    Spawn(anna, 3);
+    EXPECT_EQ(bert.Run(OthersCars), Texts{"Hatchback_Realtime(Clone)"});
+
+    // The chat has come along into the town.
+    Say(bert, "   ");
+    Say(bert, "<b>hello");
+    for (Game* game : {&anna, &bert}) EXPECT_EQ(game->Run(ChatLines), (Texts{"Anna : first here", "Bert : <b>hello"}));
+    bert.Run([] {
+        for (int i = 0; i < 6; ++i)
+            Lobby().node->Get<NetView>()->Call("RPCChat", Target::AllBuffered, std::string("Anna"),
+                                               std::string(300, 'x'));
+    });
+    Pass(0.3f);
+    const Texts lines = anna.Run(ChatLines);
+    ASSERT_EQ(lines.size(), 7u);
+    EXPECT_EQ(lines.front(), "Bert : <b>hello");
+    EXPECT_EQ(lines.back(), "Bert : " + std::string(100, 'x'));
+
+    Press(bert, "Exit room");
+    EXPECT_TRUE(Until(3, [&] { return bert.Run(Status) == "Entered lobby" && anna.Run(OthersCars).empty(); }));
+    Press(anna, "Back to the demos");
+    EXPECT_TRUE(Until(4, [&] { return bert.Run(Shows, "No rooms") && anna.Run(Shows, "Demo list"); }));
+}
+
+TEST_F(SampleLobby, WithoutTheLobbyTheTownFindsARoomByItself)
+{
+    Game& anna = Start({.name = "Anna", .scene = "Demo online city"});
+    Spawn(anna, 0);
+    Game& bert = Start({.name = "Bert", .scene = "Demo online city"});
+    Spawn(bert, 3);
+    EXPECT_EQ(anna.Run(OthersCars), Texts{"Hatchback_Realtime(Clone)"});
+    const auto place = [] { return VOKA_SceneManager::Instance()->activePlayerVehicle->node->Position(); };
+    EXPECT_NEAR(Distance(anna.Run(place), bert.Run(place)), 8, 0.5f) << "each has a spawn point of its own";
+}
+
+} // namespace
