@@ -59,7 +59,7 @@ struct SampleLobby : Games {
     {
         Press(game, "Chat message");
         game.Run(orders::Type, words);
-        Tap(game, KeyCode::Return);
+        Tap(game, KeyCode::Enter);
         Pass(0.2f);
     }
 };

@@ -182,7 +182,7 @@ TEST_F(Props, OnTheHillsGripAndDustChangeWithTheGround)
                 const Vec3 place{(float(x) + 0.5f) * map.size.x / float(map.alphamapWidth), 80,
                                  (float(z) + 0.5f) * map.size.z / float(map.alphamapHeight)};
                 RayHit hit;
-                if (whole && Ray(hills->node->Position() + place, -Vec3::Up(), 100, hit) &&
+                if (whole && RayFirst(hills->node->Position() + place, -Vec3::Up(), 100, hit) &&
                     hit.collider->node == hills->node)
                     return hit;
             }
