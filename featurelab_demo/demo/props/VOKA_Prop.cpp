@@ -2,6 +2,7 @@
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
+#include "engine/physics/Physics.h"
 #include "vehicle/core/VOKA_Settings.h"
 
 void VOKA_Prop::Created() { IgnoreWheels(); }
@@ -9,7 +10,10 @@ void VOKA_Prop::Created() { IgnoreWheels(); }
 void VOKA_Prop::Enabled()
 {
     TakeLayer(VOKASettings());
-    if (const Ref<Body> body = node->Get<Body>()) body->Sleep();
+    const Ref<Body> body = node->Get<Body>();
+    if (!body) return;
+    SyncTransforms(); // else its new colliders wake it at the next step
+    body->Sleep();
 }
 
 void VOKA_Prop::SetDefaults()

@@ -18,6 +18,13 @@ namespace {
 
 using Scenes = DemoTest;
 
+void EnterOfflineRoom() // else the online town calls whatever service runs on this machine
+{
+    Net().SetOffline(true);
+    Net().CreateRoom();
+    OneFrame();
+}
+
 TEST_F(Scenes, EachRunsIsLeftAndComesAgainWithoutAComplaint)
 {
     OfferScene("Tests/Nowhere", [] {});
@@ -26,7 +33,7 @@ TEST_F(Scenes, EachRunsIsLeftAndComesAgainWithoutAComplaint)
         EndGame();
         StartGame();
         Clock::UseTestClock(0.04f);
-        if (scene->path == VOKA_DemoScenes_Realtime::Instance()->path_demo_OnlineCity) Net().SetOffline(true);
+        if (scene->path == VOKA_DemoScenes_Realtime::Instance()->path_demo_OnlineCity) EnterOfflineRoom();
         for (const float seconds : {10.f, 1.f}) {
             LoadSceneNow(scene->index);
             Pass(seconds);
@@ -80,7 +87,7 @@ TEST_F(Scenes, ClicksLeadFromTheMenuToEachDemoAndBack)
     std::set<std::string> seen;
     for (const Ref<VOKA_UI_SceneSelector>& button : menu->content->AllInTree<VOKA_UI_SceneSelector>()) {
         SCOPED_TRACE(button->node->name);
-        if (button->demoScene == VOKA_UI_SceneSelector::DemoScene::RealtimeCity) Net().SetOffline(true);
+        if (button->demoScene == VOKA_UI_SceneSelector::DemoScene::RealtimeCity) EnterOfflineRoom();
         ASSERT_EQ(PressAt(feed, button->node), "");
         Settle();
         EXPECT_TRUE(seen.insert(ActiveScene().name).second);
