@@ -59,7 +59,7 @@ TEST_F(Demos, ACarIsSwappedAtSpeedForOneThatWasPrepared)
     ASSERT_FALSE(VOKA::IsRepaired(offroader));
     demo->SelectVehicle(99);
     demo->Spawn();
-    EXPECT_EQ(demo->selectedVehicleIndex, 3);
+    EXPECT_EQ(demo->selectedVehicleIndex, 4);
     EXPECT_FALSE(offroader->node->OwnActive());
     Press("Offroader");
     EXPECT_TRUE(Until(4, [&] { return VOKA::IsRepaired(offroader); }));
@@ -82,7 +82,7 @@ TEST_F(Demos, TheShowroomBrowsesHandsOverAndRemembers)
     showroom->SelectVehicle();
     Settle();
     EXPECT_FALSE(Car());
-    EXPECT_EQ(showroom->selectedIndex, 3);
+    EXPECT_EQ(showroom->selectedIndex, 4);
     Press("Next");
     Press("Next");
     EXPECT_EQ(All<VOKA_CarController>(), std::vector{showroom->spawnedVehicles[1]});
