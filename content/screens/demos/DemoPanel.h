@@ -21,4 +21,4 @@ private:
     Ref<Node> AddLabelled(const std::string& label);
 };
 
-Ref<Button> AddBackButton(Ref<Node> canvas); // "Demos", beside the HUD's corner buttons
+Ref<Button> AddBackButton(Ref<Node> canvas); // "Demos", at the top, clear of the panels at the left

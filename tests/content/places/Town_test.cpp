@@ -120,7 +120,8 @@ TEST_F(Town, WithoutADisplayTheCarDrivesTheWholeRound)
     float farthest = 0, highest = 0;
     while (Clock::time < 110 && (farthest < 100 || Distance(car->node->Position(), start) > 15)) {
         OneFrame();
-        ASSERT_GT(car->speed, 10) << "stopped after " << Clock::time << " s";
+        ASSERT_GT(car->speed, 10) << "stopped after " << Clock::time << " s at x " << car->node->Position().x << ", z "
+                                  << car->node->Position().z;
         farthest = std::max(farthest, Distance(car->node->Position(), start));
         highest = std::max(highest, car->node->Position().y);
     }
