@@ -5,18 +5,10 @@
 #include "engine/core/Node.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
-#include "featurelab_demo/demo/DriverStart.h"
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "traffic_ai/police/TARV_CopsManager.h"
 
 namespace {
-void AddStart(Ref<Node> parent, const char* vehicle, Vec3 place, Vec3 way)
-{
-    const Ref<Node> node = NewNode(std::string(vehicle) + " starts here", parent);
-    node->SetPose(place, LookAlong(way));
-    node->Add<DriverStart>()->vehicle = vehicle;
-}
-
 struct KerbPlace {
     Vec3 at, way;
     float room = 0; // 1: enough to drive out of the row of parked cars
