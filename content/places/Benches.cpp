@@ -1,6 +1,7 @@
 // The driving benches to work by hand, each on the test field.
 #include "content/places/Places.h"
 #include "engine/core/Node.h"
+#include "featurelab_demo/demo/BenchExit.h"
 #include "probes/vehicle/benches/VOKA_BehaviorTest.h"
 #include "probes/vehicle/benches/VOKA_ESPDetailedTest.h"
 #include "probes/vehicle/benches/VOKA_StabilityTest.h"
@@ -8,6 +9,7 @@
 template<class Bench> static Ref<Bench> BuildBench()
 {
     BuildBareTestField();
+    NewNode("Exit")->Add<BenchExit>();
     return NewNode("Bench")->Add<Bench>();
 }
 

@@ -1,6 +1,7 @@
 // Every scene that the game offers, and the menu that leads to the demos.
 #include "engine/net/Client.h"
 #include "engine/ui/Button.h"
+#include "featurelab_demo/demo/BenchExit.h"
 #include "featurelab_demo/demo/VOKA_DemoAIO.h"
 #include "featurelab_demo/demo/VOKA_DemoContent.h"
 #include "featurelab_demo/demo/VOKA_DemoScenes.h"
@@ -94,7 +95,10 @@ TEST_F(Scenes, ClicksLeadFromTheMenuToEachDemoAndBack)
         EXPECT_FALSE(menu->content->OwnActive() || menu->loading->OwnActive());
         if (NodeNamed("Options") && NodeNamed("Spawn")) Press("Resume"); // the online town opens with them
         Pass(0.3f);
-        Press("Back to the demos");
+        if (Any<BenchExit>()) {
+            feed.MouseTo({float(Screen::Width()) - 75, float(Screen::Height()) - 30});
+            for (const bool down : {true, false}) feed.MouseButton(0, down), Pass(0.04f);
+        } else Press("Back to the demos");
         Settle();
         ASSERT_EQ(ActiveScene().name, "Demos");
         EXPECT_EQ(All<VOKA_DemoAIO>(Which::All), std::vector{menu});
