@@ -199,5 +199,7 @@ void BuildTrafficDemo()
     const Ref<Node> eye = AddMainCamera({});
     eye->SetPose(city.start + Vec3{0, 4, 0}, Euler(8, city.yaw, 0));
     eye->Add<NIVO_DemoCamera>()->pickRandomVehicleOnStart = true;
-    AddTrafficPanel(*Any<NIVO_TrafficSpawner>(Which::All));
+    NIVO_TrafficSpawner& spawner = *Any<NIVO_TrafficSpawner>(Which::All);
+    spawner.initializationDelay = 0.5f; // there is nothing else to look at
+    AddTrafficPanel(spawner);
 }

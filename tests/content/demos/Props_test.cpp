@@ -158,7 +158,7 @@ TEST_F(Props, InTheTownLightFurnitureGivesWayAndTrafficCanCrash)
         EXPECT_GT(Distance(thing->Position(), stood), 0.5f);
     }
 
-    ASSERT_TRUE(Until(3, [] { return !NIVO_SceneManager::Instance()->allVehicles.empty(); }));
+    ASSERT_TRUE(Until(8, [] { return !NIVO_SceneManager::Instance()->allVehicles.empty(); }));
     Pass(1);
     const Ref<NIVO_CarController> other = NIVO_SceneManager::Instance()->allVehicles[0];
     const Vec3 ahead = other->node->Forward();

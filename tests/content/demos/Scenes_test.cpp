@@ -28,8 +28,7 @@ void EnterOfflineRoom() // else the online town calls whatever service runs on t
 
 TEST_F(Scenes, EachRunsIsLeftAndComesAgainWithoutAComplaint)
 {
-    OfferScene("Tests/Nowhere", [] {});
-    for (const Scene* scene : std::vector(OfferedScenes())) {
+    for (const Scene* scene : OfferedScenes()) {
         if (!scene->path.starts_with("Scenes/")) continue; // of other tests
         EndGame();
         StartGame();
@@ -39,7 +38,7 @@ TEST_F(Scenes, EachRunsIsLeftAndComesAgainWithoutAComplaint)
             LoadSceneNow(scene->index);
             Pass(seconds);
             EXPECT_EQ(&ActiveScene(), scene);
-            LoadSceneNow("Nowhere");
+            LoadSceneNow("Test field");
             Pass(0.1f);
         }
         for (const std::string& line : std::exchange(log.faults, {})) ADD_FAILURE() << scene->name << ": " << line;
