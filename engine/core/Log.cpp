@@ -44,11 +44,31 @@ void WriteAll(int file, std::string_view text)
     }
 }
 
+// Of the mark with which the text begins: </color>, <color=red>, <color=#FF0000>. 0 when it is none.
+size_t ColourMarkLength(std::string_view text)
+{
+    constexpr std::string_view opens = "<color=", closes = "</color>";
+    if (text.starts_with(closes)) return closes.size();
+    if (!text.starts_with(opens)) return 0;
+    const size_t end = text.find_first_not_of("#0123456789ABCDEFabcdefghijklmnopqrstuvwxyz", opens.size());
+    return end != text.npos && text[end] == '>' ? end + 1 : 0;
+}
+
+// Terminal and file show no colours; listeners get the text as it is.
+void AppendWithoutColours(std::string& line, std::string_view text)
+{
+    while (!text.empty()) {
+        const size_t mark = ColourMarkLength(text);
+        if (mark == 0) line += text.front();
+        text.remove_prefix(mark > 0 ? mark : 1);
+    }
+}
+
 void WriteLine(std::string_view label, std::string_view text)
 {
     static thread_local std::string line;
     line.assign(label);
-    line += text;
+    AppendWithoutColours(line, text);
     line += '\n';
     Output& output = TheOutput();
     std::lock_guard lock(output.guard);

@@ -47,13 +47,13 @@ TEST(Log, ListenersMayLogLeaveOrThrow)
     EXPECT_EQ(onLog.Count(), 0);
 }
 
-TEST(Log, FileHoldsEachLineAtOnce)
+TEST(Log, FileHoldsEachLineAtOnceWithoutColourMarkup)
 {
     const std::string path = testing::TempDir() + "log_test.log";
     EXPECT_TRUE(OpenLogFile(path));
-    LogWarning("tyre <color=red>hot</color>");
+    LogWarning("tyre <color=red>hot</color>, <color=#FF0000>1 < 2</color> <color=<colo");
     std::string text;
     EXPECT_TRUE(Files::ReadText(path, text));
-    EXPECT_TRUE(text.ends_with("Warning: tyre <color=red>hot</color>\n")) << text;
+    EXPECT_TRUE(text.ends_with("Warning: tyre hot, 1 < 2 <color=<colo\n")) << text;
     EXPECT_FALSE(OpenLogFile("/proc/nowhere/game.log"));
 }
