@@ -134,7 +134,7 @@ void VOKA_CarController::PlayerInputs()
 {
     const VOKA_Input* const driver = Inputs().Pointer();
     if (!driver) return;
-    if (canControl) {
+    if (canControl || driver->playsRecording) {
         throttleInput_P = driver->throttleInput;
         brakeInput_P = driver->brakeInput;
         steerInput_P = driver->steerInput;
