@@ -1,0 +1,228 @@
+// The tab's controls.
+#include "game/devtools/TARV_DebugModule_Multiplayer.h"
+#include "engine/core/NumberText.h"
+#include "engine/math/Numbers.h"
+#include "engine/math/Random.h"
+#include "engine/net/Client.h"
+#include "engine/ui/Optional.h"
+#include "engine/ui/OptionalControls.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_Events.h"
+#include "game/core/TARV_PlayerVehicles.h"
+#include "game/devtools/TARV_DebugPanel.h"
+#include "game/missions/TARV_SpawnPoint.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
+#include "traffic_ai/driver/VOKA_AI.h"
+#include "vehicle/core/VOKA_CarController.h"
+
+using Tab = TARV_DebugModule_Multiplayer;
+
+static Ref<TARV_NetworkManager> Network() { return TARV_NetworkManager::Instance(); }
+
+void Tab::OnInitialize()
+{
+    moduleName = "Multiplayer";
+    WireButtons();
+    WireSliders();
+    WireToggles();
+    if (roomNameInput) roomNameInput->SetText("DebugRoom_" + Text(Random::Range(1000, 9999)));
+    TARV_Events::OnNetworkConnected.Remove<&Tab::OnNetworkConnected>(this);
+    TARV_Events::OnNetworkConnected.Add<&Tab::OnNetworkConnected>(this);
+}
+
+void Tab::Destroyed() { TARV_Events::OnNetworkConnected.Remove<&Tab::OnNetworkConnected>(this); }
+
+void Tab::WireButtons()
+{
+    Wire<&Tab::OnConnect>(connectButton, this);
+    Wire<&Tab::OnDisconnect>(disconnectButton, this);
+    Wire<&Tab::OnCreateRoom>(createRoomButton, this);
+    Wire<&Tab::OnJoinRoom>(joinRoomButton, this);
+    Wire<&Tab::OnJoinRandom>(joinRandomButton, this);
+    Wire<&Tab::OnLeaveRoom>(leaveRoomButton, this);
+    Wire<&Tab::OnDebugRoom>(debugRoomButton, this);
+    Wire<&Tab::SpawnTestAI>(spawnAIButton, this);
+    Wire<&Tab::OnKickAll>(kickAllButton, this);
+}
+
+void Tab::WireSliders()
+{
+    Preset(maxPlayersSlider, 2, 20, Network() ? float(Network()->maxPlayersPerRoom) : 8);
+    if (maxPlayersSlider) Write(maxPlayersText, Format("Max Players: {0}", TruncToInt(maxPlayersSlider->Value())));
+    Preset(latencySlider, 0, 500, 0);
+    Preset(packetLossSlider, 0, 50, 0);
+    Wire<&Tab::OnMaxPlayers>(maxPlayersSlider, this);
+    Wire<&Tab::OnLatency>(latencySlider, this);
+    Wire<&Tab::OnLoss>(packetLossSlider, this);
+}
+
+void Tab::WireToggles()
+{
+    if (Network()) {
+        Preset(networkModeToggle, Network()->IsMultiplayer());
+        Preset(roomVisibleToggle, Network()->roomIsVisible);
+        Preset(roomOpenToggle, Network()->roomIsOpen);
+    }
+    if (networkModeToggle) UpdateNetworkModeText(networkModeToggle->IsOn());
+    Wire<&Tab::OnNetworkMode>(networkModeToggle, this);
+    Wire<&Tab::OnRoomVisible>(roomVisibleToggle, this);
+    Wire<&Tab::OnRoomOpen>(roomOpenToggle, this);
+    Wire<&Tab::OnLossSwitched>(packetLossToggle, this);
+    Wire<&Tab::OnAutoReconnect>(autoReconnectToggle, this);
+}
+
+// ---- connection ----
+
+void Tab::OnNetworkConnected()
+{
+    if (Network()) Network()->JoinLobby();
+}
+
+void Tab::OnConnect()
+{
+    if (!Network()) return;
+    Network()->ConnectToRealtime();
+    TARV::DebugLog("Connecting to Realtime servers...");
+}
+
+void Tab::OnDisconnect()
+{
+    if (!Network()) return;
+    Network()->DisconnectFromRealtime();
+    TARV::DebugLog("Disconnecting from Realtime...");
+}
+
+void Tab::OnNetworkMode(bool isMultiplayer)
+{
+    if (Network()) {
+        if (isMultiplayer)
+            Network()->SetMultiplayerMode();
+        else
+            Network()->SetSinglePlayerMode();
+        TARV::DebugLog(isMultiplayer ? "Switched to Multiplayer mode" : "Switched to SinglePlayer mode");
+    }
+    UpdateNetworkModeText(isMultiplayer);
+}
+
+void Tab::OnAutoReconnect(bool on) { TARV::DebugLog("Auto-reconnect: " + Text(on)); }
+
+// ---- rooms ----
+
+std::string Tab::RoomName() const { return roomNameInput ? roomNameInput->GetText() : std::string(); }
+
+void Tab::OnCreateRoom()
+{
+    if (!Network()) return;
+    Network()->CreateRoom(RoomName());
+    TARV::DebugLog("Creating room: " + (RoomName().empty() ? "Auto-generated name" : RoomName()));
+}
+
+void Tab::OnJoinRoom()
+{
+    if (!Network() || RoomName().empty()) return;
+    Network()->JoinOrCreateRoom(RoomName());
+    TARV::DebugLog("Joining or creating room: " + RoomName());
+}
+
+void Tab::OnJoinRandom()
+{
+    if (!Network()) return;
+    Network()->JoinRandomRoom();
+    TARV::DebugLog("Joining random room...");
+}
+
+void Tab::OnLeaveRoom()
+{
+    if (!Network() || !Net().InRoom()) return;
+    Network()->LeaveRoom();
+    TARV::DebugLog("Leaving room...");
+}
+
+void Tab::OnDebugRoom() { debugPanel->JoinDebugRoom(); }
+
+void Tab::OnMaxPlayers(float count)
+{
+    if (Network()) Network()->maxPlayersPerRoom = TruncToInt(count);
+    Write(maxPlayersText, Format("Max Players: {0}", TruncToInt(count)));
+}
+
+void Tab::OnRoomVisible(bool on)
+{
+    if (!Network()) return;
+    Network()->roomIsVisible = on;
+    TARV::DebugLog("Room visible in lobby: " + Text(on));
+}
+
+void Tab::OnRoomOpen(bool on)
+{
+    if (!Network()) return;
+    Network()->roomIsOpen = on;
+    TARV::DebugLog("Room open for joining: " + Text(on));
+}
+
+// ---- a bad line ----
+
+void Tab::OnLatency(float milliseconds)
+{
+    SetSimulatedLatency(TruncToInt(milliseconds));
+    Write(latencyText, Format("Latency: {0}ms", TruncToInt(milliseconds)));
+}
+
+void Tab::OnLoss(float percent)
+{
+    SetPacketLoss(TruncToInt(percent));
+    Write(packetLossText, Format("Loss: {0}%", TruncToInt(percent)));
+}
+
+void Tab::OnLossSwitched(bool on)
+{
+    Allow(packetLossSlider, on);
+    if (!on) SetPacketLoss(0);
+}
+
+void Tab::SetSimulatedLatency(int latencyMs)
+{
+    if (!Net().Connected()) return;
+    LinkSimSettings line = Net().GetLinkSim();
+    line.lagIn = line.lagOut = latencyMs;
+    Net().SetLinkSim(line);
+    TARV::DebugLog(Format("Simulated latency set to: {0}ms", latencyMs));
+}
+
+void Tab::SetPacketLoss(int lossPercentage)
+{
+    if (!Net().Connected()) return;
+    LinkSimSettings line = Net().GetLinkSim();
+    line.lossIn = line.lossOut = lossPercentage;
+    Net().SetLinkSim(line);
+    TARV::DebugLog(Format("Packet loss set to: {0}%", lossPercentage));
+}
+
+// ---- of the master ----
+
+void Tab::OnKickAll()
+{
+    if (!Net().IsMaster()) return;
+    for (const Player* other : Net().CurrentRoom()->Others()) Net().Kick(*other);
+    TARV::DebugLog("Kicked all players");
+}
+
+void Tab::SpawnTestAI()
+{
+    if (!Net().IsMaster()) return TARV::DebugLog("Only master client can spawn AI");
+    const std::vector<Ref<TARV_SpawnPoint>> places = All<TARV_SpawnPoint>();
+    if (places.empty()) return TARV::DebugLog("No spawn points found");
+    const Node& place = *Random::Pick(places)->node;
+    const Ref<TARV_PlayerVehicles> list = TARV_PlayerVehicles::Instance();
+    if (!list || list->playerVehicles.empty()) return;
+    const Ref<VOKA_CarController> original = Random::Pick(list->playerVehicles).vehicle;
+    if (!original) return;
+
+    VOKA_CarController::SetPendingNeverAutoRegister(true); // the camera stays with the player
+    const Ref<Node> car =
+        Net().Instantiate("Player Vehicles/" + original->node->name, place.Position(), place.Rotation(), true);
+    VOKA_CarController::ResetPendingNeverAutoRegister();
+    if (!car) return;
+    if (!car->InTree<VOKA_AI>(Which::All)) car->Add<VOKA_AI>();
+    TARV::DebugLog("Spawned test AI vehicle");
+}
