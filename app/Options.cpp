@@ -35,6 +35,7 @@ Options Options::Read(int count, char** words)
         };
         const bool known = flag("--off-screen", o.offScreen) || flag("--phone", o.phone) || flag("--real", o.real) ||
                            flag("--strict", o.strict) || flag("--help", o.help) || flag("--online", o.online) ||
+                           flag("--developer", o.developer) ||
                            text("--scene", o.scene) || text("--picture", o.picture) || text("--data", o.data) ||
                            text("--server", o.server) || text("--probe", o.probe) ||
                            number("--seconds", o.seconds, 0, 1000000) || number("--cores", o.cores, 1, 1024) ||
@@ -57,6 +58,7 @@ const char* Options::Help()
            "  --data FOLDER      keep saves, preferences and reports there\n"
            "  --online           join other players at once, in any open room or a new one\n"
            "  --server HOST:PORT the room service for playing with others (the program room_server)\n"
+           "  --developer        debug panel (F12), log viewer (F11), gameplay replay (F8), a fuller log\n"
            "  --phone            play as on a phone\n"
            "  --cores N          use so many processors\n"
            "  --probe NAME[:OPERATION[=ARGUMENT]]   run a test bench in the live game and print its verdict\n"

@@ -10,6 +10,7 @@ struct Options {
     std::string data;        // folder of saves and preferences
     std::string server;      // HOST:PORT of a room service, in place of those in the settings
     bool online = false;     // joins other players at once
+    bool developer = false;  // debug panel, log viewer, gameplay replay, the game's messages in the log
     bool phone = false;
     int cores = 0;           // 0: all
     int width = 1280, height = 720;

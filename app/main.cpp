@@ -2,6 +2,7 @@
 #include "app/Options.h"
 #include "app/RoundDriver.h"
 #include "content/Content.h"
+#include "content/screens/DeveloperTools.h"
 #include "engine/audio/Audio.h"
 #include "engine/core/Application.h"
 #include "engine/core/Clock.h"
@@ -128,6 +129,7 @@ int main(int count, char** words)
     OfferContent();
     StartGame();
     if (options.phone) StandInForPhone();
+    if (options.developer) EnableDeveloperTools();
     const int code = probing ? Probe(options) : Play(options);
     FinishTasks();
     return code;

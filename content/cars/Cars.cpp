@@ -18,6 +18,7 @@
 #include "game/core/TARV_AutoHandbrake.h"
 #include "game/core/TARV_Player.h"
 #include "game/multiplayer/VOKA_RealtimeSync.h"
+#include "game/replay/TARV_VehicleReplayRecorder.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/customization/VOKA_Customizer.h"
@@ -89,6 +90,7 @@ void BuildPlayerCar(Node& root)
     root.Add<TARV_Player>()->vehicleSaveName = root.name;
     root.Add<TARV_AutoHandbrake>();
     root.Add<VOKA_RealtimeSync>();
+    root.Add<TARV_VehicleReplayRecorder>();
     const Ref<VOKA_Customizer> customizer = root.InTree<VOKA_Customizer>(Which::All);
     customizer->saveFileName = root.name;
     customizer->autoSave = false; // what is only tried on is not kept

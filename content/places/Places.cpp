@@ -1,5 +1,6 @@
 #include "content/places/Places.h"
 #include "content/places/CarScene.h"
+#include "content/places/Prototypes.h"
 #include "content/places/town/TrafficLights.h"
 #include "engine/core/Scene.h"
 
@@ -15,6 +16,8 @@ void OfferPlaces()
     OfferScene("Scenes/Test field with two cars", BuildTwoCarsField);
     OfferScene("Scenes/Feature lab", BuildFeatureLab);
     OfferScene("Scenes/VOKA_Scene_Blank_Prototype", BuildBlankPrototypeScene);
+    OfferScene("Scenes/Prototype runner", BuildPrototypeRunner);
+    OfferScene("Scenes/Prototype manager", BuildPrototypeManager);
     OfferScene("Scenes/Behaviour bench", BuildBehaviorBench);
     OfferScene("Scenes/Stability aids bench", BuildAidsBench);
     OfferScene("Scenes/Stability programme bench", BuildStabilityProgrammeBench);

@@ -3,4 +3,5 @@
 // Numbers of the network views that stand in the town. Equal on all machines, and each given once.
 namespace sceneViewIds {
 constexpr int trafficSpawner = 700, chat = 701, copsManager = 710, firstPoliceCar = 711;
+constexpr int debugPanel = 702;
 }

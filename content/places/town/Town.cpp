@@ -2,6 +2,7 @@
 #include "content/places/DrivingScene.h"
 #include "content/places/Gameplay.h"
 #include "content/places/SceneMeshes.h"
+#include "content/places/SceneViewIds.h"
 #include "content/places/town/Blocks.h"
 #include "content/places/town/DriverRoads.h"
 #include "content/places/town/Drivers.h"
@@ -15,6 +16,7 @@
 #include "content/places/town/TownMesh.h"
 #include "content/places/town/TownMissions.h"
 #include "content/places/town/TownTraffic.h"
+#include "content/screens/DeveloperTools.h"
 #include "content/screens/GameHud.h"
 #include "content/surfaces/Grounds.h"
 #include "content/surfaces/Surfaces.h"
@@ -85,6 +87,7 @@ void BuildTown(Daytime time)
     BuildMeetingPlaces(map, town);
     BuildMissions(map, town, hidden);
     for (const auto& line : All<TARV_MissionObjectivePosition>(Which::All)) AddNoSpawnZone(line->node->Position());
+    AddDeveloperTools(sceneViewIds::debugPanel);
     BuildTownMap(map, town);
     AddGameHud();
     AddDrivers(map, town);
