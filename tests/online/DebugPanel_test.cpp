@@ -71,7 +71,9 @@ TEST_F(Games, TheDebugPanelsMultiplayerTab)
     ASSERT_TRUE(Until(5, [&] { return ann.Run(InLobby); }));
     press("Debug Room"); // nobody has opened it
     Pass(0.3f);
-    EXPECT_GE(ann.TakeFaults("ail"), 1);
+    EXPECT_EQ(ann.TakeFaults("Room does not exist"), 2);
+    press("Connect"); // the game has gone back to playing alone
+    ASSERT_TRUE(Until(5, [&] { return ann.Run(InLobby); }));
     ann.Run([] { Tab().roomNameInput->SetText("DebugRoom"); });
     press("Max players");
     press("Visible");

@@ -199,7 +199,8 @@ TEST_F(DebugPanel, TheMissionsTab)
 TEST_F(DebugPanel, ThePerformanceTab)
 {
     const Ref<TARV_DebugModule_Performance> tab = Open<TARV_DebugModule_Performance>(2);
-    Pass(1.5f);
+    while (Any<NIVO_TrafficSpawner>()->spawnedTrafficVehicles.empty()) OneFrame();
+    Pass(1.6f);
     EXPECT_TRUE(Reads(tab->fpsStatsText, "Min/Max: 50.0 / 50.0\n1% Low: 50.0 FPS"));
     EXPECT_GT(tab->trafficCount, 0);
 
