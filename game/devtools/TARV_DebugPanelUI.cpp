@@ -12,6 +12,7 @@
 #include "game/core/TARV_GameplayManager.h"
 #include "game/devtools/TARV_DebugModule.h"
 #include "game/devtools/TARV_DebugPanel.h"
+#include "game/ui/TARV_UI_Manager.h"
 
 namespace {
 constexpr NamedLog viewLog{"TARV_DebugPanelUI"};
@@ -167,6 +168,9 @@ void TARV_DebugPanelUI::OnPause()
         TARV::PauseGame();
     else
         TARV::ResumeGame();
+    // The options come with a pause and would hide this panel. In a room they stay: only they end its pause.
+    if (const Ref<TARV_UI_Manager> hud = TARV_UI_Manager::Instance(); hud && Clock::timeScale == 0)
+        Show(hud->optionsPanel, false);
     UpdatePauseCaption();
 }
 

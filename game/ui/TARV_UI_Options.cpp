@@ -11,6 +11,7 @@
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/core/TARV_Settings.h"
+#include "game/devtools/TARV_DebugPanel.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
@@ -48,8 +49,7 @@ void Set(Ref<Toggle> toggle, bool on)
 
 void TARV_UI_Options::Created()
 {
-    const Ref<TARV_Settings> game = TARV_Settings::Instance();
-    const bool developer = Application::debugBuild || (game && game->enableDebugPanel);
+    const bool developer = TARV_DebugPanel::Allowed();
     ShowPart(controlsButton, !Application::phone);
     ShowPart(debugPanelButton, developer);
     ShowPart(developmentBuildInfoText, developer);
@@ -242,6 +242,11 @@ void TARV_UI_Options::ConnectToMultiplayer()
 
 void TARV_UI_Options::ToggleDebugPanel()
 {
-    TARV::DebugLogWarning("TARV_DebugPanel not found in scene!", this);
-    Inform("Debug panel not available!");
+    const Ref<TARV_DebugPanel> panel = Any<TARV_DebugPanel>();
+    if (!panel) {
+        TARV::DebugLogWarning("TARV_DebugPanel not found in scene!", this);
+        return Inform("Debug panel not available!");
+    }
+    panel->ToggleVisibility();
+    TARV::ResumeGame();
 }

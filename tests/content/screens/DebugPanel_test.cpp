@@ -19,6 +19,7 @@
 #include "game/missions/TARV_RacePositioner.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "game/replay/TARV_ReplayManager.h"
+#include "game/ui/TARV_UI_Options.h"
 #include "tests/content/screens/DeveloperGame.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
@@ -119,7 +120,11 @@ TEST_F(DebugPanel, TheFrameAndItsQuickActions)
     Click(view->closeButton);
     EXPECT_FALSE(panel->canvasGroup->node->ActiveInTree());
 
-    Tap(KeyCode::F12);
+    Tap(KeyCode::Escape); // without a keyboard the way leads through the options
+    Pass(0.4f);
+    Click(Any<TARV_UI_Options>()->debugPanelButton);
+    EXPECT_TRUE(panel->isVisible && Clock::timeScale == 1);
+    Pass(0.4f);
     Click(view->restartButton);
     ASSERT_FALSE(panel);
     Tap(KeyCode::F12);
