@@ -2,6 +2,7 @@
 #include "engine/core/Node.h"
 #include "engine/math/Rotation.h"
 #include "game/core/ATARV_Vehicle.h"
+#include "vehicle/core/RecordingDrives.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/effects/VOKA_Lights.h"
@@ -33,7 +34,7 @@ void VehiclePlaybackState::Take(TARV_InputRecordMode mode) const
 
 void VehiclePlaybackState::Park() const
 {
-    if (vehicle && vehicle->Inputs()) vehicle->Inputs()->playsRecording = false;
+    if (const auto mark = vehicle ? vehicle->node->Get<RecordingDrives>() : nullptr) mark->on = false;
 }
 
 void VehiclePlaybackState::Restore() const
@@ -85,7 +86,7 @@ void VehiclePlaybackState::ApplyInputs(const TARV_InputData& a, const TARV_Input
                .clutchInput = Lerp(a.clutch, b.clutch, fraction),
                .nosInput = Lerp(a.nos, b.nos, fraction)};
     input->OverrideInputs(record);
-    input->playsRecording = true; // else it would slide through the clip with its handbrake on
+    vehicle->node->GetOrAdd<RecordingDrives>()->on = true; // or it would slide along with its handbrake on
 }
 
 void VehiclePlaybackState::ApplyGearAndLights(const TARV_VehicleFrameData& data) const

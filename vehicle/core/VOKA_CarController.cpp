@@ -4,6 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/physics/Contact.h"
 #include "engine/physics/PhysicsWheel.h"
+#include "vehicle/core/RecordingDrives.h"
 #include "vehicle/core/VOKA_Axle.h"
 #include "vehicle/core/VOKA_Axles.h"
 #include "vehicle/core/VOKA_Clutch.h"
@@ -134,7 +135,7 @@ void VOKA_CarController::PlayerInputs()
 {
     const VOKA_Input* const driver = Inputs().Pointer();
     if (!driver) return;
-    if (canControl || driver->playsRecording) {
+    if (canControl || RecordingDrives::IsOn(*node)) {
         throttleInput_P = driver->throttleInput;
         brakeInput_P = driver->brakeInput;
         steerInput_P = driver->steerInput;

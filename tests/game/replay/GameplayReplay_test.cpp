@@ -2,6 +2,7 @@
 #include "game/replay/TARV_ReplayExtensions.h"
 #include "game/replay/TARV_VehicleReplayRecorder.h"
 #include "tests/game/TestGame.h"
+#include "vehicle/core/RecordingDrives.h"
 #include "vehicle/core/VOKA.h"
 
 namespace {
@@ -87,7 +88,7 @@ struct GameplayReplay : testing::Test {
     {
         const VOKA_Input& input = *c->Inputs();
         return c->canControl && !c->externalControl && !input.overridePlayerInputs && !input.overrideExternalInputs &&
-               !input.playsRecording && !c->Gearbox()->overrideGear;
+               !RecordingDrives::IsOn(*c->node) && !c->Gearbox()->overrideGear;
     }
 
     TestLog log;
