@@ -63,7 +63,7 @@ void VOKA_PhotoMode::BuildCamera(Camera& source)
     photoCamComponent = photoCameraGO->Add<Camera>();
     photoCamComponent->CopySettings(source);
     photoCameraGO->Add<Listener>();
-    if (const Ref<PostEffects> effects = source.node->Get<PostEffects>())
+    if (const Ref<PostEffects> effects = source.node->Get<PostEffects>(); effects && effects->IsEnabled())
         CopyFields(photoCameraGO->Add<PostEffects>().Pointer(), effects.Pointer(), effects->Class().Fields(*effects));
     SetFieldOfView(source.fieldOfView);
 }
