@@ -127,6 +127,7 @@ int main(int count, char** words)
     Application::UseDataFolder(probing && options.data.empty() ? NewProbeFolder(options.probe) : options.data);
     Application::QuitOnSignals();
     OfferContent();
+    PrepareContent();
     StartGame();
     if (options.phone) StandInForPhone();
     if (options.developer) EnableDeveloperTools();

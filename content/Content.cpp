@@ -1,4 +1,5 @@
 #include "content/Content.h"
+#include "content/cars/CarMeshes.h"
 #include "content/cars/Cars.h"
 #include "content/effects/Effects.h"
 #include "content/missions/MissionPieces.h"
@@ -18,6 +19,11 @@ std::string FaultOfContentFiles()
     for (const auto check : {FaultOfVehicleSettingsFile, FaultOfGroundsFile, FaultOfEffectsFile, FaultOfCarFiles})
         if (std::string fault = check(); !fault.empty()) return fault;
     return {};
+}
+
+void PrepareContent()
+{
+    for (const char* car : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback", "Police"}) CarMeshes::Prepare(car);
 }
 
 void OfferContent()

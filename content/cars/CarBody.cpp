@@ -2,8 +2,8 @@
 #include "content/cars/CarDamage.h"
 #include "content/cars/CarData.h"
 #include "content/cars/CarLamps.h"
+#include "content/cars/CarMeshes.h"
 #include "content/cars/body/Fittings.h"
-#include "content/cars/body/Ties.h"
 #include "content/cars/body/WheelMesh.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
@@ -53,9 +53,6 @@ Ref<Node> AddModel(Ref<Node> parent, const char* name, Ref<Mesh> mesh, std::vect
     return node;
 }
 
-constexpr const char* panelNames[] = {"Body",        "Wings",   "Bonnet",  "Boot",    "Front bumper",
-                                      "Rear bumper", "Door FL", "Door FR", "Door RL", "Door RR"};
-
 void AddGlass(Ref<Node> parent, const char* name, Ref<Mesh> mesh, Ref<Material> material)
 {
     AddModel(parent, name, mesh, {material})->Get<Model>()->castsShadows = false;
@@ -65,7 +62,7 @@ void AddGlass(Ref<Node> parent, const char* name, Ref<Mesh> mesh, Ref<Material> 
 Ref<Node> AddLoosePart(Ref<Node> body, BodyMeshes::Place place, Ref<Mesh> mesh, const Box& bounds, const Looks& looks)
 {
     const Vec3 hinge = HingeOf(place, bounds);
-    const Ref<Node> part = NewNode(panelNames[place], body);
+    const Ref<Node> part = NewNode(CarMeshes::panelNames[place], body);
     part->SetLocalPosition(hinge);
     const Ref<Node> panel = AddModel(part, "Panel", mesh, {looks.paint, looks.plain});
     panel->SetLocalPosition(-hinge);
@@ -73,50 +70,29 @@ Ref<Node> AddLoosePart(Ref<Node> body, BodyMeshes::Place place, Ref<Mesh> mesh, 
     return panel;
 }
 
-void AddPanels(Ref<Node> body, const CarData& car, const BodyShape& shape, const BodyMeshes& meshes, const Looks& looks)
+void AddPanels(Ref<Node> body, const CarData& car, const CarMeshes& meshes, const Looks& looks)
 {
-    std::array<MeshBuilder, BodyMeshes::placeCount> panels;
-    std::array<Box, BodyMeshes::placeCount> sheets; // without fittings
     for (int i = 0; i < BodyMeshes::placeCount; ++i) {
-        const Ref<Mesh> sheet = meshes.panels[i].Build("");
-        panels[i].Add(*sheet);
-        sheets[i] = sheet->bounds;
+        const auto& [mesh, window, solid] = meshes.panels[i];
+        if (!mesh) continue;
+        const Ref<Node> panel = CarMeshes::IsLoose(car, i)
+                                    ? AddLoosePart(body, BodyMeshes::Place(i), mesh, solid, looks)
+                                    : AddModel(body, CarMeshes::panelNames[i], mesh, {looks.paint, looks.plain});
+        if (window) AddGlass(panel, "Window", window, looks.glass);
     }
-    MeshBuilder lamps, windows;
-    lamps.Add(*meshes.lamps.Build(""));
-    AddFittings(panels, lamps, shape, car);
-
-    for (int i = 0; i < BodyMeshes::placeCount; ++i) {
-        if (panels[i].VertexCount() == 0) continue;
-        const Ref<Mesh> mesh = panels[i].Build(panelNames[i]);
-        TieFittings(*mesh);
-        const bool loose = car.detachable && i > BodyMeshes::Wings;
-        // A mirror must not make the whole door as thick as it stands out.
-        const Box& solid = i >= BodyMeshes::FrontLeftDoor ? sheets[i] : mesh->bounds;
-        const Ref<Node> panel = loose ? AddLoosePart(body, BodyMeshes::Place(i), mesh, solid, looks)
-                                      : AddModel(body, panelNames[i], mesh, {looks.paint, looks.plain});
-        if (meshes.windows[i].places.empty()) continue;
-        const Ref<Mesh> window = meshes.windows[i].Build("Window");
-        if (loose)
-            AddGlass(panel, "Window", window, looks.glass);
-        else
-            windows.Add(*window);
-    }
-    AddGlass(body, "Windows", windows.Build("Windows"), looks.glass);
-    AddGlass(body, "Lamp glass", meshes.lampGlass.Build("Lamp glass"), looks.lampGlass);
-    AddLamps(
-        *body->Parent(), FindLamps(shape, car),
-        AddModel(body, "Lamps", lamps.Build("Lamps"), std::vector(BodyMeshes::lampCount, looks.lamp))->Get<Model>());
+    AddGlass(body, "Windows", meshes.windows, looks.glass);
+    AddGlass(body, "Lamp glass", meshes.lampGlass, looks.lampGlass);
+    AddLamps(*body->Parent(), FindLamps(BodyShape(car), car),
+             AddModel(body, "Lamps", meshes.lamps, std::vector(BodyMeshes::lampCount, looks.lamp))->Get<Model>());
 }
 
-void AddInsides(Ref<Node> body, const CarData& car, const BodyMeshes& meshes, const Looks& looks)
+void AddInsides(Ref<Node> body, const CarData& car, const CarMeshes& meshes, const Looks& looks)
 {
-    MeshBuilder cabin;
-    AddCabin(cabin, car);
     // All that lies behind a panel bends with it, or it would come through.
-    AddModel(body, "Underside", meshes.underside.Build("Underside"), {looks.cabin});
-    AddModel(body, "Lining", meshes.lining.Build("Lining"), {looks.cabin});
-    AddModel(body, "Cabin", cabin.Build("Cabin"), {looks.cabin});
+    if (meshes.structure) AddModel(body, "Structure", meshes.structure, {looks.cabin});
+    AddModel(body, "Underside", meshes.underside, {looks.cabin});
+    AddModel(body, "Lining", meshes.lining, {looks.cabin});
+    AddModel(body, "Cabin", meshes.cabin, {looks.cabin});
     const Ref<Mesh> wheelMesh = BuildSteeringWheel();
     wheelMesh->readable = false; // it turns: dents leave it alone
     const Ref<Node> wheel = AddModel(body, "Steering wheel", wheelMesh, {looks.cabin});
@@ -124,10 +100,10 @@ void AddInsides(Ref<Node> body, const CarData& car, const BodyMeshes& meshes, co
     wheel->SetLocalRotation(Euler(22, 0, 0));
 }
 
-CarWheels AddWheels(Node& root, const CarData& car, const Looks& looks)
+CarWheels AddWheels(Node& root, const CarData& car, const CarMeshes& meshes, const Looks& looks)
 {
     constexpr const char* names[] = {"Wheel_FL", "Wheel_FR", "Wheel_RL", "Wheel_RR"};
-    const Ref<Mesh> left = BuildWheelMesh(car, -1), right = BuildWheelMesh(car, 1);
+    const Ref<Mesh> left = meshes.leftWheel, right = meshes.rightWheel;
     CarWheels wheels;
     for (int i = 0; i < 4; ++i) {
         const CarData::Axle& axle = i < 2 ? car.front : car.rear;
@@ -167,16 +143,10 @@ CarWheels BuildCarBody(Node& root, const CarData& car)
 {
     root.GetOrAdd<Body>(); // parts that can come off hang on it
     const Looks looks(car);
-    const BodyShape shape(car);
-    const BodyMeshes meshes(shape, BodyLines(shape), car);
+    const CarMeshes& meshes = CarMeshes::Of(root.name, car);
     const Ref<Node> body = NewNode("Body", &root);
-    AddPanels(body, car, shape, meshes, looks);
-    if (car.detachable) {
-        MeshBuilder structure;
-        AddStructure(structure, shape, car);
-        AddModel(body, "Structure", structure.Build("Structure"), {looks.cabin});
-    }
+    AddPanels(body, car, meshes, looks);
     AddInsides(body, car, meshes, looks);
     AddColliders(root, car);
-    return AddWheels(root, car, looks);
+    return AddWheels(root, car, meshes, looks);
 }

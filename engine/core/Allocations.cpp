@@ -5,17 +5,6 @@
 #include <malloc.h>
 #include <new>
 
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-#define MEMORY_CHECKER 1
-#elif defined(__has_feature)
-#if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer) || __has_feature(memory_sanitizer)
-#define MEMORY_CHECKER 1
-#endif
-#endif
-#ifndef MEMORY_CHECKER
-#define MEMORY_CHECKER 0
-#endif
-
 namespace {
 // Bytes in use are summed over the threads, so that no two threads write one number. The last counter is shared by
 // all threads beyond the table. Counters are never given back: memory outlives the thread that asked for it.
@@ -28,7 +17,7 @@ constinit std::atomic<int> countersTaken{0};
 constinit thread_local Counter* own = nullptr;
 constinit thread_local uint64_t threadBytes = 0;
 
-[[maybe_unused]] void AddInUse(int64_t bytes)
+void AddInUse(int64_t bytes)
 {
     if (!own) {
         const int next = countersTaken.fetch_add(1, std::memory_order_relaxed);
@@ -44,7 +33,7 @@ uint64_t frameStart = 0, pausedBytes = 0, lastFrame = 0; // main thread
 int pauses = 0;
 } // namespace
 
-bool Allocations::Available() { return !MEMORY_CHECKER; }
+bool Allocations::Available() { return countersTaken.load(std::memory_order_relaxed) > 0; } // valgrind brings its own new
 
 uint64_t Allocations::ThreadBytes() { return threadBytes; }
 
@@ -71,7 +60,6 @@ Allocations::Pause::~Pause()
     if (--pauses == 0) pausedBytes += threadBytes - before;
 }
 
-#if !MEMORY_CHECKER
 // The usable size that a request has on an empty heap. The true one is now and then a little more, by what other
 // threads have just freed, and two runs would not agree.
 static size_t UsualSize(size_t asked) { return asked <= 24 ? 24 : (asked + 7) / 16 * 16 + 8; }
@@ -88,7 +76,7 @@ static void* Allocate(size_t size, size_t alignment)
     for (;;) {
         void* block = alignment > alignof(std::max_align_t)
                           ? std::aligned_alloc(alignment, (size + alignment - 1) / alignment * alignment)
-                          : std::malloc(size ? size : 1);
+                          : std::malloc(size < 8 ? 8 : size); // a memory checker tells the size as asked for
         if (block) return Counted(block, size);
         const std::new_handler handler = std::get_new_handler();
         if (!handler) return nullptr;
@@ -144,4 +132,3 @@ void operator delete(void* block, const std::nothrow_t&) noexcept { Free(block);
 void operator delete[](void* block, const std::nothrow_t&) noexcept { Free(block); }
 void operator delete(void* block, std::align_val_t, const std::nothrow_t&) noexcept { Free(block); }
 void operator delete[](void* block, std::align_val_t, const std::nothrow_t&) noexcept { Free(block); }
-#endif
