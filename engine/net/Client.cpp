@@ -114,6 +114,14 @@ void Client::TakeSpawn(const NetEvent& event)
     constexpr float farthest = 100000; // m; beyond it single precision no longer carries a body
     if (!(Length(event.position) < farthest && std::fabs(Dot(event.rotation, event.rotation) - 1) < 0.5f))
         return LogWarning("Network: \"" + event.text + "\" was to stand where nothing can; it was left out.");
+    NetPool::Objects his, all;
+    for (const auto& [first, object] : objects) {
+        if (!object.root) continue;
+        all.push_back(object.root);
+        if (first / netLimits::viewsPerOwner == event.view / netLimits::viewsPerOwner) his.push_back(object.root);
+    }
+    if (!pool->Admits(event.text, his, all))
+        return LogWarning("Network: \"" + event.text + "\" is more than its maker can need; it was left out.");
     const Ref<Node> root = Create(event.text, event.position, event.rotation);
     if (!root) return;
     const auto parts = root->AllInTree<NetView>(Which::All);

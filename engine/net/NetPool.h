@@ -7,6 +7,9 @@ struct NetPool {
     virtual Ref<Node> Create(const std::string& name, Vec3 position, Quat rotation) = 0; // switched off; may throw
     virtual void Destroy(Ref<Node>) = 0;
     virtual bool Knows(Ref<Node>) const { return true; } // whether it takes this node back
+    // Whether another player may have one more object made here, beside those that he has made and all that there are.
+    using Objects = std::vector<Ref<Node>>;
+    virtual bool Admits(const std::string& name, const Objects& his, const Objects& all) const { return true; }
 };
 
 // Copies the template of that name.

@@ -3,6 +3,7 @@
 #include "engine/core/Scene.h"
 #include "engine/net/Client.h"
 #include "game/multiplayer/TARV_RealtimeBindingRuntime.h"
+#include "vehicle/core/VOKA_CarController.h"
 
 std::shared_ptr<TARV_RealtimePrefabPool> TARV_RealtimePrefabPool::Install()
 {
@@ -54,6 +55,17 @@ Ref<Node> TARV_RealtimePrefabPool::Create(const std::string& name, Vec3 position
     if (made->OwnActive()) throw std::logic_error("Prior provider returned an active object: " + name);
     Track(made, previous.get());
     return made;
+}
+
+// A whole car takes megabytes. A player makes his own and the rivals of one mission, the master the traffic too.
+bool TARV_RealtimePrefabPool::Admits(const std::string& name, const Objects& his, const Objects& all) const
+{
+    constexpr int carsOfOne = 8, carsOfAll = 48;
+    constexpr size_t objectsOfOne = 300, objectsOfAll = 900;
+    if (his.size() >= objectsOfOne || all.size() >= objectsOfAll) return false;
+    const auto isCar = [](const Ref<Node>& object) { return object && object->Get<VOKA_CarController>(); };
+    return !isCar(LoadAsset<Node>(name)) ||
+           (std::ranges::count_if(his, isCar) < carsOfOne && std::ranges::count_if(all, isCar) < carsOfAll);
 }
 
 Ref<Node> TARV_RealtimePrefabPool::Copy(Ref<Node> source, Vec3 position, Quat rotation)

@@ -11,6 +11,7 @@ public:
     Ref<Node> Create(const std::string& name, Vec3 position, Quat rotation) override; // switched off
     void Destroy(Ref<Node> object) override; // the root, or any node in it that carries a view
     bool Knows(Ref<Node> object) const override { return Find(object) != nullptr; }
+    bool Admits(const std::string& name, const Objects& his, const Objects& all) const override;
 
     int TrackedCount() const; // alive
     bool IsCurrent() const;

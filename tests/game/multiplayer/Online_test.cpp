@@ -149,6 +149,11 @@ TEST_F(Online, AnotherPlayersCarComesAndGoesWithItsOwner)
     Pass(0.3f);
     EXPECT_FALSE(NetView::Find(1002));
 
+    for (int view = 1010; view < 1210; view++)
+        bob.SendSpawn(view, {Ownership::Fixed}, false, "Player Vehicles/First car", {float(view), 0.5f, 0}, {});
+    Pass(0.5f);
+    EXPECT_EQ(All<TARV_Player>(Which::All).size(), 1u + 8) << "no player needs two hundred cars";
+
     bob.Disconnect();
     Pass(0.5f);
     EXPECT_FALSE(theirs);
