@@ -113,6 +113,7 @@ void AddSelectionMenu(Ref<VOKA_CarSelectionExample> showroom)
 void AddTrafficPanel(const NIVO_TrafficSpawner& spawner)
 {
     DemoPanel panel("Traffic", "The camera rides behind one of the cars.");
+    NodeNamed("Demo")->Get<Canvas>()->leastSize.y = 1000; // its rows are many
     panel.rows->Add<UiEvents>();
     const Ref<NIVO_Demo> demo = panel.rows->Add<NIVO_Demo>();
     demo->trafficCounter = panel.AddText("");

@@ -7,10 +7,12 @@
 DemoPanel::DemoPanel(std::string_view title, std::string_view about)
 {
     const Ref<Canvas> canvas = NewCanvas("Demo");
+    FitToScreens(*canvas);
     canvas->order = -10; // the HUD's pages open over it
     AddScreenPart(canvas->node, ScreenRole::Hud);
     const Ref<Image> panel = NewPanel("Demo panel", canvas->node);
-    Place(panel->Rect(), {0, 1}, {30, Application::phone ? -134.f : -96.f}, {420, 0});
+    Place(panel->Rect(), {0, 1}, {Application::phone ? 4 * hudMargin : hudMargin, Application::phone ? -104.f : -94.f},
+          {400, 0});
     rows = panel->node;
     AddStack(rows, Axis::Vertical, looks::gap, 22);
     rows->Add<FitHeight>();
