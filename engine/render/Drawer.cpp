@@ -70,14 +70,7 @@ void Drawer::Draw(Camera& camera, uint32_t framebuffer, int fullWidth, int fullH
     DrawFlares(eye, camera.layers);
     DrawLines();
     StageDone(Render::stageSeeThrough);
-    if (width == fullWidth && height == fullHeight) Finish(camera, framebuffer, tile);
-    else {
-        Finish(camera, Finished(), tile);
-        gl.BindFramebuffer(GL_READ_FRAMEBUFFER, now->finished);
-        gl.BindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer);
-        gl.BlitFramebuffer(0, 0, width, height, 0, 0, fullWidth, fullHeight, GL_COLOR_BUFFER_BIT, GL_LINEAR);
-        gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-    }
+    Finish(camera, framebuffer, fullWidth, fullHeight, tile);
     StageDone(Render::stageEffects);
     const double uploads = GpuStore::seconds - uploadsBefore;
     figures.uploadSeconds += uploads;
@@ -128,6 +121,20 @@ void Drawer::FindThings(const Camera& camera, const CameraView& eye)
     figures.lights += int(lamps.size());
 }
 
+// Its triangles are so small in the picture that light looks the same when it is worked out at their corners.
+bool Drawer::IsFine(const Call& call, const CameraView& eye)
+{
+    if (!CanBeFine(call.kind, call.variant) || call.material->twoSided) return false;
+    const Visible& seen = visible[call.visible];
+    const GpuMesh& mesh = GpuStore::Prepare(*RenderList::sources[seen.thing].model->mesh.Pointer());
+    float scale = 0;
+    for (const Vec4& row : RenderList::poses[seen.thing].toWorld)
+        scale = std::max(scale, Length(Vec3{row.x, row.y, row.z}));
+    const float metres = 2 * eye.halfHeight * (eye.orthographic ? 1 : seen.distance); // of the picture's height
+    const float pixels = (call.variant & variantGloss ? 16 : 40) * (Render::QualityLevel() == 0 ? 2 : 1);
+    return mesh.parts[call.slot].grain * scale * float(now->height) < pixels * metres;
+}
+
 void Drawer::FindCalls(const CameraView& eye)
 {
     static const Ref<Material> plain = Material::Create("Lit"); // for models without any material
@@ -158,17 +165,25 @@ void Drawer::FindCalls(const CameraView& eye)
                     variant |= variantShadows | (Render::settings.softShadows ? variantSoftShadows : 0);
                 if (kind == ShaderKind::Lit && (value(propertySmoothness) > 0.05f || value(propertyMetallic) > 0.05f))
                     variant |= variantGloss;
+                if (material->twoSided && kind != ShaderKind::CarPaint && kind != ShaderKind::Glass)
+                    variant |= variantGloss;                                   // only a pixel knows which side it shows
                 if (holds(propertyEmissionMap)) variant |= variantEmissionMap; // also while it is off
             }
             const bool clear = material->blend == Blend::Alpha || material->blend == Blend::Additive;
-            // Near things first, in a few steps; within a step by program, material and mesh.
-            const uint64_t step = uint64_t(Clamp(int(std::log2(seen.distance + 4) * 2.2f) - 4, 0, 15));
+            Call call{0, uint32_t(v), uint16_t(slot), uint16_t(variant), kind, material};
+            if (IsFine(call, eye)) call.variant |= variantFine;
+            // What hides most comes first: near things, the ground after what stands on it, a car's paint before what
+            // lies below. In a few steps; within a step by program, material and mesh.
+            const float size = Length(RenderList::things[seen.thing].extents);
+            const float rank = kind == ShaderKind::CarPaint ? seen.distance / 2 : seen.distance + size / 2;
+            const uint64_t step = uint64_t(Clamp(int(std::log2(rank + 4) * 2.2f) - 4, 0, 15));
             const auto number = [](const void* pointer) { return uint64_t(uintptr_t(pointer) >> 5 & 0x3fffff); };
-            const uint64_t key = uint64_t(clear) << 63 | step << 59 | uint64_t(kind) << 53 | uint64_t(variant) << 44 |
-                                 number(material) << 22 | number(mesh);
-            calls.push_back({key, uint32_t(v), uint16_t(slot), uint16_t(variant), kind, material});
+            call.key = uint64_t(clear) << 63 | step << 59 | uint64_t(kind) << 53 | uint64_t(call.variant) << 44 |
+                       number(material) << 22 | number(mesh);
+            calls.push_back(call);
         }
     }
+    usedArray = 0; // meshes were uploaded
     std::sort(calls.begin(), calls.end(), [](const Call& a, const Call& b) { return a.key < b.key; });
     solidCount = calls.size();
     while (solidCount > 0 && calls[solidCount - 1].key >> 63) --solidCount;

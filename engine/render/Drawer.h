@@ -17,6 +17,7 @@ struct Buffers { // pictures of one size that a camera draws into before effects
     uint32_t depthCopy = 0, depthCopyTexture = 0;
     uint32_t glow[2] = {}, glowTexture[2] = {};
     uint32_t occlusion = 0, occlusionTexture = 0;
+    uint32_t veil = 0, veilTexture = 0; // glow and occlusion together
     uint32_t finished = 0, finishedTexture = 0; // before it is drawn larger
     uint64_t lastUsed = 0;
 };
@@ -67,16 +68,19 @@ private:
     void UploadView();
     void FindThings(const Camera&, const CameraView&);
     void FindCalls(const CameraView&);
+    bool IsFine(const Call&, const CameraView&);
     void DrawShadowMap(const CameraView&);
     void DrawSolid();
     void DrawSky();
     void FindCorners();
+    void FindGlow();
+    void MakeVeil(bool glows, bool corners);
     void DrawDecals(const CameraView&, uint32_t layers);
     void Paint(const CameraView&, const SkyLook&, uint32_t layers);
     void DrawSeeThrough();
     void DrawFlares(const CameraView&, uint32_t layers);
     void DrawLines();
-    void Finish(const Camera&, uint32_t framebuffer, Area tile);
+    void Finish(const Camera&, uint32_t framebuffer, int fullWidth, int fullHeight, Area tile);
     void StageDone(Render::Stage);
 
     void DrawCall(const Call&);

@@ -168,12 +168,12 @@ void Drawer::Close()
 
 void Drawer::Free(Buffers& b)
 {
-    const GLuint framebuffers[] = {b.scene, b.flat, b.depthCopy, b.glow[0], b.glow[1], b.occlusion, b.finished};
+    const GLuint framebuffers[] = {b.scene, b.flat, b.depthCopy, b.glow[0], b.glow[1], b.occlusion, b.veil, b.finished};
     const GLuint textures[] = {b.colour,         b.depth,          b.depthCopyTexture,
                                b.glowTexture[0], b.glowTexture[1], b.occlusionTexture,
-                               b.finishedTexture};
-    gl.DeleteFramebuffers(7, framebuffers);
-    gl.DeleteTextures(7, textures);
+                               b.veilTexture,    b.finishedTexture};
+    gl.DeleteFramebuffers(8, framebuffers);
+    gl.DeleteTextures(8, textures);
 }
 
 Buffers& Drawer::BuffersFor(int width, int height)
@@ -240,7 +240,53 @@ void Drawer::FindCorners() // they get less light from all around
     DrawWhole();
 }
 
-void Drawer::Finish(const Camera& camera, uint32_t framebuffer, Area tile)
+void Drawer::FindGlow()
+{
+    const int width = now->width, height = now->height;
+    const int w = std::max(width / 4, 1), h = std::max(height / 4, 1);
+    if (!now->glow[0])
+        for (int i = 0; i < 2; ++i) {
+            now->glowTexture[i] = NewTexture(GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, w, h, GL_LINEAR);
+            now->glow[i] = NewFramebuffer(now->glowTexture[i], 0);
+            usedTextures.fill(0);
+        }
+    gl.Viewport(0, 0, w, h);
+    const auto pass = [&](ShaderKind kind, uint32_t from, uint32_t to, Vec4 step) {
+        gl.BindFramebuffer(GL_FRAMEBUFFER, to);
+        const Program& program = Shaders::Use(kind);
+        UseTexture(0, from);
+        gl.Uniform4fv(program.object, 1, &step.x);
+        DrawWhole();
+    };
+    pass(ShaderKind::GlowDown, now->colour, now->glow[0], {1 / float(width), 1 / float(height), 0, 0});
+    for (float step : {1.f, 2.f}) {
+        pass(ShaderKind::GlowBlur, now->glowTexture[0], now->glow[1], {step, 0, float(w - 1), float(h - 1)});
+        pass(ShaderKind::GlowBlur, now->glowTexture[1], now->glow[0], {0, step, float(w - 1), float(h - 1)});
+    }
+}
+
+void Drawer::MakeVeil(bool glows, bool corners)
+{
+    if (glows) FindGlow();
+    if (corners) FindCorners();
+    const int w = std::max(now->width / 2, 1), h = std::max(now->height / 2, 1);
+    if (!now->veil) {
+        now->veilTexture = NewTexture(GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, w, h, GL_NEAREST);
+        now->veil = NewFramebuffer(now->veilTexture, 0);
+        usedTextures.fill(0);
+    }
+    gl.BindFramebuffer(GL_FRAMEBUFFER, now->veil);
+    gl.Viewport(0, 0, w, h);
+    const Program& program =
+        Shaders::Use(ShaderKind::Veil, (glows ? variantGloss : 0) | (corners ? variantShadows : 0));
+    if (glows) UseTexture(4, now->glowTexture[0]);
+    if (corners) UseTexture(3, now->occlusionTexture);
+    const Vec4 halfPixel{0.5f / float(w), 0.5f / float(h), 0, 0};
+    if (program.object >= 0) gl.Uniform4fv(program.object, 1, &halfPixel.x);
+    DrawWhole();
+}
+
+void Drawer::Finish(const Camera& camera, uint32_t framebuffer, int fullWidth, int fullHeight, Area tile)
 {
     const Ref<PostEffects> effects = camera.node->Get<PostEffects>();
     const bool graded = effects && effects->IsActiveAndEnabled();
@@ -258,39 +304,18 @@ void Drawer::Finish(const Camera& camera, uint32_t framebuffer, Area tile)
     gl.DepthMask(GL_FALSE);
     Vec4 object[3];
     const int width = now->width, height = now->height;
-    const int w = std::max(width / 4, 1), h = std::max(height / 4, 1);
-    if (glows) {
-        if (!now->glow[0])
-            for (int i = 0; i < 2; ++i) {
-                now->glowTexture[i] = NewTexture(GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, w, h, GL_LINEAR);
-                now->glow[i] = NewFramebuffer(now->glowTexture[i], 0);
-                usedTextures.fill(0);
-            }
-        gl.Viewport(0, 0, w, h);
-        const auto pass = [&](ShaderKind kind, uint32_t from, uint32_t to, Vec4 step) {
-            gl.BindFramebuffer(GL_FRAMEBUFFER, to);
-            const Program& program = Shaders::Use(kind);
-            UseTexture(0, from);
-            gl.Uniform4fv(program.object, 1, &step.x);
-            DrawWhole();
-        };
-        pass(ShaderKind::GlowDown, now->colour, now->glow[0], {1 / float(width), 1 / float(height), 0, 0});
-        for (float step : {1.f, 2.f}) {
-            pass(ShaderKind::GlowBlur, now->glowTexture[0], now->glow[1], {step, 0, float(w - 1), float(h - 1)});
-            pass(ShaderKind::GlowBlur, now->glowTexture[1], now->glow[0], {0, step, float(w - 1), float(h - 1)});
-        }
-    }
-
     const bool corners = Render::settings.ambientOcclusion && !camera.target && !camera.orthographic;
-    if (corners) FindCorners();
+    const bool veiled = glows || corners;
+    if (veiled) MakeVeil(glows, corners);
 
-    const int variant = (smooth ? variantTextured : 0) | (graded ? variantGloss : 0) | (corners ? variantShadows : 0);
-    gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-    gl.Viewport(0, 0, width, height);
+    const int variant = (smooth ? variantTextured : 0) | (graded ? variantGloss : 0) | (veiled ? variantShadows : 0);
+    // A smaller picture is finished first and then drawn larger; one without effects needs only the second.
+    const bool twice = variant != 0 && (width != fullWidth || height != fullHeight);
+    gl.BindFramebuffer(GL_FRAMEBUFFER, twice ? Finished() : framebuffer);
+    gl.Viewport(0, 0, twice ? width : fullWidth, twice ? height : fullHeight);
     const Program& program = Shaders::Use(ShaderKind::Finish, variant);
     UseTexture(0, now->colour);
-    if (glows) UseTexture(4, now->glowTexture[0]);
-    if (corners) UseTexture(3, now->occlusionTexture);
+    if (veiled) UseTexture(3, now->veilTexture);
     object[0] = {1 / float(width), 1 / float(height), 0, 0};
     if (graded) {
         object[0].z = glows ? effects->glow : 0;
@@ -300,6 +325,13 @@ void Drawer::Finish(const Camera& camera, uint32_t framebuffer, Area tile)
     }
     if (program.object >= 0) gl.Uniform4fv(program.object, 3, &object[0].x);
     DrawWhole();
+    if (twice) {
+        gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+        gl.Viewport(0, 0, fullWidth, fullHeight);
+        Shaders::Use(ShaderKind::Finish);
+        UseTexture(0, now->finishedTexture);
+        DrawWhole();
+    }
     gl.DepthMask(GL_TRUE);
 }
 

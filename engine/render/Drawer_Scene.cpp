@@ -209,19 +209,20 @@ void Drawer::SetLamps(const Program& program, const uint16_t* chosen, int count,
     gl.Uniform4fv(program.lights, places * 3, &values[0].x);
 }
 
-// Builds the programs for other numbers of lamps as well, and has the driver finish them by drawing a triangle nowhere.
+// Builds the programs for other lamps and distances too, and has the driver finish them by drawing a triangle nowhere.
 // Else the picture would stand still when the first car brakes.
 void Drawer::WarmUp(ShaderKind kind, int variant, uint32_t indexType, size_t offset)
 {
     if (Render::onlyCaptures) return; // nobody plays
     gl.Enable(GL_SCISSOR_TEST);
     gl.Scissor(0, 0, 0, 0);
-    for (const int lamps : {0, 4, 8}) {
-        const int other = variant % variantLights + LampVariant(lamps);
-        if (Shaders::Built(kind, other)) continue;
-        Shaders::Use(kind, other);
-        gl.DrawElements(GL_TRIANGLES, 3, indexType, reinterpret_cast<void*>(offset));
-    }
+    for (const int lamps : {0, 4, 8})
+        for (const int fine : {0, int(variantFine)}) {
+            const int other = variant % variantFine + fine + LampVariant(lamps);
+            if (Shaders::Built(kind, other) || (fine && !CanBeFine(kind, other))) continue;
+            Shaders::Use(kind, other);
+            gl.DrawElements(GL_TRIANGLES, 3, indexType, reinterpret_cast<void*>(offset));
+        }
     gl.Disable(GL_SCISSOR_TEST);
 }
 
@@ -246,8 +247,9 @@ void Drawer::DrawCall(const Call& call)
     const Program& program = Shaders::Use(call.kind, call.variant);
     Vec4 object[11];
     std::copy_n(pose.toWorld, 3, object);
-    object[3] = Row(pose.normals[0], colour(propertySmoothness).r);
-    object[4] = Row(pose.normals[1], colour(propertyMetallic).r);
+    const bool polished = call.kind <= ShaderKind::Glass;
+    object[3] = Row(pose.normals[0], polished ? colour(propertySmoothness).r : 0);
+    object[4] = Row(pose.normals[1], polished ? colour(propertyMetallic).r : 0);
     object[5] = Row(pose.normals[2], float(seen.lampCount));
     const Colour base = colour(propertyBaseColour);
     object[6] = Linear(base, base.a);
@@ -284,7 +286,14 @@ void Drawer::DrawCall(const Call& call)
 
 void Drawer::DrawSolid()
 {
-    for (size_t i = 0; i < solidCount; ++i) DrawCall(calls[i]);
+    constexpr int portion = 20000; // triangles; a software driver fills in their pixels while it sorts the next
+    int sent = figures.triangles;
+    for (size_t i = 0; i < solidCount; ++i) {
+        DrawCall(calls[i]);
+        if (!gl.inSoftware || figures.triangles - sent < portion) continue;
+        sent = figures.triangles;
+        gl.Flush();
+    }
 }
 
 void Drawer::DrawWhole()

@@ -90,6 +90,7 @@ struct Gl { // gl.Clear(...) is glClear(...)
 #undef GL_MEMBER
 
     static inline const char* library = "libGLESv2.so.2"; // tests name one that is missing
+    bool inSoftware = false;                              // the processor draws
     bool Load();          // false when the library or one of the functions is missing
     bool OpenOffScreen(); // makes a context without a surface current
     void CloseOffScreen();

@@ -53,6 +53,19 @@ struct LookVertex {
     Vec2 uv;
     uint32_t colour;
 };
+
+float Grain(std::span<const Vec3> points, std::span<const uint32_t> indices) // longest sides, weighted by area
+{
+    float sum = 0, whole = 0;
+    for (size_t i = 0; i + 2 < indices.size(); i += 3) {
+        const Vec3 a = points[indices[i + 1]] - points[indices[i]], b = points[indices[i + 2]] - points[indices[i]];
+        const float area = Length(Cross(a, b));
+        sum += area * std::sqrt(std::max({LengthSquared(a), LengthSquared(b), LengthSquared(a - b)}));
+        whole += area;
+    }
+    return whole > 0 ? sum / whole : 0;
+}
+
 std::vector<std::byte> scratch;
 template<class T> T* Scratch(size_t count)
 {
@@ -137,6 +150,7 @@ const GpuMesh& GpuStore::Prepare(Mesh& mesh)
         for (const Mesh::Part& part : mesh.parts) {
             const GLenum modes[] = {GL_TRIANGLES, GL_LINES, GL_POINTS};
             gpu.parts.push_back({modes[int(part.topology)], int(part.indices.size()), offset});
+            if (part.topology == Topology::Triangles) gpu.parts.back().grain = Grain(mesh.vertices, part.indices);
             if (small)
                 std::copy(part.indices.begin(), part.indices.end(), reinterpret_cast<uint16_t*>(out + offset));
             else

@@ -14,6 +14,7 @@ struct GpuMesh {
         uint32_t mode = 0;
         int count = 0;
         size_t offset = 0; // bytes
+        float grain = 0;   // length of the triangles that make up most of its surface
     };
     uint32_t vertexArray = 0, shape = 0, look = 0, indices = 0;
     uint32_t indexType = 0;

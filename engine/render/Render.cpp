@@ -43,10 +43,9 @@ int quality = 2;
 int largestPicture = 4096;
 void (*paintOverlay)() = nullptr;
 float overlayScale = 1;
+bool pictureWaits = false; // drawn, not shown yet
 Render::FrameFigures figures;
 std::vector<std::shared_ptr<Render::CaptureResult::Shared>> captures;
-
-bool InSoftware() { return device.find("llvmpipe") != std::string::npos; }
 
 bool OpenGraphics(const char* way)
 {
@@ -61,7 +60,8 @@ bool OpenGraphics(const char* way)
     gl.GetIntegerv(GL_MAX_TEXTURE_SIZE, &largestPicture);
     largestPicture = std::min(largestPicture, 8192);
     Application::graphicsCard = device;
-    if (InSoftware()) {
+    gl.inSoftware = device.find("llvmpipe") != std::string::npos;
+    if (gl.inSoftware) {
         gl.KeepMemory();
         Render::settings.shadowMapSize = std::min(Render::settings.shadowMapSize, 1024); // 3 ms a frame less than 2048
     }
@@ -199,10 +199,19 @@ void WorkOnCaptures(bool wait)
     std::erase_if(captures, [](const auto& c) { return c->state != Render::CaptureResult::State::Waiting; });
 }
 
+// Showing a picture waits for its last pixel. Where that takes long, the game works out its next frame meanwhile.
+void ShowPicture()
+{
+    pictureWaits = gl.inSoftware && Clock::unscaledDelta > 1 / 50.f;
+    if (pictureWaits) gl.Flush();
+    else surface->Present();
+}
+
 void DrawFrame()
 {
     const Allocations::Pause pause; // what drawing allocates is not the game's
     ParticleSystem::Step(Clock::deltaTime);
+    if (std::exchange(pictureWaits, false) && surface->MakeCurrent()) surface->Present();
     figures = {};
     figures.cameras = int(RenderList::cameras.size());
     GpuStore::frame++;
@@ -226,7 +235,7 @@ void DrawFrame()
     }
     WorkOnCaptures(false);
     if (mode == RenderMode::Window)
-        surface->Present();
+        ShowPicture();
     else if (mode == RenderMode::OffScreen)
         gl.Flush();
     DebugLines::FrameDrawn();
@@ -245,7 +254,7 @@ bool Render::StartOn(Surface& window)
     if (!gl.Load()) return GiveUp("There is no graphics library.");
     if (!window.MakeCurrent() || !OpenGraphics("in a window")) return GiveUp("The window has no OpenGL ES 3.");
     mode = RenderMode::Window;
-    if (InSoftware()) SetQualityLevel(0); // pictures taken off screen have time, and keep their quality
+    if (gl.inSoftware) SetQualityLevel(0); // pictures taken off screen have time, and keep their quality
     return true;
 }
 
@@ -278,6 +287,7 @@ void Render::Stop()
         if (!surface) gl.CloseOffScreen();
     }
     drawer.reset();
+    pictureWaits = false;
     if (screen) DestroyNow(screen);
     mode = RenderMode::None;
     surface = nullptr;
@@ -342,6 +352,7 @@ void Render::ShowInterfaceNow()
     if (mode == RenderMode::None || (surface && !surface->MakeCurrent())) return;
     DrawScreen(surface ? 0 : GpuStore::Framebuffer(*screen), Width(), Height(), 1, {0, 0, 1, 1});
     if (surface) surface->Present();
+    pictureWaits = false;
     UseExactFloats();
 }
 float Render::OverlayScale() { return overlayScale; }

@@ -3,7 +3,7 @@
 // Light is added up in linear numbers: colours are squared on the way in, and the root is taken on the way out. The
 // alpha channel of solid things holds a half, and in the upper half how much brighter than white they are: the glow
 // around lamps is made from it. See-through things lower it: corners behind smoke are not darkened.
-const char* const viewText = R"(
+const char* const valuesText = R"(
 layout(std140) uniform View {
     mat4 viewProjection;
     vec4 shadowX, shadowY, shadowZ;
@@ -20,16 +20,21 @@ layout(std140) uniform View {
     vec4 clouds;
     vec4 extra;
 };
+// Of one draw; surfaces: 0-2 rows to the world, 3-5 rows for normals with smoothness, metal and number of lamps,
+// 6 colour, 7 emission, 8 rim colour or other special values with cut-off, 9 tiling, 10 see-through.
+uniform vec4 object[11];
+uniform vec4 lights[24]; // three each: place with 1 / range2, colour with cone factor, direction with offset
+)";
 
+const char* const sharedText = R"(
 vec3 Tone(vec3 c) // a filmic curve, then the root
 {
     c = max(mix(c, vec3(dot(c, vec3(.3, .5, .2))), .07), 0.); // strong colours bleach a little
     return sqrt(clamp(c * (2.51 * c + .03) / (c * (2.43 * c + .59) + .14), 0., 1.));
 }
 
-vec4 Shown(vec3 c) // a solid colour with its glow
+vec4 Shown(vec3 c) // a solid colour, already exposed, with its glow
 {
-    c *= haze.y;
     float glow = clamp(max(c.r, max(c.g, c.b)) - 1.15, 0., 1.);
     return vec4(Tone(c + glow * .06), .5 + .5 * glow);
 }
@@ -58,10 +63,6 @@ vec3 SkyColour(vec3 way) // without clouds
     return mix(c, FogColour(way), exp2(-up * 22.));
 }
 
-uniform vec4 object[11]; // of one draw; surfaces: 0-2 rows to the world, 3-5 rows for normals with smoothness, metal and
-                         // number of lamps, 6 colour, 7 emission, 8 rim colour or other special values with cut-off,
-                         // 9 tiling, 10 see-through
-
 float DepthInMetres(float z)
 {
     z = z * 2. - 1.;
@@ -69,7 +70,6 @@ float DepthInMetres(float z)
 }
 
 // Written out for each lamp: software drivers read an array with a running index one pixel at a time.
-uniform vec4 lights[24]; // three each: place with 1 / range2, colour with cone factor, direction with offset
 vec3 Lamp(vec4 lamp, vec4 colour, vec4 aim, vec3 place, vec3 n, vec3 mirrored, float polish, inout vec3 shine)
 {
     vec3 way = lamp.xyz - place;
@@ -87,17 +87,67 @@ vec3 Lamp(vec4 lamp, vec4 colour, vec4 aim, vec3 place, vec3 n, vec3 mirrored, f
     }
     return colour.rgb * (fall * max(dot(n, way) * .85 + .15, 0.));
 }
-#define LAMP(i) sum += Lamp(lights[i * 3], lights[i * 3 + 1], lights[i * 3 + 2], place, n, mirrored, polish, shine);
+#define LAMP(lamp, colour, aim) sum += Lamp(lamp, colour, aim, place, n, mirrored, polish, shine);
 vec3 Lamps(vec3 place, vec3 n, vec3 mirrored, float polish, inout vec3 shine)
 {
     vec3 sum = vec3(0);
 #if LIGHTS >= 4
-    LAMP(0) LAMP(1) LAMP(2) LAMP(3)
+    LAMP(lights[0], lights[1], lights[2]) LAMP(lights[3], lights[4], lights[5])
+    LAMP(lights[6], lights[7], lights[8]) LAMP(lights[9], lights[10], lights[11])
 #endif
 #if LIGHTS >= 8
-    LAMP(4) LAMP(5) LAMP(6) LAMP(7)
+    LAMP(lights[12], lights[13], lights[14]) LAMP(lights[15], lights[16], lights[17])
+    LAMP(lights[18], lights[19], lights[20]) LAMP(lights[21], lights[22], lights[23])
 #endif
     return sum;
+}
+
+vec3 Ambient(vec3 n) { return mix(ambientGround.rgb, ambientSky.rgb, n.y * .5 + .5); }
+
+vec3 SkyAndGround(vec3 way) { return mix(SkyColour(way), ground.rgb * ambientSky.rgb, clamp(.5 - way.y * 5., 0., 1.)); }
+
+vec3 ShineTint(vec3 base, float polish, float metal, float rim5) // more is mirrored at a flat angle
+{
+    return mix(vec3(mix(.03 + .07 * polish, 1., rim5)), mix(base, vec3(1), rim5), metal);
+}
+
+float SunSpot(vec3 mirrored, float polish)
+{
+    float sharp = exp2(polish * 9.);
+    return exp2((dot(mirrored, sunDirection.xyz) - 1.) * sharp * 1.44) * (sharp * .02 + .1) * polish;
+}
+
+vec3 InShadowMap(vec3 place, vec3 n)
+{
+    vec4 q = vec4(place + n * sunDirection.w, 1);
+    return vec3(dot(shadowX, q), dot(shadowY, q), dot(shadowZ, q));
+}
+
+#if SHADOWS
+uniform sampler2DShadow shadowMap;
+float Lit(vec3 at)
+{
+    float edge = max(abs(at.x - .5), abs(at.y - .5));
+#if SOFT_SHADOWS
+    vec2 a = vec2(sun.w * .9, sun.w * .35), b = vec2(-a.y, a.x);
+    float open = .25 * (texture(shadowMap, at + vec3(a, 0)) + texture(shadowMap, at - vec3(a, 0)) +
+                        texture(shadowMap, at + vec3(b, 0)) + texture(shadowMap, at - vec3(b, 0)));
+#else
+    float open = texture(shadowMap, at);
+#endif
+    return max(open, clamp(edge * 20. - 9., 0., 1.)); // fades out before the map ends
+}
+#endif
+
+vec4 Surface(vec3 c, float alpha) // what is written for a colour that is already exposed
+{
+#if WHEEL_DISC || SKID_MARK
+    alpha = clamp(alpha, 0., 1.);
+    return vec4(Tone(c) * alpha, alpha);
+#else
+    vec4 shown = Shown(c);
+    return object[10].x > .5 ? vec4(shown.rgb * alpha, alpha) : shown; // see-through
+#endif
 }
 )";
 
@@ -117,6 +167,9 @@ out vec2 vUv;
 #if SHADOWS
 out vec3 vShadow;
 #endif
+#if LIGHTS && FINE
+out vec3 vLamps, vShine;
+#endif
 
 void main()
 {
@@ -124,7 +177,7 @@ void main()
     vPlace = vec3(dot(object[0], p), dot(object[1], p), dot(object[2], p));
     vNormal = vec3(dot(object[3].xyz, normal), dot(object[4].xyz, normal), dot(object[5].xyz, normal));
 #if SKID_MARK
-    vColour = object[6] * vec4(1, 1, 1, colour.a); // marks bring their strength alone
+    vColour = object[6] * vec4(1, 1, 1, colour.a);
 #else
     vColour = object[6] * vec4(colour.rgb * colour.rgb, colour.a);
 #endif
@@ -133,8 +186,12 @@ void main()
     vUv = uv * object[9].xy + object[9].zw;
 #endif
 #if SHADOWS
-    vec4 q = vec4(vPlace + normalize(vNormal) * sunDirection.w, 1);
-    vShadow = vec3(dot(shadowX, q), dot(shadowY, q), dot(shadowZ, q));
+    vShadow = InShadowMap(vPlace, normalize(vNormal));
+#endif
+#if LIGHTS && FINE
+    vec3 n = normalize(vNormal), shine = vec3(0);
+    vLamps = Lamps(vPlace, n, reflect(normalize(vPlace - camera.xyz), n), object[3].w, shine);
+    vShine = shine;
 #endif
     gl_Position = viewProjection * vec4(vPlace, 1);
 }
@@ -150,30 +207,18 @@ in vec2 vUv;
 #endif
 #if SHADOWS
 in vec3 vShadow;
-uniform sampler2DShadow shadowMap;
+#endif
+#if LIGHTS && FINE
+in vec3 vLamps, vShine;
 #endif
 uniform sampler2D baseMap, noiseMap, emissionMap;
 out vec4 outColour;
-#if SHADOWS
-float Lit()
-{
-    float edge = max(abs(vShadow.x - .5), abs(vShadow.y - .5));
-#if SOFT_SHADOWS
-    vec2 a = vec2(sun.w * .9, sun.w * .35), b = vec2(-a.y, a.x);
-    float open = .25 * (texture(shadowMap, vShadow + vec3(a, 0)) + texture(shadowMap, vShadow - vec3(a, 0)) +
-                        texture(shadowMap, vShadow + vec3(b, 0)) + texture(shadowMap, vShadow - vec3(b, 0)));
-#else
-    float open = texture(shadowMap, vShadow);
-#endif
-    return max(open, clamp(edge * 20. - 9., 0., 1.)); // fades out before the map ends
-}
-#endif
 
 // What shines on paint and glass: the sky, its clouds and a row of houses; it slides by as the car drives.
 vec3 Mirrored(vec3 way)
 {
-    vec3 c = SkyColour(way);
 #if PAINT || GLASS
+    vec3 c = SkyColour(way);
     vec2 slide = vPlace.xz * .004;
     vec2 flat_ = way.xz / (max(way.y, 0.) + .25);
     float cloud = texture(noiseMap, flat_ * .11).r;
@@ -183,7 +228,7 @@ vec3 Mirrored(vec3 way)
     c = mix(c, walls, smoothstep(0., .2, roof - way.y + .08));
     return mix(c, ground.rgb * (ambientSky.rgb + sun.rgb * .5) * .7, clamp(.3 - way.y * 9., 0., 1.));
 #else
-    return mix(c, ground.rgb * ambientSky.rgb, clamp(.5 - way.y * 5., 0., 1.));
+    return SkyAndGround(way);
 #endif
 }
 
@@ -203,39 +248,33 @@ void main()
     vec3 n = normalize(gl_FrontFacing ? vNormal : -vNormal);
     float sunlit = max(dot(n, sunDirection.xyz), 0.);
 #if SHADOWS
-    sunlit *= Lit();
+    sunlit *= Lit(vShadow);
 #endif
-    vec3 light = mix(ambientGround.rgb, ambientSky.rgb, n.y * .5 + .5) + sun.rgb * sunlit;
-    vec3 shine = vec3(0), mirrored = n;
-    float polish = 0.;
-#if GLOSS || PAINT || GLASS
-    polish = object[3].w;
+    vec3 light = Ambient(n) + sun.rgb * sunlit, shine = vec3(0);
+    float polish = object[3].w;
 #if TEXTURED && GLOSS && !CUTOUT
     if (object[10].x < .5) polish *= picture.a; // the picture says where a solid surface is polished
 #endif
     float metal = object[4].w;
     vec3 view = normalize(camera.xyz - vPlace);
     float facing = clamp(dot(n, view), 0., 1.);
-    mirrored = n * (2. * dot(n, view)) - view;
+    vec3 mirrored = n * (2. * dot(n, view)) - view;
     float rim = 1. - facing, rim5 = rim * rim;
     rim5 *= rim5 * rim;
-#endif
-#if LIGHTS
+#if LIGHTS && FINE
+    light += vLamps, shine = vShine;
+#elif LIGHTS
     light += Lamps(vPlace, n, mirrored, polish, shine);
 #endif
-#if GLOSS || PAINT || GLASS
-    vec3 tint = mix(vec3(mix(.03 + .07 * polish, 1., rim5)), mix(base.rgb, vec3(1), rim5), metal);
+    vec3 tint = ShineTint(base.rgb, polish, metal, rim5);
 #if PAINT
     // Flakes below a clear coat: the colour deepens where one looks straight at it and takes the rim colour aside.
     base.rgb = min(base.rgb * (.72 + .4 * facing) + object[8].rgb * (rim * rim * .6), vec3(1)); // it does not glow
 #endif
     vec3 seen = Mirrored(mirrored) * haze.z;
-    float sharp = exp2(polish * 9.);
-    float spot = exp2((dot(mirrored, sunDirection.xyz) - 1.) * sharp * 1.44) * (sharp * .02 + .1);
-    shine += seen * polish + sun.rgb * (spot * polish * min(sunlit * 8., 1.));
+    shine += seen * polish + sun.rgb * (SunSpot(mirrored, polish) * min(sunlit * 8., 1.));
     shine *= tint;
     light *= 1. - metal * .85;
-#endif
     vec3 c = base.rgb * light + shine;
 #if EMISSION_MAP
     vec3 lamp = texture(emissionMap, vUv).rgb;
@@ -247,13 +286,104 @@ void main()
 #if GLASS
     float a = clamp(base.a + rim5 + max(shine.r, max(shine.g, shine.b)) * .5, 0., 1.);
     outColour = vec4(Tone(c * haze.y) * a, a);
-#elif WHEEL_DISC || SKID_MARK
-    base.a = clamp(base.a, 0., 1.);
-    outColour = vec4(Tone(c * haze.y) * base.a, base.a);
 #else
-    outColour = Shown(c);
-    if (object[10].x > .5) outColour = vec4(outColour.rgb * base.a, base.a); // see-through
+    outColour = Surface(c * haze.y, base.a);
 #endif
+}
+)";
+
+// Dull surfaces, and polished ones whose triangles are only a few pixels wide (FINE): all that changes slowly is worked
+// out at the corners. Fog and exposure are part of each colour that the pixels get.
+const char* const plainVertex = R"(
+in vec3 position;
+in vec3 normal;
+in vec2 uv;
+in vec4 colour;
+out vec4 vShaded; // the colour without the sun; alpha
+out vec4 vSun;    // what the sun adds from straight above; how straight it stands
+out vec3 vAdded;  // what no picture darkens
+out vec2 vUv;
+out vec3 vShadow, vEmission;
+out vec3 vPlace, vNormal, vColour; // for lamps
+void main()
+{
+    vec4 p = vec4(position, 1);
+    vec3 place = vec3(dot(object[0], p), dot(object[1], p), dot(object[2], p));
+    vec3 n = normalize(vec3(dot(object[3].xyz, normal), dot(object[4].xyz, normal), dot(object[5].xyz, normal)));
+#if SKID_MARK
+    vec4 base = object[6] * vec4(1, 1, 1, colour.a); // marks bring their strength alone
+#else
+    vec4 base = object[6] * vec4(colour.rgb * colour.rgb, colour.a);
+#endif
+    vec4 mist = FogAt(place);
+    float kept = (1. - mist.a) * haze.y, sunlit = dot(n, sunDirection.xyz), polish = 0.;
+    vec3 light = Ambient(n), shine = vec3(0), spot = vec3(0), mirrored = n;
+#if GLOSS
+    vec3 view = normalize(camera.xyz - place);
+    mirrored = reflect(-view, n);
+    polish = object[3].w;
+#endif
+#if FINE
+    light += Lamps(place, n, mirrored, polish, shine);
+#endif
+#if GLOSS
+    float rim = 1. - clamp(dot(n, view), 0., 1.), rim2 = rim * rim;
+    vec3 tint = ShineTint(base.rgb, polish, object[4].w, rim2 * rim2 * rim);
+    shine = (shine + SkyAndGround(mirrored) * (haze.z * polish)) * tint;
+    spot = tint * (SunSpot(mirrored, polish) / max(sunlit, .125));
+    base.rgb *= 1. - object[4].w * .85;
+#endif
+    vShaded = vec4(base.rgb * light * kept, base.a);
+    vSun = vec4((base.rgb + spot) * sun.rgb * kept, sunlit);
+#if EMISSION_MAP
+    vEmission = object[7].rgb * kept;
+#else
+    shine += object[7].rgb;
+#endif
+    vAdded = shine * kept + mist.rgb * (mist.a * haze.y);
+    vUv = uv * object[9].xy + object[9].zw;
+    vShadow = InShadowMap(place, n);
+    vPlace = place, vNormal = n, vColour = base.rgb * kept;
+    gl_Position = viewProjection * vec4(place, 1);
+}
+)";
+
+const char* const plainFragment = R"(
+in vec4 vShaded, vSun;
+in vec3 vAdded;
+in vec2 vUv;
+in vec3 vShadow, vEmission;
+in vec3 vPlace, vNormal, vColour;
+uniform sampler2D baseMap, emissionMap;
+out vec4 outColour;
+void main()
+{
+    vec4 picture = vec4(1);
+#if TEXTURED
+    picture = texture(baseMap, vUv);
+#endif
+    float alpha = vShaded.a * picture.a;
+#if CUTOUT
+    if (alpha < object[8].w) discard;
+#endif
+#if WHEEL_DISC
+    alpha *= object[8].x;
+#endif
+    float sunlit = max(vSun.w, 0.);
+#if SHADOWS
+    sunlit *= Lit(vShadow);
+#endif
+    vec3 c = vShaded.rgb + vSun.rgb * sunlit;
+#if LIGHTS && !FINE
+    vec3 n = normalize(vNormal), shine = vec3(0);
+    c += vColour * Lamps(vPlace, n, n, 0., shine);
+#endif
+    c = c * picture.rgb * picture.rgb + vAdded;
+#if EMISSION_MAP
+    vec3 lamp = texture(emissionMap, vUv).rgb;
+    c += lamp * lamp * vEmission;
+#endif
+    outColour = Surface(c, alpha);
 }
 )";
 
@@ -339,7 +469,7 @@ void main()
         return;
     }
     vec3 shine = vec3(0);
-    vec3 light = mix(ambientGround.rgb, ambientSky.rgb, n.y * .5 + .5) + sun.rgb * max(dot(n, sunDirection.xyz), 0.);
+    vec3 light = Ambient(n) + sun.rgb * max(dot(n, sunDirection.xyz), 0.);
     light += Lamps(place, n, n, 0., shine);
     vec4 f = FogAt(place);
     c.rgb = Tone(mix(c.rgb * c.rgb * object[6].rgb * light, f.rgb, f.a) * haze.y);
@@ -424,7 +554,7 @@ void main()
         c += extra.x * star * (1. - cover) * clamp(way.y * 5., 0., 1.);
     }
     c += sun.rgb * disc * (1. - cover) * 9.;
-    outColour = Shown(c);
+    outColour = Shown(c * haze.y);
 }
 )";
 
@@ -621,10 +751,28 @@ void main()
 }
 )";
 
-// Edges (TEXTURED), dark corners (SHADOWS), glow and colours (GLOSS).
+// Glow (GLOSS) and dark corners (SHADOWS) in one picture of half the size, so that the last pass reads them at once.
+const char* const veilFragment = R"(
+in vec2 vUv;
+uniform sampler2D emissionMap, noiseMap;
+// object 0: half a pixel
+out vec4 outColour;
+void main()
+{
+    outColour = vec4(0, 0, 0, 1);
+#if GLOSS
+    outColour.rgb = texture(emissionMap, vUv).rgb;
+#endif
+#if SHADOWS
+    outColour.a = texture(noiseMap, vUv + object[0].xy).r; // between four of its pixels: their pattern evens out
+#endif
+}
+)";
+
+// Edges (TEXTURED), the veil (SHADOWS), colours (GLOSS).
 const char* const finishFragment = R"(
 in vec2 vUv;
-uniform sampler2D baseMap, emissionMap, noiseMap;
+uniform sampler2D baseMap, noiseMap;
 // object 0: one pixel, glow, vignette; 1: tint, contrast; 2: saturation
 out vec4 outColour;
 void main()
@@ -660,11 +808,10 @@ void main()
     vec3 c = here.rgb;
 #endif
 #if SHADOWS
-    vec2 halves = screen.xy * .5; // between four of its pixels: their pattern evens out
-    c *= 1. - (1. - texture(noiseMap, floor(vUv * halves + .5) / halves).r) * min(here.a * 2., 1.);
+    vec4 veil = texture(noiseMap, vUv);
+    c = c * (1. - (1. - veil.a) * min(here.a * 2., 1.)) + veil.rgb * object[0].z;
 #endif
 #if GLOSS
-    c += texture(emissionMap, vUv).rgb * object[0].z;
     vec2 off = vUv - .5;
     c *= 1. - dot(off, off) * object[0].w * 2.;
     c = mix(vec3(dot(c, vec3(.3, .59, .11))), c, object[2].x);
@@ -675,14 +822,16 @@ void main()
 )";
 } // namespace
 
-ShaderText TextOf(ShaderKind kind)
+ShaderText TextOf(ShaderKind kind, int variant)
 {
     switch (kind) {
     case ShaderKind::Lit:
-    case ShaderKind::CarPaint:
-    case ShaderKind::Glass:
     case ShaderKind::WheelDisc:
     case ShaderKind::SkidMark:
+        if (!(variant & variantGloss) || variant & variantFine) return {plainVertex, plainFragment};
+        [[fallthrough]];
+    case ShaderKind::CarPaint:
+    case ShaderKind::Glass:
         return {surfaceVertex, surfaceFragment};
     case ShaderKind::Unlit:
     case ShaderKind::Particle:
@@ -711,6 +860,8 @@ ShaderText TextOf(ShaderKind kind)
         return {wholeVertex, glowBlurFragment};
     case ShaderKind::Corners:
         return {wholeVertex, cornersFragment};
+    case ShaderKind::Veil:
+        return {wholeVertex, veilFragment};
     default:
         return {wholeVertex, finishFragment};
     }

@@ -3,6 +3,7 @@
 #include "engine/core/Log.h"
 #include "engine/render/Gl.h"
 #include "engine/render/GpuStore.h"
+#include "engine/render/HandedValues.h"
 #include "engine/render/Material.h"
 #include "engine/render/ShaderText.h"
 
@@ -55,7 +56,7 @@ GLuint Compile(GLenum stage, const std::string& text)
     return shader;
 }
 
-Program Build(ShaderKind kind, int variant)
+std::string Head(ShaderKind kind, int variant)
 {
     std::string head =
         "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2D;\n"
@@ -70,26 +71,56 @@ Program Build(ShaderKind kind, int variant)
     define("CUTOUT", variant & variantCutout);
     define("EMISSION_MAP", variant & variantEmissionMap);
     define("SOFT_SHADOWS", variant & variantSoftShadows);
+    define("FINE", variant & variantFine);
     define("PAINT", kind == ShaderKind::CarPaint);
     define("GLASS", kind == ShaderKind::Glass);
     define("WHEEL_DISC", kind == ShaderKind::WheelDisc);
     define("SKID_MARK", kind == ShaderKind::SkidMark);
-    const ShaderText text = TextOf(kind);
+    return head + valuesText;
+}
 
-    Program program;
-    program.context = GpuStore::context;
-    program.name = gl.CreateProgram();
-    const GLuint vertex = Compile(GL_VERTEX_SHADER, head + viewText + text.vertex);
-    const GLuint fragment = Compile(GL_FRAGMENT_SHADER, head + viewText + text.fragment);
-    gl.AttachShader(program.name, vertex);
-    gl.AttachShader(program.name, fragment);
+bool Link(GLuint program, const std::string& vertexText, const std::string& fragmentText)
+{
+    const GLuint vertex = Compile(GL_VERTEX_SHADER, vertexText), fragment = Compile(GL_FRAGMENT_SHADER, fragmentText);
+    gl.AttachShader(program, vertex);
+    gl.AttachShader(program, fragment);
     const char* attributes[] = {"position", "normal", "uv", "colour"};
-    for (GLuint i = 0; i < 4; ++i) gl.BindAttribLocation(program.name, i, attributes[i]);
-    gl.LinkProgram(program.name);
+    for (GLuint i = 0; i < 4; ++i) gl.BindAttribLocation(program, i, attributes[i]);
+    gl.LinkProgram(program);
     gl.DeleteShader(vertex);
     gl.DeleteShader(fragment);
     GLint fine = 0;
-    gl.GetProgramiv(program.name, GL_LINK_STATUS, &fine);
+    gl.GetProgramiv(program, GL_LINK_STATUS, &fine);
+    return fine;
+}
+
+// Only so many values fit between the two shaders: the lamps get the room that the rest leaves.
+int HandedLamps(ShaderKind kind, int variant)
+{
+    if (kind == ShaderKind::Decal) return 4;
+    return variant & variantGloss || kind == ShaderKind::CarPaint || kind == ShaderKind::Glass ? 4 : 7;
+}
+
+Program Build(ShaderKind kind, int variant)
+{
+    const ShaderText text = TextOf(kind, variant);
+    const std::string head = Head(kind, variant);
+    const std::string vertex = std::string(sharedText) + text.vertex,
+                      fragment = std::string(sharedText) + text.fragment;
+
+    Program program;
+    program.context = GpuStore::context;
+    bool fine = false;
+    if (gl.inSoftware) {
+        const HandedValues handed(vertex, fragment, HandedLamps(kind, variant));
+        program.name = gl.CreateProgram();
+        fine = Link(program.name, head + handed.vertex, head + handed.fragment);
+        if (!fine) gl.DeleteProgram(program.name); // this driver has less room
+    }
+    if (!fine) {
+        program.name = gl.CreateProgram();
+        fine = Link(program.name, head + vertex, head + fragment);
+    }
     if (!fine) {
         char message[2000] = "";
         gl.GetProgramInfoLog(program.name, sizeof message, nullptr, message);

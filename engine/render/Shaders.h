@@ -46,6 +46,7 @@ enum class ShaderKind : uint8_t {
     GlowDown,
     GlowBlur,
     Corners,
+    Veil,
     Finish,
     Count
 };
@@ -63,11 +64,17 @@ enum ShaderVariant : uint16_t {
     variantCutout = 8,
     variantEmissionMap = 16,
     variantSoftShadows = 32,
-    variantLights = 64, // once or twice: places for 4 or 8 lamps
+    variantFine = 64,    // triangles of a few pixels: lamps, and gloss unless on paint or glass, at the corners only
+    variantLights = 128, // once or twice: places for 4 or 8 lamps
 };
 constexpr int shaderVariants = 3 * variantLights;
 constexpr int LampVariant(int lamps) { return (lamps + 3) / 4 * variantLights; }
 constexpr int LampPlaces(int variant) { return variant / variantLights * 4; }
+constexpr bool CanBeFine(ShaderKind kind, int variant) // and it would make a difference
+{
+    if (!IsLit(kind) || kind == ShaderKind::SkidMark) return false; // marks move their corners all the time
+    return variant & variantGloss ? !(variant & variantTextured) : LampPlaces(variant) > 0;
+}
 
 struct Program {
     uint32_t name = 0;

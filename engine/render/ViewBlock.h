@@ -17,5 +17,5 @@ struct ViewBlock {
     Vec4 fog;    // colour; w = 1 / distance
     Vec4 haze;   // 1 / height, exposure, strength of reflections, size of the sun
     Vec4 clouds; // colour; w = cover
-    Vec4 extra;  // stars, soft fade on, shadow distance, strength of light beams
+    Vec4 extra;  // stars, soft fade on, always 0, strength of light beams
 };
