@@ -59,6 +59,6 @@ void AddPolice(const StreetMap& map, Ref<Node> town, Ref<Node> drivers)
 
 void AddDrivers(const StreetMap& map, Ref<Node> town)
 {
-    const Ref<Node> drivers = NewNode("Drivers", town);
+    const Ref<Node> drivers = NewNode("Drivers"); // not below the town, whose meshes go with it: cars share theirs
     AddPolice(map, town, drivers);
 }
