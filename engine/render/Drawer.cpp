@@ -124,14 +124,14 @@ void Drawer::FindThings(const Camera& camera, const CameraView& eye)
 // Its triangles are so small in the picture that light looks the same when it is worked out at their corners.
 bool Drawer::IsFine(const Call& call, const CameraView& eye)
 {
-    if (!CanBeFine(call.kind, call.variant) || call.material->twoSided) return false;
+    if (!CanBeFine(call.kind, call.variant)) return false;
     const Visible& seen = visible[call.visible];
     const GpuMesh& mesh = GpuStore::Prepare(*RenderList::sources[seen.thing].model->mesh.Pointer());
     float scale = 0;
     for (const Vec4& row : RenderList::poses[seen.thing].toWorld)
         scale = std::max(scale, Length(Vec3{row.x, row.y, row.z}));
     const float metres = 2 * eye.halfHeight * (eye.orthographic ? 1 : seen.distance); // of the picture's height
-    const float pixels = (call.variant & variantGloss ? 16 : 40) * (Render::QualityLevel() == 0 ? 2 : 1);
+    const float pixels = (HasPlainGloss(call.kind, call.variant) ? 16 : 40) * (Render::QualityLevel() == 0 ? 2 : 1);
     return mesh.parts[call.slot].grain * scale * float(now->height) < pixels * metres;
 }
 
@@ -165,8 +165,7 @@ void Drawer::FindCalls(const CameraView& eye)
                     variant |= variantShadows | (Render::settings.softShadows ? variantSoftShadows : 0);
                 if (kind == ShaderKind::Lit && (value(propertySmoothness) > 0.05f || value(propertyMetallic) > 0.05f))
                     variant |= variantGloss;
-                if (material->twoSided && kind != ShaderKind::CarPaint && kind != ShaderKind::Glass)
-                    variant |= variantGloss;                                   // only a pixel knows which side it shows
+                if (material->twoSided) variant |= variantTwoSided;
                 if (holds(propertyEmissionMap)) variant |= variantEmissionMap; // also while it is off
             }
             const bool clear = material->blend == Blend::Alpha || material->blend == Blend::Additive;
@@ -178,7 +177,7 @@ void Drawer::FindCalls(const CameraView& eye)
             const float rank = kind == ShaderKind::CarPaint ? seen.distance / 2 : seen.distance + size / 2;
             const uint64_t step = uint64_t(Clamp(int(std::log2(rank + 4) * 2.2f) - 4, 0, 15));
             const auto number = [](const void* pointer) { return uint64_t(uintptr_t(pointer) >> 5 & 0x3fffff); };
-            call.key = uint64_t(clear) << 63 | step << 59 | uint64_t(kind) << 53 | uint64_t(call.variant) << 44 |
+            call.key = uint64_t(clear) << 63 | step << 59 | uint64_t(kind) << 54 | uint64_t(call.variant) << 44 |
                        number(material) << 22 | number(mesh);
             calls.push_back(call);
         }

@@ -4,10 +4,12 @@
 #include "engine/render/Painter.h"
 #include "engine/render/RenderList.h"
 #include "engine/render/Shaders.h"
+#include "engine/render/TriangleSieve.h"
 #include "engine/render/ViewBlock.h"
 #include <array>
 #include <vector>
 
+struct GpuMesh;
 struct SkyLook;
 
 struct Buffers { // pictures of one size that a camera draws into before effects
@@ -83,6 +85,15 @@ private:
     void Finish(const Camera&, uint32_t framebuffer, int fullWidth, int fullHeight, Area tile);
     void StageDone(Render::Stage);
 
+    struct Piece { // of a mesh, about to be drawn
+        const GpuMesh& mesh;
+        int slot;
+        bool sifted = false; // then only these triangles of it
+        std::span<const uint16_t> indices;
+        bool Empty() const { return sifted && indices.empty(); }
+    };
+    Piece Sift(Mesh&, int slot, const ThingPose&, const TriangleSieve::Lens& ofWorld, bool twoSided);
+    void DrawPiece(const Piece&);
     void DrawCall(const Call&);
     void WarmUp(ShaderKind, int variant, uint32_t indexType, size_t offset);
     void SetLamps(const Program&, const uint16_t* chosen, int count, int places);
@@ -97,6 +108,8 @@ private:
     void MakeNoise();
 
     ViewBlock view;
+    TriangleSieve sieve;
+    TriangleSieve::Lens lens; // of the camera
     Light* sun = nullptr;
     bool shadowsDrawn = false;
     float shadowReach = 0; // m
@@ -117,7 +130,7 @@ private:
     uint32_t wholeArray = 0, wholeBuffer = 0, boxArray = 0, boxBuffer = 0, boxIndices = 0;
     uint32_t streamArray = 0, streamBuffer = 0, streamIndices = 0;
     uint32_t overlayArray = 0, overlayBuffer = 0, overlayIndices = 0;
-    uint32_t flareArray = 0, flareBuffer = 0;
+    uint32_t flareArray = 0, flareBuffer = 0, siftedIndices = 0;
     Ref<Texture> dot, star;
     std::array<uint32_t, 5> usedTextures{};
     uint32_t usedArray = 0;

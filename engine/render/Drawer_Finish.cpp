@@ -129,6 +129,7 @@ bool Drawer::Open()
     wholeBuffer = names[0], boxBuffer = names[1], boxIndices = names[2], streamBuffer = names[3],
     streamIndices = names[4];
     overlayBuffer = names[5], overlayIndices = names[6], flareBuffer = names[7], viewBuffer = names[8];
+    siftedIndices = names[9];
 
     const float whole[] = {-1, -1, 0, 3, -1, 0, -1, 3, 0};
     Describe(wholeArray, wholeBuffer, 0, 12, {{0, 3, GL_FLOAT, 0}});

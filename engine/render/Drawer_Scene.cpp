@@ -31,6 +31,8 @@ void Drawer::SetView(const CameraView& eye, const SkyLook& look, int width, int 
     cut.m[0][0] = 1 / tile.width, cut.m[3][0] = -middle.x / tile.width;
     cut.m[1][1] = 1 / tile.height, cut.m[3][1] = -middle.y / tile.height;
     view.viewProjection = cut * eye.whole;
+    const auto row = [&m = view.viewProjection.m](int i) { return Vec4{m[0][i], m[1][i], m[2][i], m[3][i]}; };
+    lens = {row(0), row(1), row(2), row(3), width, height};
 
     const Vec3 right = eye.right * eye.halfWidth, up = eye.up * eye.halfHeight;
     view.rayRight = Row(right * tile.width);
@@ -123,6 +125,9 @@ void Drawer::DrawShadowMap(const CameraView& eye)
     gl.Disable(GL_CULL_FACE);
     gl.Enable(GL_POLYGON_OFFSET_FILL);
     gl.PolygonOffset(1.5f, 2);
+    const auto centred = [](Vec4 row) { return Vec4{row.x * 2, row.y * 2, row.z * 2, row.w * 2 - 1}; };
+    const TriangleSieve::Lens fromSun{
+        centred(view.shadowX), centred(view.shadowY), centred(view.shadowZ), {0, 0, 0, 1}, size, size};
     for (size_t i = 0; i < RenderList::things.size(); ++i) {
         const Thing& thing = RenderList::things[i];
         const auto extent = [&](Vec3 axis) {
@@ -139,17 +144,14 @@ void Drawer::DrawShadowMap(const CameraView& eye)
 
         Vec4 object[11];
         std::copy_n(RenderList::poses[i].toWorld, 3, object);
-        const GpuMesh* gpu = nullptr;
         for (int slot = 0; slot < std::min(mesh->PartCount(), std::max(model.SlotCount(), 1)); ++slot) {
             const Material* material = model.Shown(slot).Pointer();
             if (model.SlotCount() && !material) continue;
             const Blend blend = material ? material->blend : Blend::Solid;
             if (blend == Blend::Alpha || blend == Blend::Additive) continue;
-            if (!gpu) {
-                gpu = &GpuStore::Prepare(*mesh);
-                usedArray = 0;
-                UseArray(gpu->vertexArray);
-            }
+            if (mesh->PartTopology(slot) != Topology::Triangles) continue;
+            const Piece piece = Sift(*mesh, slot, RenderList::poses[i], fromSun, true);
+            if (piece.Empty()) continue;
             Texture* picture = blend == Blend::Cutout ? material->values.textures[0].Pointer() : nullptr;
             const Program& program = Shaders::Use(picture ? ShaderKind::DepthCutout : ShaderKind::Depth);
             if (picture) {
@@ -159,11 +161,7 @@ void Drawer::DrawShadowMap(const CameraView& eye)
                 UseTexture(0, GpuStore::Prepare(*picture));
             }
             gl.Uniform4fv(program.object, picture ? 11 : 3, &object[0].x);
-            const GpuMesh::Part& part = gpu->parts[slot];
-            if (part.mode != GL_TRIANGLES) continue;
-            gl.DrawElements(GL_TRIANGLES, part.count, gpu->indexType, reinterpret_cast<void*>(part.offset));
-            figures.calls++;
-            figures.triangles += part.count / 3;
+            DrawPiece(piece);
         }
     }
     gl.Disable(GL_POLYGON_OFFSET_FILL);
@@ -219,11 +217,48 @@ void Drawer::WarmUp(ShaderKind kind, int variant, uint32_t indexType, size_t off
     for (const int lamps : {0, 4, 8})
         for (const int fine : {0, int(variantFine)}) {
             const int other = variant % variantFine + fine + LampVariant(lamps);
-            if (Shaders::Built(kind, other) || (fine && !CanBeFine(kind, other))) continue;
+            if ((other != variant && Shaders::Built(kind, other)) || (fine && !CanBeFine(kind, other))) continue;
             Shaders::Use(kind, other);
             gl.DrawElements(GL_TRIANGLES, 3, indexType, reinterpret_cast<void*>(offset));
         }
     gl.Disable(GL_SCISSOR_TEST);
+}
+
+Drawer::Piece Drawer::Sift(Mesh& mesh, int slot, const ThingPose& pose, const TriangleSieve::Lens& ofWorld,
+                           bool twoSided)
+{
+    const GpuMesh& gpu = GpuStore::Prepare(mesh);
+    usedArray = 0; // it may have been uploaded
+    if (!gl.inSoftware || mesh.PartTopology(slot) != Topology::Triangles ||
+        mesh.Vertices().size() > TriangleSieve::mostPoints)
+        return {gpu, slot, false, {}};
+    const auto ofMesh = [&to = pose.toWorld](Vec4 row) {
+        const auto mixed = [&](float Vec4::*part) {
+            return row.x * to[0].*part + row.y * to[1].*part + row.z * to[2].*part;
+        };
+        return Vec4{mixed(&Vec4::x), mixed(&Vec4::y), mixed(&Vec4::z), mixed(&Vec4::w) + row.w};
+    };
+    const TriangleSieve::Lens rows{ofMesh(ofWorld.x), ofMesh(ofWorld.y), ofMesh(ofWorld.z),
+                                   ofMesh(ofWorld.w), ofWorld.width,     ofWorld.height};
+    using Side = TriangleSieve::Side;
+    const Side seen = twoSided ? Side::Both : pose.mirrored ? Side::Anticlockwise : Side::Clockwise;
+    return {gpu, slot, true, sieve.Sift(mesh.Vertices(), mesh.Indices(slot), rows, seen)};
+}
+
+void Drawer::DrawPiece(const Piece& piece)
+{
+    const GpuMesh::Part& part = piece.mesh.parts[piece.slot];
+    const int count = piece.sifted ? int(piece.indices.size()) : part.count;
+    UseArray(piece.mesh.vertexArray);
+    if (piece.sifted) {
+        gl.BindBuffer(GL_ELEMENT_ARRAY_BUFFER, siftedIndices);
+        gl.Fill(GL_ELEMENT_ARRAY_BUFFER, piece.indices);
+        gl.DrawElements(GL_TRIANGLES, count, GL_UNSIGNED_SHORT, nullptr);
+        gl.BindBuffer(GL_ELEMENT_ARRAY_BUFFER, piece.mesh.indices);
+    } else
+        gl.DrawElements(part.mode, count, piece.mesh.indexType, reinterpret_cast<void*>(part.offset));
+    figures.calls++;
+    if (part.mode == GL_TRIANGLES) figures.triangles += count / 3;
 }
 
 void Drawer::DrawCall(const Call& call)
@@ -231,8 +266,9 @@ void Drawer::DrawCall(const Call& call)
     const Visible& seen = visible[call.visible];
     const Model& model = *RenderList::sources[seen.thing].model;
     const ThingPose& pose = RenderList::poses[seen.thing];
-    const GpuMesh& mesh = GpuStore::Prepare(*model.mesh.Pointer());
-    if (call.slot >= mesh.parts.size()) return;
+    const Piece piece = Sift(*model.mesh.Pointer(), call.slot, pose, lens, call.material->twoSided);
+    const bool isNew = !Shaders::Built(call.kind, call.variant);
+    if (piece.Empty() && !isNew) return; // a program is better built now than when its thing comes into sight
     const PropertyBlock &own = model.block, &shared = call.material->values;
     const auto colour = [&](int place) { return (own.held >> place & 1 ? own : shared).values[place]; };
     const auto texture = [&](int place) {
@@ -243,7 +279,6 @@ void Drawer::DrawCall(const Call& call)
     if (call.variant & variantEmissionMap) UseTexture(4, GpuStore::Prepare(*texture(propertyEmissionMap)));
     UseTexture(3, noise);
 
-    const bool isNew = !Shaders::Built(call.kind, call.variant);
     const Program& program = Shaders::Use(call.kind, call.variant);
     Vec4 object[11];
     std::copy_n(pose.toWorld, 3, object);
@@ -274,19 +309,16 @@ void Drawer::DrawCall(const Call& call)
 
     if (call.material->twoSided) gl.Disable(GL_CULL_FACE);
     gl.FrontFace(pose.mirrored ? GL_CCW : GL_CW);
-    UseArray(mesh.vertexArray);
-    const GpuMesh::Part& part = mesh.parts[call.slot];
-    gl.DrawElements(part.mode, part.count, mesh.indexType, reinterpret_cast<void*>(part.offset));
+    DrawPiece(piece);
+    const GpuMesh::Part& part = piece.mesh.parts[call.slot];
     if (isNew && part.mode == GL_TRIANGLES && IsLit(call.kind))
-        WarmUp(call.kind, call.variant, mesh.indexType, part.offset);
+        WarmUp(call.kind, call.variant, piece.mesh.indexType, part.offset);
     if (call.material->twoSided) gl.Enable(GL_CULL_FACE);
-    figures.calls++;
-    if (part.mode == GL_TRIANGLES) figures.triangles += part.count / 3;
 }
 
 void Drawer::DrawSolid()
 {
-    constexpr int portion = 20000; // triangles; a software driver fills in their pixels while it sorts the next
+    constexpr int portion = 6000; // triangles; a software driver fills in their pixels while it sorts the next
     int sent = figures.triangles;
     for (size_t i = 0; i < solidCount; ++i) {
         DrawCall(calls[i]);

@@ -189,8 +189,11 @@ void main()
     vShadow = InShadowMap(vPlace, normalize(vNormal));
 #endif
 #if LIGHTS && FINE
-    vec3 n = normalize(vNormal), shine = vec3(0);
-    vLamps = Lamps(vPlace, n, reflect(normalize(vPlace - camera.xyz), n), object[3].w, shine);
+    vec3 n = normalize(vNormal), sight = normalize(vPlace - camera.xyz), shine = vec3(0);
+#if TWO_SIDED
+    if (dot(n, sight) > .3) n = -n; // clearly its back, not just the outline of something round
+#endif
+    vLamps = Lamps(vPlace, n, reflect(sight, n), object[3].w, shine);
     vShine = shine;
 #endif
     gl_Position = viewProjection * vec4(vPlace, 1);
@@ -245,7 +248,10 @@ void main()
 #if WHEEL_DISC
     base.a *= object[8].x;
 #endif
-    vec3 n = normalize(gl_FrontFacing ? vNormal : -vNormal);
+    vec3 n = normalize(vNormal);
+#if TWO_SIDED
+    if (!gl_FrontFacing) n = -n;
+#endif
     float sunlit = max(dot(n, sunDirection.xyz), 0.);
 #if SHADOWS
     sunlit *= Lit(vShadow);
@@ -262,7 +268,7 @@ void main()
     float rim = 1. - facing, rim5 = rim * rim;
     rim5 *= rim5 * rim;
 #if LIGHTS && FINE
-    light += vLamps, shine = vShine;
+    light += vLamps, shine = vShine * (polish / max(object[3].w, .001));
 #elif LIGHTS
     light += Lamps(vPlace, n, mirrored, polish, shine);
 #endif
@@ -828,10 +834,9 @@ ShaderText TextOf(ShaderKind kind, int variant)
     case ShaderKind::Lit:
     case ShaderKind::WheelDisc:
     case ShaderKind::SkidMark:
-        if (!(variant & variantGloss) || variant & variantFine) return {plainVertex, plainFragment};
-        [[fallthrough]];
     case ShaderKind::CarPaint:
     case ShaderKind::Glass:
+        if (!ShinesAtPixels(kind, variant)) return {plainVertex, plainFragment};
         return {surfaceVertex, surfaceFragment};
     case ShaderKind::Unlit:
     case ShaderKind::Particle:

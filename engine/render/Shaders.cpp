@@ -71,6 +71,7 @@ std::string Head(ShaderKind kind, int variant)
     define("CUTOUT", variant & variantCutout);
     define("EMISSION_MAP", variant & variantEmissionMap);
     define("SOFT_SHADOWS", variant & variantSoftShadows);
+    define("TWO_SIDED", variant & variantTwoSided);
     define("FINE", variant & variantFine);
     define("PAINT", kind == ShaderKind::CarPaint);
     define("GLASS", kind == ShaderKind::Glass);
@@ -97,8 +98,7 @@ bool Link(GLuint program, const std::string& vertexText, const std::string& frag
 // Only so many values fit between the two shaders: the lamps get the room that the rest leaves.
 int HandedLamps(ShaderKind kind, int variant)
 {
-    if (kind == ShaderKind::Decal) return 4;
-    return variant & variantGloss || kind == ShaderKind::CarPaint || kind == ShaderKind::Glass ? 4 : 7;
+    return kind == ShaderKind::Decal || ShinesAtPixels(kind, variant) ? 4 : 7;
 }
 
 Program Build(ShaderKind kind, int variant)

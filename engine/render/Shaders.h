@@ -64,16 +64,26 @@ enum ShaderVariant : uint16_t {
     variantCutout = 8,
     variantEmissionMap = 16,
     variantSoftShadows = 32,
-    variantFine = 64,    // triangles of a few pixels: lamps, and gloss unless on paint or glass, at the corners only
-    variantLights = 128, // once or twice: places for 4 or 8 lamps
+    variantTwoSided = 64,
+    variantFine = 128,   // triangles of a few pixels: lamps, and plain gloss, are worked out at the corners
+    variantLights = 256, // once or twice: places for 4 or 8 lamps
 };
 constexpr int shaderVariants = 3 * variantLights;
 constexpr int LampVariant(int lamps) { return (lamps + 3) / 4 * variantLights; }
 constexpr int LampPlaces(int variant) { return variant / variantLights * 4; }
+constexpr bool HasPlainGloss(ShaderKind kind, int variant)
+{
+    return kind == ShaderKind::Lit && variant & variantGloss && !(variant & (variantTextured | variantTwoSided));
+}
+constexpr bool ShinesAtPixels(ShaderKind kind, int variant) // only a pixel knows which side it shows
+{
+    if (HasPlainGloss(kind, variant)) return !(variant & variantFine);
+    return kind == ShaderKind::CarPaint || kind == ShaderKind::Glass || variant & (variantGloss | variantTwoSided);
+}
 constexpr bool CanBeFine(ShaderKind kind, int variant) // and it would make a difference
 {
     if (!IsLit(kind) || kind == ShaderKind::SkidMark) return false; // marks move their corners all the time
-    return variant & variantGloss ? !(variant & variantTextured) : LampPlaces(variant) > 0;
+    return HasPlainGloss(kind, variant) || LampPlaces(variant) > 0;
 }
 
 struct Program {

@@ -6,6 +6,7 @@
 #include "engine/render/Decal.h"
 #include "engine/render/Gl.h"
 #include "engine/render/PictureFile.h"
+#include "engine/render/Shaders.h"
 #include "engine/render/UiMesh.h"
 #include "tests/engine/render/RenderTest.h"
 #include "tests/engine/render/Street.h"
@@ -194,6 +195,30 @@ TEST_F(PictureTest, AStreetByDayAndByNight)
             EXPECT_LT(road.g, 0.7f);
         }
         Save(night ? "street-night" : "street-day");
+        DestroyNow(street.root);
+    }
+}
+
+// The software driver gets other programs and fewer triangles than a graphics card.
+TEST_F(PictureTest, ShortCutsForTheSoftwareDriverChangeNoPixel)
+{
+    for (const bool night : {false, true}) {
+        Street street(night);
+        std::vector<uint8_t> pictures[2];
+        int triangles[2];
+        Clock::timeScale = 0; // the clouds stand still
+        for (const bool inSoftware : {false, true}) {
+            gl.inSoftware = inSoftware;
+            Shaders::Forget();
+            for (int i = 0; i < 2; ++i) OneFrame();
+            pictures[inSoftware] = Render::Read();
+            triangles[inSoftware] = Render::Figures().triangles;
+        }
+        Clock::timeScale = 1;
+        int different = 0;
+        for (size_t i = 0; i < pictures[0].size(); ++i) different += std::abs(pictures[0][i] - pictures[1][i]) > 2;
+        EXPECT_LT(different, 30) << "night " << night;
+        EXPECT_LT(triangles[1], triangles[0] * 2 / 3);
         DestroyNow(street.root);
     }
 }
