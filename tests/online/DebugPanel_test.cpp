@@ -110,6 +110,10 @@ TEST_F(Games, TheDebugPanelsMultiplayerTab)
     bob.TakeFaults("");
     for (const char* enter : {"Join", "Random"}) { // each opens a room where there is none
         press("Leave");
+        Pass(0.5f);
+        Tap(ann, KeyCode::Escape); // the online menu has opened over the panel
+        Pass(0.5f);
+        if (!ann.Run(orders::Connected)) press("Connect");
         ASSERT_TRUE(Until(5, [&] { return ann.Run(InLobby); })) << enter;
         press(enter);
         ASSERT_TRUE(Until(10, [&] { return ann.Run(orders::HasRoomCar); })) << enter;
