@@ -88,6 +88,7 @@ void BuildPlayerCar(Node& root)
 {
     BuildCar(root);
     root.Add<TARV_Player>()->vehicleSaveName = root.name;
+    root.Get<TARV_Player>()->scoreMultiplier = 0.4f; // counts twice: driving about pays a third of what missions do
     root.Add<TARV_AutoHandbrake>();
     root.Add<VOKA_RealtimeSync>();
     root.Add<TARV_VehicleReplayRecorder>();

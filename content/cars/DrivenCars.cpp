@@ -5,6 +5,7 @@
 #include "content/sounds/Sounds.h"
 #include "engine/audio/Source.h"
 #include "engine/core/Assets.h"
+#include "game/missions/TARV_MissionObjective_Pursuit_Vehicle_MP.h"
 #include "game/missions/TARV_MissionObjective_Race_Vehicle_MP.h"
 #include "game/multiplayer/TARV_AI_CopRealtimeSync.h"
 #include "game/multiplayer/VOKA_RealtimeSync.h"
@@ -52,13 +53,43 @@ void BuildPlainCar(Node& root)
 void BuildRacer(Node& root)
 {
     BuildPlainCar(root);
-    AddDriver(root);
+    AddDriver(root)->node->Get<VOKA_AIDynamicObstacleAvoidance>()->safetyMargin = 1.4f; // it meets standing cars
 }
 
-void BuildRaceCar(Node& root) // waits on the grid until its race begins
+// A mission's car is made in a room by its template's name, so that can't be the name of its model. Its path runs
+// through closed streets, and brake zones give its speed at every point.
+Ref<VOKA_AI> BuildMissionCar(Node& root, const char* model)
 {
-    BuildRacer(root);
+    const std::string name = std::exchange(root.name, model);
+    BuildPlainCar(root);
+    root.name = name;
+    const Ref<VOKA_CarController> car = root.Get<VOKA_CarController>();
+    car->neverAutoRegister = true;
+    car->useCustomBehavior = true, car->customBehaviorIndex = 0; // it grips, whichever handling the player likes
+    root.Add<VOKA_RealtimeSync>();
+
+    const Ref<VOKA_AI> driver = AddDriver(root);
+    driver->waypointReachThreshold = 9;
+    driver->lookAheadPerKph = 0.25f;
+    driver->minLookAhead = 8;
+    driver->steerSensitivity = 2.2f; // more, and it weaves at a low frame rate
+    driver->agressiveness = 3;
+    driver->roadGrip = 40; // the corners of the road's outline are not those of its line
+    driver->kp = 1.5f, driver->ki = driver->kd = 0;
+    return driver;
+}
+
+void BuildRival(Node& root, const char* model, float throttle) // a good lap in the first car beats them all
+{
+    BuildMissionCar(root, model)->maxThrottle = throttle;
     root.Add<TARV_MissionObjective_Race_Vehicle_MP>();
+}
+
+void BuildSuspect(Node& root)
+{
+    BuildMissionCar(root, "Offroader");
+    root.Add<TARV_MissionObjective_Pursuit_Vehicle_MP>()->damageMP = 13; // ten good hits, or fewer that push it into a wall
+    AddConditionMarks(root);
 }
 
 void BuildPoliceCar(Node& root)
@@ -88,7 +119,9 @@ void OfferDrivenCars()
 {
     OfferConditionMarks();
     for (const char* name : {"Sport_Coupe", "Hatchback"}) OfferTemplate("AI Vehicles/" + std::string(name), BuildRacer);
-    for (const char* name : {"Sport_Coupe", "Hatchback", "Sedan"})
-        OfferTemplate("AI Vehicles/Race/" + std::string(name), BuildRaceCar);
+    OfferTemplate("AI Vehicles/Rival Coupe", [](Node& root) { BuildRival(root, "Sport_Coupe", 0.42f); });
+    OfferTemplate("AI Vehicles/Rival Hatchback", [](Node& root) { BuildRival(root, "Hatchback", 0.8f); });
+    OfferTemplate("AI Vehicles/Rival Sedan", [](Node& root) { BuildRival(root, "Sedan", 0.8f); });
+    OfferTemplate("AI Vehicles/Suspect", BuildSuspect);
     OfferTemplate("AI Vehicles/Police", BuildPoliceCar);
 }

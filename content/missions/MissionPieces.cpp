@@ -1,5 +1,6 @@
 #include "content/missions/MissionPieces.h"
 #include "content/missions/GateLight.h"
+#include "content/missions/SignHint.h"
 #include "content/props/Props.h"
 #include "content/screens/Minimap.h"
 #include "content/screens/Pieces.h"
@@ -22,6 +23,8 @@
 #include "game/missions/TARV_UI_MultiplayerMarkerUI.h"
 
 namespace {
+
+constexpr float ringRadius = 6; // m: room for four cars
 
 Ref<Material> RisingLight() // strong at the ground, gone at the top; coloured by each renderer
 {
@@ -79,15 +82,17 @@ Ref<Model> AddSignLight(Ref<Node> sign, float radius)
 
 void BuildPanel(Node& root)
 {
-    constexpr Vec2 size{440, 230}; // cm in the world
+    constexpr Vec2 size{440, 260}; // cm in the world
     const Ref<Canvas> canvas = root.Add<Canvas>();
     canvas->kind = CanvasKind::World;
     UiRect::Of(root)->SetSizeDelta(size);
     const Ref<Image> board = NewPanel("Board", &root);
     board->SetColour(screenShade);
     board->Rect().SetSizeDelta(size);
-    board->Rect().SetAnchoredPosition({0, 50}); // the driver's eyes look under it
-    board->node->SetLocalScale({0.8f, 0.8f, 1});
+    board->Rect().SetAnchoredPosition({0, -35}); // just over the roof of a car
+    board->node->SetLocalScale({0.9f, 0.9f, 1});
+    const Vec3 place = board->node->LocalPosition(); // at the ring's far side: it is read from inside too
+    board->node->SetLocalPosition({place.x, place.y, ringRadius * 100});
     const Ref<TARV_UI_MultiplayerMarkerUI> ui = root.Add<TARV_UI_MultiplayerMarkerUI>();
 
     const auto line = [&](const char* name, Vec2 at, float textSize, Colour colour, bool bold, float width = 410) {
@@ -95,13 +100,16 @@ void BuildPanel(Node& root)
         text->Rect().SetSizeDelta({width, textSize * 1.5f});
         return text;
     };
-    ui->missionTypeText = line("Type", {0, 90}, 20, looks::accent, true);
-    ui->missionNameText = line("Name", {0, 56}, 40, looks::text, true);
-    ui->missionDescriptionText = line("Text", {0, 14}, 19, looks::dimText, false);
-    ui->timeLimitText = line("Time", {-100, -30}, 28, looks::text, true, 200);
-    ui->rewardText = line("Reward", {100, -30}, 28, looks::good, true, 200);
-    ui->playerStatusText = line("Players", {0, -62}, 18, looks::dimText, false);
-    ui->cooldownCountdownText = line("Rest", {0, -66}, 24, looks::bad, true);
+    ui->missionTypeText = line("Type", {0, 106}, 20, looks::accent, true);
+    ui->missionNameText = line("Name", {0, 72}, 40, looks::text, true);
+    ui->missionDescriptionText = line("Text", {0, 30}, 19, looks::text, false);
+    ui->timeLimitText = line("Time", {-100, -12}, 28, looks::text, true, 200);
+    ui->rewardText = line("Reward", {100, -12}, 28, looks::good, true, 200);
+    ui->playerStatusText = line("Players", {0, -50}, 21, looks::accent, false);
+    ui->cooldownCountdownText = line("Rest", {0, -86}, 26, looks::bad, true);
+    const Ref<PlainText> hint = line("Hint", {0, -86}, 26, looks::text, false);
+    hint->SetMarkup(true); // the key stands out
+    root.Add<SignHint>()->line = hint;
     ui->interactionStatusImage = NewImage("Status", board->node);
     Place(ui->interactionStatusImage->Rect(), {0.5f, 0}, {0, 10}, {size.x - 40, 8});
 }
@@ -151,23 +159,22 @@ void OfferMissionPieces()
     OfferTemplate("Mission arrow", BuildArrow);
 }
 
-void AddMissionSign(Vec3 onTheGround, const MissionSign& words, Ref<ATARV_Mission> mission, Ref<Node> parent)
+Ref<Node> AddMissionSign(Vec3 onTheGround, const MissionSign& words, Ref<ATARV_Mission> mission, Ref<Node> parent)
 {
-    constexpr float radius = 2.8f; // m
     const Ref<Node> sign = NewNode(std::string("Sign of ") + words.name, parent);
     sign->SetPosition(onTheGround);
-    const Ref<BoxCollider> zone = sign->Add<BoxCollider>();
+    const Ref<SphereCollider> zone = sign->Add<SphereCollider>();
     zone->trigger = true;
-    zone->size = {radius * 1.2f, 3, radius * 1.6f}; // cars on the next lane pass by
-    zone->centre = {0, 1.5f, 0};
+    zone->radius = ringRadius - 0.5f; // a bumper on the line is not yet in
     const Ref<TARV_MarkerVisualEffects> effects = sign->Add<TARV_MarkerVisualEffects>();
-    effects->renderers = {AddSignLight(sign, radius)};
+    effects->renderers = {AddSignLight(sign, ringRadius)};
     const Ref<TARV_Marker_MultiplayerMission> marker = sign->Add<TARV_Marker_MultiplayerMission>();
     marker->mission = mission;
     marker->missionName = words.name;
     marker->missionDescription = words.text;
     marker->panelTemplate = LoadAsset<TARV_UI_MultiplayerMarkerUI>("Mission panel");
     AddMapSign(sign, MapSign::Mission);
+    return sign;
 }
 
 namespace {
@@ -210,8 +217,9 @@ void AddGate(Vec3 onTheRoad, float yaw, Ref<Node> mission)
 
 Ref<TARV_MissionObjective_Race_Finisher_MP> AddFinishLine(Vec3 onTheRoad, float yaw, Ref<Node> race)
 {
-    constexpr float half = 5.5f, square = 0.5f; // m
+    constexpr float half = 7, square = 0.5f; // m, of a wide street
     const Ref<Node> line = AddGateZone("Finish", onTheRoad, yaw, half, race);
+    line->Get<BoxCollider>()->size.x += 10; // the pavements count too
     AddFrame(line, half);
     MeshBuilder chequers; // on the road, and on the board over it
     for (int row = 0; row < 2; ++row)

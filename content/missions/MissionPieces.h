@@ -11,7 +11,7 @@ void OfferMissionPieces(); // the templates that the game makes by itself: a sig
 struct MissionSign {
     const char *name, *text;
 };
-void AddMissionSign(Vec3 onTheGround, const MissionSign&, Ref<ATARV_Mission>, Ref<Node> parent);
+Ref<Node> AddMissionSign(Vec3 onTheGround, const MissionSign&, Ref<ATARV_Mission>, Ref<Node> parent);
 void AddGate(Vec3 onTheRoad, float yaw, Ref<Node> mission); // the next one to drive through
 Ref<TARV_MissionObjective_Race_Finisher_MP> AddFinishLine(Vec3 onTheRoad, float yaw, Ref<Node> race);
 void AddTrailCone(Vec3 onTheRoad, float yaw, Ref<Node> mission, Ref<HiddenThings>);

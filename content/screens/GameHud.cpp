@@ -5,6 +5,7 @@
 #include "content/screens/LoadingPicture.h"
 #include "content/screens/Minimap.h"
 #include "content/screens/OnlinePage.h"
+#include "content/screens/MissionCaption.h"
 #include "content/screens/Pieces.h"
 #include "content/screens/StatusPanel.h"
 #include "engine/core/Application.h"
@@ -54,6 +55,9 @@ void AddMissionClock(TARV_UI_Manager& hud, Ref<Node> screen)
     std::tie(hud.timeLabel, hud.timeText, hud.timeFillImage) = gauge("Time", "TIME", -100, 38, looks::accent);
     std::tie(hud.percentageLabel, hud.percentageText, hud.percentageFillImage) =
         gauge("Progress", "PROGRESS", 100, 30, looks::good);
+    const Ref<MissionCaption> caption = hud.percentageLabel->Add<MissionCaption>();
+    caption->title = hud.percentageLabel->ChildNamed("Title")->Get<TextGraphic>();
+    caption->bar = hud.percentageLabel->ChildNamed("Bar");
 }
 
 // Starts the mission of the sign in which the car stands, on touch screens.

@@ -47,8 +47,6 @@ bool NavAgent::HasPath() const
     return !way.empty();
 }
 
-float NavAgent::Room(Vec3 towards, float most) const { return OnMesh() ? NavMesh::Room(start, towards, most) : most; }
-
 int NavAgent::Corners(std::span<Vec3> corners) const
 {
     Search();

@@ -18,7 +18,6 @@ public:
 
     bool OnMesh() const;  // the vehicle is on or near a road
     bool HasPath() const; // a way leads all the way to the destination
-    float Room(Vec3 towards, float most) const; // m of road from the vehicle in a direction; `most` off the mesh
     // From the vehicle to the destination. Returns how many were written: a full buffer may have been too small.
     int Corners(std::span<Vec3> corners) const;
 

@@ -191,16 +191,6 @@ NavMesh::Place NavMesh::Nearest(Vec3 point)
     return place;
 }
 
-float NavMesh::Room(const Place& from, Vec3 towards, float most)
-{
-    const World* const w = Current();
-    if (!w || !from.face) return 0;
-    const Vec3 end = from.at + towards * most;
-    dtRaycastHit hit{}; // asks for no faces on the way
-    if (dtStatusFailed(w->query->raycast(from.face, &from.at.x, &end.x, &w->everything, 0, &hit))) return 0;
-    return std::min(hit.t, 1.f) * most;
-}
-
 bool NavMesh::FindWay(const Place& from, const Place& to, std::vector<Vec3>& corners)
 {
     corners.clear();

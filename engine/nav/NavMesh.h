@@ -15,7 +15,6 @@ struct NavMesh {
     static uint32_t Version();     // another number after each change; never 0
     static Place Nearest(Vec3 point); // within 8 m sideways and 4 m in height
 
-    static float Room(const Place& from, Vec3 towards, float most); // m straight on until the mesh ends
 
     // Corners of the shortest way, both ends included. False, and none, when no way leads all the way there.
     static bool FindWay(const Place& from, const Place& to, std::vector<Vec3>& corners);

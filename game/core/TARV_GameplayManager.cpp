@@ -86,6 +86,7 @@ Routine TARV_GameplayManager::StartModeWithCountDown(int countDown)
     gameState = GameState::Countdown;
     TARV_Events::Event_OnMissionCountdownStarted();
     co_await Seconds(float(countDown));
+    while (VOKA_ReplayDirector::IsActive) co_await NextFrame(); // nothing starts while the player only watches
     gameState = GameState::Started;
     TARV_Events::Event_OnMissionStarted();
 }
@@ -159,13 +160,22 @@ void TARV_GameplayManager::MissionCompleted(bool success)
                                      "exited mission.");
     AnnounceEnd(*mission, success);
     if (success && mission->rewardPlayer) TARV::ChangeMoney(mission->reward);
-    mission->node->SetActive(false);
+    if (TARV::IsMultiplayer()) Run(SynchronizedMissionShutdown(mission));
+    else mission->node->SetActive(false);
     SwitchAll(mission->gameobjectsToEnable, true); // as at the start: the props of a mission stay
     SwitchAll(mission->gameobjectsToDisable, false);
     TARV::ToggleTrafficPermanently(true);
     timeLimit = -1;
     TARV_Events::Event_OnMissionCompleted();
     currentMission = defaultMission;
+    ForceNetworkSync();
+}
+
+// The object stays on while the others' last messages to it arrive.
+Routine TARV_GameplayManager::SynchronizedMissionShutdown(Ref<ATARV_Mission> mission)
+{
+    co_await Seconds(0.3f);
+    if (mission && mission != currentMission) mission->node->SetActive(false);
 }
 
 bool TARV_GameplayManager::IsLocalPlayerInMission(Ref<ATARV_Mission> mission) const

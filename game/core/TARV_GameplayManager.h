@@ -85,6 +85,34 @@ public:
     int ActorNumberOf(const TARV_Player* car) const; // -1: none, or alone
     void CleanupDisconnectedPlayers();
 
+    // The missions' messages, each with its sender (_Relays.cpp). Finish times are seconds of the service's clock.
+    void SendMissionRPC_PlayerFinished(int actorNumber, double finishTime, int missionViewID);
+    void SendMissionRPC_RaceCompleted(int winnerActorNumber, int missionViewID);
+    void SendMissionRPC_CheckpointPassed(int actorNumber, int checkpointIndex, int missionViewID);
+    void SendMissionRPC_RequestWinnerAnnouncement(int finisherActor, double finishTime, int missionViewID);
+    void SendMissionRPC_AnnounceWinner(int winnerActor, double finishTime, int missionViewID);
+    void SendMissionRPC_RequestCheckpointTimeoutCheck(const std::vector<int32_t>& participantActors, int missionViewID);
+    void SendMissionRPC_CheckpointTimeout(int missionViewID);
+    void SendMissionRPC_ObstacleHit(int actorNumber, int obstacleIndex, int missionViewID);
+    void SendMissionRPC_RequestTrailblazerFinalize(const std::vector<int32_t>& participantActors, int missionViewID,
+                                                   bool timedOut);
+    void SendMissionRPC_TrailblazerComplete(int winnerActorNumber, int winningHits, int secondHits, bool timedOut,
+                                            int missionViewID);
+    void RPC_Mission_PlayerFinished(int actorNumber, double finishTime, int missionViewID, const MessageInfo&);
+    void RPC_Mission_RaceCompleted(int winnerActorNumber, int missionViewID, const MessageInfo&);
+    void RPC_Mission_CheckpointPassed(int actorNumber, int checkpointIndex, int missionViewID, const MessageInfo&);
+    void RPC_Mission_RequestWinnerAnnouncement(int finisherActor, double finishTime, int missionViewID,
+                                               const MessageInfo&);
+    void RPC_Mission_AnnounceWinner(int winnerActor, double finishTime, int missionViewID, const MessageInfo&);
+    void RPC_Mission_RequestCheckpointTimeoutCheck(const std::vector<int32_t>& participantActors, int missionViewID,
+                                                   const MessageInfo&);
+    void RPC_Mission_CheckpointTimeout(int missionViewID, const MessageInfo&);
+    void RPC_Mission_ObstacleHit(int actorNumber, int obstacleIndex, int missionViewID, const MessageInfo&);
+    void RPC_Mission_RequestTrailblazerFinalize(const std::vector<int32_t>& participantActors, int missionViewID,
+                                                bool timedOut, const MessageInfo&);
+    void RPC_Mission_TrailblazerComplete(int winnerActorNumber, int winningHits, int secondHits, bool timedOut,
+                                         int missionViewID, const MessageInfo&);
+
     // Online
     struct TARV_PlayerNetworkStats {
         std::string playerName;
@@ -107,8 +135,11 @@ public:
     void RPC_SpawnRoomObject(const std::string&, Vec3, Quat, const MessageInfo& info); // nobody has the right
     void RPC_RequestAddTime(int secondsToAdd);
     void RPC_SyncTimeLimit(float syncedTimeLimit, const MessageInfo& info);
-    CALLS(RPC_RegisterPlayer, RPC_UnregisterPlayer, RPC_ReserveSpawnPosition, RPC_ClearSpawnPosition, RPC_SpawnRoomObject,
-          RPC_RequestAddTime, RPC_SyncTimeLimit)
+    CALLS(RPC_RegisterPlayer, RPC_UnregisterPlayer, RPC_ReserveSpawnPosition, RPC_ClearSpawnPosition,
+          RPC_SpawnRoomObject, RPC_RequestAddTime, RPC_SyncTimeLimit, RPC_Mission_PlayerFinished,
+          RPC_Mission_RaceCompleted, RPC_Mission_CheckpointPassed, RPC_Mission_RequestWinnerAnnouncement,
+          RPC_Mission_AnnounceWinner, RPC_Mission_RequestCheckpointTimeoutCheck, RPC_Mission_CheckpointTimeout,
+          RPC_Mission_ObstacleHit, RPC_Mission_RequestTrailblazerFinalize, RPC_Mission_TrailblazerComplete)
 
     std::vector<std::string> CheckErrors() override;
 
@@ -176,6 +207,7 @@ private:
     void OnLocalPlayerBusted(Ref<TARV_Player> busted);
     void OnLocalPlayerReleased(Ref<TARV_Player> released);
     void OnLocalPlayerWrecked(Ref<TARV_Player> wrecked);
+    Routine SynchronizedMissionShutdown(Ref<ATARV_Mission> mission);
     void OnMissionCompleted();
     void OnGameStateChanged(GameState newState);
 };

@@ -41,8 +41,10 @@ void ATARV_MultiplayerMissionBase::SetTimerOverride(float newTime)
 
 void ATARV_MultiplayerMissionBase::SetInfiniteTimer(bool enabled)
 {
-    if (enabled) SetTime(-1);
-    else ResetLocalTimer();
+    if (enabled)
+        SetTime(-1);
+    else
+        ResetLocalTimer();
     TARV::DebugLog(Format("Infinite timer: {0}", enabled));
 }
 
@@ -67,18 +69,30 @@ void ATARV_MultiplayerMissionBase::ShowProgress(int remaining, int total, Vec3 t
 void ATARV_MultiplayerMissionBase::Initialize()
 {
     ResetLocalTimer();
-    RestartMission();
+    multiplayerInitializedThisEnable = false;
+    if (!TARV::IsMultiplayer()) return RestartMission();
+    if (!node->ActiveInTree())
+        return TARV::DebugLogError(Format("Cannot initialize {0} - its object is not active!", Class().name));
+    std::vector<int> actors;
+    for (const auto& [actor, place] : playerSpawnAssignments) actors.push_back(actor);
+    BeginRun(std::move(actors)); // also when no marker has started it
+    delayedInitialization.Stop();
+    delayedInitialization = Run(InitializeAfterDelay());
 }
 
 void ATARV_MultiplayerMissionBase::ForgetRun()
 {
-    playerSpawnAssignments.clear();
+    if (!keepsSpawns) {
+        playerSpawnAssignments.clear();
+        nextSpawnIndex = 0;
+    }
     missionPlayers.clear();
-    nextSpawnIndex = 0;
     missionEnded = missionCompleted = missionStarted = false;
     percentage = -1;
     percentageOver = 100;
+    masterSwitchTime = -1;
     currentTarget = {};
+    if (TARV::IsMultiplayer()) OnResetPlayerProperties();
 }
 
 void ATARV_MultiplayerMissionBase::RestartMission()
@@ -94,16 +108,17 @@ void ATARV_MultiplayerMissionBase::OnMissionDisable()
     OnMissionRestart();
 }
 
+// In a room the object stays on for a moment after its end. What happens to it then must not end free roam.
 void ATARV_MultiplayerMissionBase::CompleteMission(bool success)
 {
     if (!IsActiveAndEnabled() || missionEnded) return;
     missionEnded = true;
-    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
-    if (gameplay) gameplay->MissionCompleted(success);
+    if (IsCurrent()) TARV_GameplayManager::Instance()->MissionCompleted(success);
 }
 
 void ATARV_MultiplayerMissionBase::Enabled()
 {
+    multiplayerInitializedThisEnable = false;
     afterEnabling.Stop();
     afterEnabling = Run(InitializeAfterEnabling());
 }
@@ -111,12 +126,17 @@ void ATARV_MultiplayerMissionBase::Enabled()
 Routine ATARV_MultiplayerMissionBase::InitializeAfterEnabling()
 {
     co_await NextFrame();
-    if (IsActiveAndEnabled() && !IsCurrent()) Initialize(); // else who started it does that
+    if (!IsActiveAndEnabled() || IsCurrent()) co_return; // who started it does that
+    if (delayedInitialization.Running() || multiplayerInitializedThisEnable) co_return;
+    AssignDefaultSpawns();
+    Initialize();
 }
 
 void ATARV_MultiplayerMissionBase::Disabled()
 {
     afterEnabling.Stop();
+    delayedInitialization.Stop();
+    multiplayerInitializedThisEnable = false;
     OnMissionDisable();
 }
 
@@ -127,8 +147,8 @@ void ATARV_MultiplayerMissionBase::PreAssignSpawnIndex(int actorNumber, int spaw
     if (actorNumber < 1)
         return TARV::DebugLogError(Format("Invalid actor number {0} for spawn assignment!", actorNumber));
     if (spawnIndex < 0 || spawnIndex >= maxPlayersForMission)
-        TARV::DebugLogWarning(Format("Spawn index {0} out of range for {1} (max: {2})", spawnIndex, Class().name,
-                                     maxPlayersForMission));
+        TARV::DebugLogWarning(
+            Format("Spawn index {0} out of range for {1} (max: {2})", spawnIndex, Class().name, maxPlayersForMission));
     playerSpawnAssignments[actorNumber] = spawnIndex;
     TARV::DebugLog(Format("Pre-assigned spawn index {0} to player {1}", spawnIndex, actorNumber));
     nextSpawnIndex = std::max(nextSpawnIndex, spawnIndex + 1);
@@ -196,15 +216,31 @@ bool ATARV_MultiplayerMissionBase::GetPlayerSpawnPosition(int actorNumber, Vec3&
     return true;
 }
 
-std::vector<std::string> ATARV_MultiplayerMissionBase::GetBaseErrors()
+// ---- authoring ----
+
+int ATARV_MultiplayerMissionBase::CountSpawnPositions() const
 {
-    if (!transportToThisLocation)
-        return {"Transport To This Location is not assigned! Required for player spawning."};
     const Node& location = *transportToThisLocation->node;
     int places = 0;
     for (int i = 0; i < location.ChildCount(); ++i)
         places += bool(location.Child(i)->Get<TARV_MissionObjectivePosition>());
-    if (places >= maxPlayersForMission) return {};
+    return places;
+}
+
+std::vector<std::string> ATARV_MultiplayerMissionBase::GetBaseErrors()
+{
+    if (!transportToThisLocation) return {"Transport To This Location is not assigned! Required for player spawning."};
+    if (CountSpawnPositions() >= maxPlayersForMission) return {};
     return {Format("Need at least {0} child spawn positions! Found {1}. Use 'Create Child Positions' button.",
-                   maxPlayersForMission, places)};
+                   maxPlayersForMission, CountSpawnPositions())};
+}
+
+void ATARV_MultiplayerMissionBase::AddLocationErrors(std::vector<std::string>& errors) const
+{
+    if (!transportToThisLocation)
+        errors.push_back("Transport To This Location is not assigned! This is required for player spawning.");
+    else if (CountSpawnPositions() < maxPlayersForMission)
+        errors.push_back(Format("Need at least {0} child spawn positions! Found {1}. Use 'Create Child Positions' "
+                                "button in the position inspector.",
+                                maxPlayersForMission, CountSpawnPositions()));
 }

@@ -1,4 +1,5 @@
 #include "game/missions/TARV_Marker_MultiplayerMission.h"
+#include "engine/net/Client.h"
 #include "engine/physics/Collider.h"
 #include "engine/ui/Optional.h"
 #include "game/core/TARV.h"
@@ -11,60 +12,81 @@
 #include "game/missions/TARV_MissionMarkerInputHandler.h"
 #include "game/missions/TARV_MissionObjectivePosition.h"
 #include "game/missions/TARV_UI_MultiplayerMarkerUI.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/ui/TARV_TutorialManager.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 
+using Marker = TARV_Marker_MultiplayerMission;
 using Lesson = TARV_TutorialData::TutorialID;
 
-void TARV_Marker_MultiplayerMission::Created()
+void Marker::Created()
 {
     const Ref<TARV_Settings> settings = TARV_Settings::Instance();
     if (settings && settings->enableAutoLayerManagement) TARV::EnsureLayer(node, settings->layerTARVMarker, true);
+    if (RealtimeViewComp())
+        RealtimeViewComp()->Observe(this);
+    else
+        TARV::DebugLogError("TARV_Marker_MultiplayerMission requires a RealtimeView component! Please add it in the "
+                            "editor.");
     if (!mission)
         TARV::DebugLogError("Mission reference is missing on " + node->name +
                             "! Please assign a multiplayer mission (e.g., TARV_MissionObjective_Trailblazer_MP or "
                             "TARV_MissionObjective_Checkpoint_MP).");
-    else if (!mission.As<ATARV_MultiplayerMissionBase>())
-        TARV::DebugLogError("Assigned mission on " + node->name +
-                            " does not implement ITARV_MultiplayerMission! Mission type: " +
-                            std::string(mission->Class().name));
+    else if (!SharedMission())
+        TARV::DebugLogError(
+            "Assigned mission on " + node->name +
+            " does not implement ITARV_MultiplayerMission! Mission type: " + std::string(mission->Class().name));
     visualEffects = node->InTree<TARV_MarkerVisualEffects>(Which::All);
     BuildPanel();
     UpdateMarkerUI();
 }
 
-void TARV_Marker_MultiplayerMission::Enabled()
+void Marker::Enabled()
 {
-    TARV_Events::OnMissionCompleted.Add<&TARV_Marker_MultiplayerMission::OnMissionCompleted>(this);
-    TARV_Events::OnMissionStarted.Add<&TARV_Marker_MultiplayerMission::OnMissionStarted>(this);
+    TARV_Events::OnMissionCompleted.Add<&Marker::OnMissionCompleted>(this);
+    TARV_Events::OnMissionStarted.Add<&Marker::OnMissionStarted>(this);
+    TARV_Events::OnNetworkPlayerLeft.Add<&Marker::OnNetworkPlayerLeft>(this);
+    if (const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance())
+        network->OnMarkerPlayerCountChanged.Add<&Marker::OnMarkerPlayerCountChanged>(this);
     ShowState();
 }
 
-void TARV_Marker_MultiplayerMission::Disabled()
+void Marker::Disabled()
 {
-    TARV_Events::OnMissionCompleted.Remove<&TARV_Marker_MultiplayerMission::OnMissionCompleted>(this);
-    TARV_Events::OnMissionStarted.Remove<&TARV_Marker_MultiplayerMission::OnMissionStarted>(this);
+    TARV_Events::OnMissionCompleted.Remove<&Marker::OnMissionCompleted>(this);
+    TARV_Events::OnMissionStarted.Remove<&Marker::OnMissionStarted>(this);
+    TARV_Events::OnNetworkPlayerLeft.Remove<&Marker::OnNetworkPlayerLeft>(this);
+    if (const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance())
+        network->OnMarkerPlayerCountChanged.Remove<&Marker::OnMarkerPlayerCountChanged>(this);
     StopRoutines();
-    playerInZone = processingTrigger = false;
+    if (playerInZone) SetPresent(false);
+    playerInZone = processingTrigger = carInside = touched = false;
     remainingCooldown = 0;
     logicalState = MarkerLogicalState::Ready;
 }
 
-void TARV_Marker_MultiplayerMission::Frame()
+void Marker::Frame()
 {
+    if (networkStateReceived && !firstState.Running()) ApplyReceivedState();
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (shownOnMission != (gameplay && gameplay->OnMission()) || shownInRoom != TARV::IsMultiplayer()) ShowState();
     TurnPanelToCamera();
     ShowCooldown();
 }
 
 // ---- the zone ----
 
-void TARV_Marker_MultiplayerMission::TriggerEntered(Ref<Collider> other)
+// A car is many colliders, which come and go one by one, or are destroyed without a word. It stands in the zone as long
+// as each step reports one of them. So it also enters when the sign has rested around it.
+void Marker::TriggerStayed(Ref<Collider> other)
 {
-    if (processingTrigger || playerInZone || IsOnCooldown()) return;
-    const Ref<TARV_Player> player = LocalPlayerOf(other);
+    const Ref<TARV_Player> player = touched ? Ref<TARV_Player>() : LocalPlayerOf(other);
     if (!player) return;
+    touched = true;
+    if (processingTrigger || playerInZone || IsOnCooldown() || (carInside && player->OnMission())) return;
     Teach(Lesson::MissionSystem_Overview);
     Teach(Lesson::MissionSystem_Types);
     if (player->OnMission()) return Inform("Complete current mission first!", "Finish or cancel the active mission.");
@@ -72,43 +94,51 @@ void TARV_Marker_MultiplayerMission::TriggerEntered(Ref<Collider> other)
     Run(EnterAfterAFrame(player));
 }
 
-Routine TARV_Marker_MultiplayerMission::EnterAfterAFrame(Ref<TARV_Player> player)
+void Marker::PhysicsStep()
+{
+    if (VOKA_ReplayDirector::IsActive) return;
+    carInside = std::exchange(touched, false);
+    if (playerInZone && !carInside) LeaveMarkerZone();
+}
+
+Routine Marker::EnterAfterAFrame(Ref<TARV_Player> player)
 {
     co_await NextFrame();
     if (player && !playerInZone && !player->OnMission() && !IsOnCooldown()) EnterMarkerZone();
     processingTrigger = false;
 }
 
-void TARV_Marker_MultiplayerMission::EnterMarkerZone()
+void Marker::EnterMarkerZone()
 {
     playerInZone = true;
-    UpdateMarkerUI();
     TARV_MissionMarkerInputHandler::Instance()->OnEnteredMultiplayerMarker(this);
-    Inform("Press " + GetConfirmKeyName() + " to start " + missionName + "!");
+    if (TARV::IsMultiplayer())
+        SetPresent(true); // who is ready is told when the room has counted this car
+    else
+        Inform("Press " + GetConfirmKeyName() + " to start " + missionName + "!");
+    UpdateMarkerUI();
 }
 
-void TARV_Marker_MultiplayerMission::TriggerLeft(Ref<Collider> other)
-{
-    if (playerInZone && LocalPlayerOf(other)) LeaveMarkerZone();
-}
-
-void TARV_Marker_MultiplayerMission::LeaveMarkerZone()
+void Marker::LeaveMarkerZone()
 {
     playerInZone = false;
-    UpdateMarkerUI();
+    reminder.Stop();
     TARV_MissionMarkerInputHandler::Instance()->OnExitedMultiplayerMarker(this);
+    SetPresent(false);
+    UpdateMarkerUI();
 }
 
 // ---- the mission ----
 
-void TARV_Marker_MultiplayerMission::OnConfirmStartMission()
+void Marker::OnConfirmStartMission()
 {
-    if (!playerInZone || IsOnCooldown()) return;
+    if (!playerInZone || IsOnCooldown() || VOKA_ReplayDirector::IsActive) return;
     if (IsMissionInProgress())
         return Inform("Mission already in progress!", "Please wait for the current mission to finish.");
     if (!mission)
         return TARV::DebugLogError("Mission reference missing on marker " + node->name +
                                    "! Please assign a mission in the inspector.");
+    if (TARV::IsMultiplayer()) return ConfirmInRoom();
     logicalState = MarkerLogicalState::Starting;
     StartMissionForLocalPlayer();
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
@@ -116,34 +146,59 @@ void TARV_Marker_MultiplayerMission::OnConfirmStartMission()
     UpdateMarkerUI();
 }
 
-void TARV_Marker_MultiplayerMission::StartMissionForLocalPlayer()
+void Marker::StartMissionForLocalPlayer(const std::vector<int>& actorNumbers, const std::vector<int>& spawnIndices)
 {
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     if (!gameplay || !gameplay->player) return TARV::DebugLogError("Local player not found!");
+    if (!mission) return TARV::DebugLogError("Mission reference missing!");
     gameplay->currentMission = mission;
     mission->node->SetActive(true);
     if (!mission)
         return TARV::DebugLogError("The mission of " + node->name + " was destroyed while being switched on!");
+    if (const Ref<ATARV_MultiplayerMissionBase> shared = SharedMission())
+        for (size_t i = 0; i < actorNumbers.size(); ++i) shared->PreAssignSpawnIndex(actorNumbers[i], spawnIndices[i]);
     mission->Initialize();
-    MoveToMissionLocation();
+    if (TARV::IsMultiplayer())
+        MoveToNetworkedSpawn(*gameplay->player);
+    else
+        MoveToMissionLocation(*gameplay->player);
     TARV::RepairVehicle(gameplay->player);
     SwitchAll(mission->gameobjectsToEnable, true);
     SwitchAll(mission->gameobjectsToDisable, false);
     gameplay->StartMission(mission->startMissionInstantly ? 0 : mission->countDown);
+    if (const Ref<TARV_UI_Informer> news = TARV_UI_Informer::Instance()) news->ClearQueue(); // all about getting ready
     Inform(missionName, mission->missionStartInfo);
-    if (mission->traffic) TARV::DisableTrafficForAWhile();
-    else TARV::ToggleTrafficPermanently(false);
+    if (mission->traffic)
+        TARV::DisableTrafficForAWhile();
+    else
+        TARV::ToggleTrafficPermanently(false);
     LeaveMarkerZone();
 }
 
-void TARV_Marker_MultiplayerMission::MoveToMissionLocation()
+void Marker::MoveToNetworkedSpawn(TARV_Player& player)
+{
+    const Ref<NetView> view = player.RealtimeViewComp();
+    Vec3 position;
+    Quat rotation;
+    if (!view)
+        TARV::DebugLogWarning("Player doesn't have RealtimeView! Using single-player spawn.");
+    else if (!SharedMission())
+        TARV::DebugLogWarning("Mission doesn't implement ITARV_MultiplayerMission! Using single-player spawn.");
+    else if (!SharedMission()->GetPlayerSpawnPosition(view->ownerNumber, position, rotation))
+        TARV::DebugLogWarning("Failed to get multiplayer spawn position! Using fallback.");
+    else
+        return VOKA::Transport(player.CarController(), position, rotation);
+    MoveToMissionLocation(player);
+}
+
+void Marker::MoveToMissionLocation(TARV_Player& player)
 {
     if (!mission->transportToThisLocation) return TARV::DebugLogWarning("No spawn position configured!");
     const Node& place = *mission->transportToThisLocation->node;
-    VOKA::Transport(TARV_GameplayManager::Instance()->player->CarController(), place.Position(), place.Rotation());
+    VOKA::Transport(player.CarController(), place.Position(), place.Rotation());
 }
 
-void TARV_Marker_MultiplayerMission::OnMissionStarted()
+void Marker::OnMissionStarted()
 {
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     if (logicalState != MarkerLogicalState::Starting || !gameplay || gameplay->currentMission != mission) return;
@@ -151,35 +206,47 @@ void TARV_Marker_MultiplayerMission::OnMissionStarted()
     UpdateMarkerUI();
 }
 
-void TARV_Marker_MultiplayerMission::OnMissionCompleted()
+void Marker::OnMissionCompleted()
 {
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
-    if (mission && gameplay && gameplay->currentMission == mission) StartCooldown();
-    else ShowState(); // free again, once the manager is back at its usual mission
+    if (!mission || !gameplay || gameplay->currentMission != mission) return;
+    const bool sharedRun = TARV::IsMultiplayer() && SharedMission() && SharedMission()->run.Has(Net().Local().number);
+    if (sharedRun && RealtimeViewComp())
+        ReportCompletion();
+    else
+        StartCooldown();
 }
 
 // ---- rest ----
 
-void TARV_Marker_MultiplayerMission::StartCooldown()
+void Marker::StartCooldown()
 {
     if (IsOnCooldown()) return;
+    cooldown.Stop();
     logicalState = MarkerLogicalState::Cooldown;
     remainingCooldown = markerCooldown;
-    Run(CoolDown());
+    cooldown = Run(CoolDown(markerCooldown));
     ShowState();
 }
 
-Routine TARV_Marker_MultiplayerMission::CoolDown()
+Routine Marker::CoolDown(float seconds)
 {
-    co_await Seconds(markerCooldown);
+    co_await Seconds(seconds);
     logicalState = MarkerLogicalState::Ready;
     remainingCooldown = 0;
-    if (const Ref<Collider> zone = node->Get<Collider>()) { // who is inside already enters anew
-        zone->SetEnabled(false);
-        co_await NextFrame();
-        zone->SetEnabled(true);
-    }
     Inform(missionName + " marker is available again!");
     ShowState();
     TARV_Events::Event_OnMarkerCooldownEnded(this);
+}
+
+void Marker::StopCooldownIfRunning()
+{
+    cooldown.Stop();
+    remainingCooldown = 0;
+}
+
+void Marker::CancelMission()
+{
+    Show(mission->node, false);
+    StartCooldown();
 }

@@ -1,16 +1,19 @@
 #pragma once
 #include "engine/core/Routine.h"
 #include "engine/math/Vec.h"
-#include "game/core/ATARV_Component.h"
 #include "game/missions/TARV_MarkerVisualEffects.h"
+#include "game/multiplayer/ATARV_NetComponent.h"
+#include <set>
 #include <string>
 
 class ATARV_Mission;
+class ATARV_MultiplayerMissionBase;
 class TARV_Player;
 class TARV_UI_MultiplayerMarkerUI;
 
-// The sign in the world where a mission starts: drive in, press the key. After a mission it rests for a while.
-class TARV_Marker_MultiplayerMission : public ATARV_Component {
+// The sign in the world where a mission starts: drive in, press the key. After a mission it rests for a while. In a
+// room the master starts the mission for all who stand in it, and the master's state of the sign is everybody's.
+class TARV_Marker_MultiplayerMission : public ATARV_NetComponent, public NetCallable, public NetStreamed {
 public:
     enum class MarkerLogicalState { Ready, Starting, Running, Cooldown };
     using MarkerState = TARV_MarkerVisualEffects::MarkerState;
@@ -38,37 +41,90 @@ public:
     static std::string FormatMissionType(std::string typeName);
     Colour GetStatusColor(MarkerState state) const;
 
+    // In a room
+    void RPC_RequestMissionStart(const MessageInfo& info);
+    void RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std::vector<int32_t> spawnIndices,
+                                     const MessageInfo& info);
+    void RPC_MissionStartDenied(std::string reason, const MessageInfo& info);
+    void RPC_RequestMissionCompletion(const MessageInfo& info);
+    void RPC_HandleMissionCompleted(const MessageInfo& info);
+    CALLS(RPC_RequestMissionStart, RPC_StartMultiplayerMission, RPC_MissionStartDenied, RPC_RequestMissionCompletion,
+          RPC_HandleMissionCompleted)
+    void WriteStream(StreamWriter& out) override;
+    void ReadStream(StreamReader& in, const MessageInfo& info) override;
+    MarkerState GetCurrentMarkerStateForNetwork() const;
+
     void Created() override;
     void Enabled() override;
     void Disabled() override;
     void Destroyed() override;
+    void PhysicsStep() override;
     void Frame() override;
-    void TriggerEntered(Ref<Collider> other) override;
-    void TriggerLeft(Ref<Collider> other) override;
+    void TriggerStayed(Ref<Collider> other) override;
+    void RoomJoined() override;
+    void RoomLeft() override;
+    void MasterSwitched(Player& master) override;
 
-    FIELDS(ATARV_Component, panelTemplate, mission, missionName, missionDescription, markerCooldown)
+    FIELDS(ATARV_NetComponent, panelTemplate, mission, missionName, missionDescription, markerCooldown)
 
 private:
+    struct Crowd {                       // in the zone, against the mission's limits
+        int count = 0, min = 1, max = 0; // max 0: any number
+        bool TooMany() const { return max > 0 && count > max; }
+        bool TooFew() const { return count < min; }
+        std::string Complaint() const;
+    };
+
     Routine EnterAfterAFrame(Ref<TARV_Player> player);
     void EnterMarkerZone();
     void LeaveMarkerZone();
 
-    void StartMissionForLocalPlayer();
-    void MoveToMissionLocation();
+    void StartMissionForLocalPlayer(const std::vector<int>& actorNumbers = {},
+                                    const std::vector<int>& spawnIndices = {});
+    void MoveToNetworkedSpawn(TARV_Player& player);
+    void MoveToMissionLocation(TARV_Player& player);
     void OnMissionStarted();
     void OnMissionCompleted();
-    Routine CoolDown();
+    Routine CoolDown(float seconds);
+    void StopCooldownIfRunning();
+    void CancelMission();
 
-    // Looks
+    // In a room (_Online.cpp)
+    Ref<ATARV_MultiplayerMissionBase> SharedMission() const; // or none
+    int ViewID();
+    std::set<int> PlayersInMarker();
+    Crowd CountCrowd();
+    void SetPresent(bool inZone);
+    void OnMarkerPlayerCountChanged(int markerViewID, int count);
+    void UpdateReadyStatus();
+    Routine Remind();
+    void ConfirmInRoom();
+    void NotifyMissionStartDenied(int actorNumber, const std::string& reason);
+    void ExecuteMissionStart(const std::set<int>& actors);
+    void ReportCompletion();
+    void OnNetworkPlayerLeft(std::string_view playerName);
+    void ApplyReceivedState();
+    Routine WaitForFirstState();
+    void CarryOnCooldown();
+
+    // Looks (_Panel.cpp)
     void BuildPanel();
     void UpdateMarkerUI();
-    void ShowState(); // colours of the panel and the shapes
+    void ShowState(); // who is waited for; colours of the panel and the shapes
     void TurnPanelToCamera();
     void ShowCooldown();
-    MarkerState VisibleState() const;
+    MarkerState VisibleState();
+    std::string PlayerStatus();
 
-    bool processingTrigger = false; // an entry waits for the next frame
+    bool processingTrigger = false;          // an entry waits for the next frame
+    bool carInside = false, touched = false; // by any collider of the player's car: in the last step, in this one
+    RoutineHandle cooldown, reminder, firstState;
+    MarkerLogicalState networkLogicalState = MarkerLogicalState::Ready; // what the master told last
+    float networkRemainingCooldown = 0;                                 // s
+    bool networkStateReceived = false;                                  // and not applied yet
+
     Ref<TARV_UI_MultiplayerMarkerUI> panel;
-    int shownCooldown = -1; // s
     Ref<TARV_MarkerVisualEffects> visualEffects;
+    int shownCooldown = -1; // s
+    bool shownOnMission = false, shownInRoom = false;
 };

@@ -11,6 +11,9 @@
 #include "game/missions/ATARV_Mission.h"
 #include "game/missions/TARV_Marker_MultiplayerMission.h"
 #include "game/missions/TARV_UI_MultiplayerMarkerUI.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
+#include "vehicle/core/VOKA_RuntimeSettings.h"
+#include "vehicle/core/VOKA_Settings.h"
 
 namespace {
 void WriteOrHide(const Ref<TextGraphic>& line, const std::string& text) // an empty line is not there
@@ -38,8 +41,10 @@ std::string TimeOf(const ATARV_Mission& mission)
 std::string TARV_Marker_MultiplayerMission::GetConfirmKeyName()
 {
     const Ref<TARV_Settings> settings = TARV_Settings::Instance();
-    return "<b><color=#FFA500>" + std::string(KeyName(settings ? settings->missionConfirmKey : KeyCode::Y)) +
-           "</color></b>";
+    const Ref<VOKA_Settings> controls = VOKA_RuntimeSettings::VOKASettingsInstance();
+    const bool touch = controls && controls->mobileControllerEnabled; // a button stands for the key
+    const std::string name(touch ? "START" : KeyName(settings ? settings->missionConfirmKey : KeyCode::Y));
+    return "<b><color=#FFA500>" + name + "</color></b>";
 }
 
 std::string TARV_Marker_MultiplayerMission::FormatMissionType(std::string typeName)
@@ -90,21 +95,43 @@ void TARV_Marker_MultiplayerMission::UpdateMarkerUI()
         WriteOrHide(panel->timeLimitText, mission ? TimeOf(*mission) : "");
         const bool pays = mission && mission->rewardPlayer && mission->reward > 0;
         WriteOrHide(panel->rewardText, pays ? "$" + Grouped(mission->reward) : "");
-        WriteOrHide(panel->playerStatusText, ""); // alone nobody is waited for
     }
     ShowState();
 }
 
-TARV_Marker_MultiplayerMission::MarkerState TARV_Marker_MultiplayerMission::VisibleState() const
+TARV_Marker_MultiplayerMission::MarkerState TARV_Marker_MultiplayerMission::GetCurrentMarkerStateForNetwork() const
 {
     if (IsOnCooldown()) return MarkerState::Cooldown;
-    if (IsMissionInProgress()) return MarkerState::InProgress;
-    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
-    return gameplay && gameplay->OnMission() ? MarkerState::Disabled : MarkerState::Available;
+    return IsMissionInProgress() ? MarkerState::InProgress : MarkerState::Available;
+}
+
+TARV_Marker_MultiplayerMission::MarkerState TARV_Marker_MultiplayerMission::VisibleState()
+{
+    if (logicalState != MarkerLogicalState::Ready) return GetCurrentMarkerStateForNetwork();
+    if (shownOnMission) return MarkerState::Disabled;
+    if (!shownInRoom || !playerInZone || !TARV_NetworkManager::Instance()) return MarkerState::Available;
+    const Crowd crowd = CountCrowd();
+    if (crowd.TooMany()) return MarkerState::Cooldown;
+    return crowd.TooFew() ? MarkerState::WaitingPlayers : MarkerState::Available;
+}
+
+std::string TARV_Marker_MultiplayerMission::PlayerStatus()
+{
+    if (!shownInRoom || !mission) return {}; // alone nobody is waited for
+    if (IsMissionInProgress()) return "Mission In Progress";
+    if (!TARV_NetworkManager::Instance()) return "Network Error";
+    const Crowd crowd = CountCrowd();
+    if (crowd.TooMany()) return Format("{0}/{1} Max Players", crowd.count, crowd.max);
+    if (crowd.TooFew()) return Format("{0}/{1} Min Players", crowd.count, crowd.min);
+    return Format("{0} Players Ready", crowd.count);
 }
 
 void TARV_Marker_MultiplayerMission::ShowState()
 {
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    shownOnMission = gameplay && gameplay->OnMission();
+    shownInRoom = TARV::IsMultiplayer();
+    if (panel) WriteOrHide(panel->playerStatusText, PlayerStatus());
     const MarkerState state = VisibleState();
     if (visualEffects) visualEffects->SetMarkerState(state);
     if (!panel || !panel->interactionStatusImage) return;

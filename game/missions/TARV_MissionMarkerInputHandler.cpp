@@ -1,5 +1,6 @@
 #include "game/missions/TARV_MissionMarkerInputHandler.h"
 #include "engine/ui/ScreenOwner.h"
+#include "engine/core/Clock.h"
 #include "game/core/ATARV_Manager.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
@@ -14,6 +15,7 @@ Ref<TARV_MissionMarkerInputHandler> TARV_MissionMarkerInputHandler::Instance()
 
 void TARV_MissionMarkerInputHandler::Interact()
 {
+    if (Clock::timeScale == 0) return; // paused, or somebody takes a photo
     if (currentMultiplayerMarker) currentMultiplayerMarker->OnConfirmStartMission();
 }
 

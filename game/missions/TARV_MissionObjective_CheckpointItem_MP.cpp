@@ -1,38 +1,58 @@
 #include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
 #include "engine/audio/Clip.h"
-#include "engine/core/Node.h"
+#include "engine/core/NumberText.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
 #include "game/missions/DrivenIn.h"
+#include "game/missions/MissionRoom.h"
 #include "game/missions/TARV_MissionObjective_Checkpoint_MP.h"
 #include "vehicle/effects/VOKA_AudioSource.h"
 
+using Gate = TARV_MissionObjective_CheckpointItem_MP;
+
 static constexpr int alone = -1; // the actor number outside a room
 
-Ref<TARV_MissionObjective_Checkpoint_MP> TARV_MissionObjective_CheckpointItem_MP::Mission() const
+Ref<TARV_MissionObjective_Checkpoint_MP> Gate::Mission() const
 {
     return node->InParents<TARV_MissionObjective_Checkpoint_MP>();
 }
 
-int TARV_MissionObjective_CheckpointItem_MP::GetCheckpointIndex() const
+int Gate::GetCheckpointIndex() const { return Mission() ? IndexIn(Mission()->checkpoints, this) : -1; }
+
+bool Gate::passed() const
 {
-    const Ref<TARV_MissionObjective_Checkpoint_MP> mission = Mission();
-    if (!mission) return -1;
-    const auto& gates = mission->checkpoints;
-    const auto own = std::find_if(gates.begin(), gates.end(), [&](const auto& gate) { return gate.Pointer() == this; });
-    return own == gates.end() ? -1 : int(own - gates.begin());
+    return TARV::IsMultiplayer() ? playersPassed.contains(Net().Local().number) : !playersPassed.empty();
 }
 
-void TARV_MissionObjective_CheckpointItem_MP::TriggerEntered(Ref<Collider> other)
+void Gate::TriggerEntered(Ref<Collider> other)
 {
-    if (LocalPlayerOf(other) && !playersPassed.contains(alone)) Passed(alone);
+    const bool online = TARV::IsMultiplayer();
+    const int actor = online ? Net().Local().number : alone;
+    if (!LocalPlayerOf(other) || playersPassed.contains(actor)) return;
+    Passed(actor);
+    if (online && Mission())
+        TARV_GameplayManager::Instance()->SendMissionRPC_CheckpointPassed(actor, GetCheckpointIndex(),
+                                                                          Mission()->ViewID());
 }
 
-void TARV_MissionObjective_CheckpointItem_MP::Passed(int actorNumber)
+void Gate::Record(int actorNumber)
 {
     playersPassed.insert(actorNumber);
-    if (passClip)
-        VOKA_AudioSource::NewAudioSource(node, passClip->name, 0, 0, 1, passClip, false, true, true, 128);
+    if (passClip) VOKA_AudioSource::NewAudioSource(node, passClip->name, 0, 0, 1, passClip, false, true, true, 128);
+}
+
+void Gate::Passed(int actorNumber)
+{
+    Record(actorNumber);
     const Ref<TARV_MissionObjective_Checkpoint_MP> mission = Mission();
     if (!mission) return;
     mission->RegisterLocalPlayerCheckpoint();
     if (addSecondsOnPass) mission->AddLocalTime(addSeconds);
+}
+
+void Gate::SyncPass(int actorNumber)
+{
+    if (!playersPassed.contains(actorNumber)) return Record(actorNumber);
+    TARV::DebugLogWarning(
+        Format("SyncPass called for player {0} who already passed - ignoring duplicate.", actorNumber));
 }

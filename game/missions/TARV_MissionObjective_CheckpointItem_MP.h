@@ -13,8 +13,9 @@ public:
     bool addSecondsOnPass = true;
     int addSeconds = 1;
 
-    bool passed() const { return !playersPassed.empty(); }
-    void Passed(int actorNumber);
+    bool passed() const; // by the local player
+    void Passed(int actorNumber);   // the local player
+    void SyncPass(int actorNumber); // another one
     void Restart() { playersPassed.clear(); }
     int GetCheckpointIndex() const; // in its mission; -1 none
 
@@ -25,4 +26,5 @@ public:
 
 private:
     Ref<TARV_MissionObjective_Checkpoint_MP> Mission() const;
+    void Record(int actorNumber);
 };

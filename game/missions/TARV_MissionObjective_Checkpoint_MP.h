@@ -1,10 +1,13 @@
 #pragma once
 #include "game/core/ITARV_CheckEditorError.h"
 #include "game/missions/ATARV_MultiplayerMissionBase.h"
+#include "game/missions/FinishReport.h"
+#include "game/missions/MissionItems.h"
 
 class TARV_MissionObjective_CheckpointItem_MP;
 
-// Drive through all gates before the time runs out. Each one gives a little more time.
+// Drive through all gates before the time runs out. Each one gives a little more time. In a room the first one through
+// wins, and who runs out of time waits for the others.
 class TARV_MissionObjective_Checkpoint_MP : public ATARV_MultiplayerMissionBase, public ITARV_CheckEditorError {
 public:
     std::vector<Ref<TARV_MissionObjective_CheckpointItem_MP>> checkpoints; // in the order of the objects below
@@ -13,7 +16,8 @@ public:
 
     void Restart() { RestartMission(); }
     void AddCheckpoint(Ref<TARV_MissionObjective_CheckpointItem_MP> gate);
-    void RegisterLocalPlayerCheckpoint() { ++myCheckpoints; }
+    void RegisterLocalPlayerCheckpoint();
+    void OnCheckpointWinnerAnnounced(int winnerActor);
     std::vector<std::string> CheckErrors() override;
 
     void Created() override;
@@ -24,15 +28,29 @@ public:
 
 protected:
     void OnMissionRestart() override;
+    void OnResetPlayerProperties() override;
+    void OnPlayerDisconnected(Player&) override { AskAboutTimeOut(); }
+    void OnMasterClientSwitched(Player& newMasterClient) override;
 
 private:
-    struct Pose {
-        Vec3 position;
-        Quat rotation;
-    };
     void FindGates();
     void CountGates();
+    bool AllPassed() const { return remainingCheckpoints == 0 && totalCheckpoints > 0; }
     void Completed(bool success);
 
-    std::vector<Pose> defaultPoses; // of the gates, when the mission was made
+    // In a room
+    void PlayWithOthers();
+    void ReportFinish();
+    void RequestWin(const Player& finisher);
+    void TakeOverAsMaster();
+    void TimedOut();
+    void AskAboutTimeOut();
+    Routine RequestTimeoutCheck();
+    void TellResult(bool success) const;
+
+    std::vector<ItemPose> defaultPoses; // of the gates, when the mission was made
+    int winnerActorNumber = 0;          // 0: none was announced
+    bool finishRequestSent = false, localTimedOut = false;
+    FinishReport report;
+    RoutineHandle timeoutRequest;
 };

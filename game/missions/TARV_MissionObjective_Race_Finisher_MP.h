@@ -2,14 +2,22 @@
 #include "game/core/ATARV_Component.h"
 
 class TARV_MissionObjective_Race_MP;
+class TARV_Player;
 
-// The finish line, below its race. Any crossing counts.
+// The finish line, below its race. Any crossing counts, unless a share of the lap is asked for.
 class TARV_MissionObjective_Race_Finisher_MP : public ATARV_Component {
 public:
     Ref<TARV_MissionObjective_Race_MP> raceMission;
+    float lapShareInRoom = 0; // 0..1, to be driven first: in a room the earliest crossing wins, whoever leads
+
+    bool CheckIfPlayerCanWinTheRace();
+    bool IsReachedBy(const Node& car) const; // also while the line is switched off
 
     void Created() override;
     void TriggerEntered(Ref<Collider> other) override;
 
-    FIELDS(ATARV_Component, raceMission)
+    FIELDS(ATARV_Component, raceMission, lapShareInRoom)
+
+private:
+    void PlayerCrossed(TARV_Player& player);
 };

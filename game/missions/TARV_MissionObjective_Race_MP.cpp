@@ -1,17 +1,16 @@
 #include "game/missions/TARV_MissionObjective_Race_MP.h"
 #include "engine/core/NumberText.h"
-#include "engine/physics/Body.h"
+#include "engine/net/Client.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
-#include "game/missions/TARV_MissionObjectivePosition.h"
 #include "game/missions/TARV_MissionObjective_Race_Finisher_MP.h"
 #include "game/missions/TARV_RacePositioner.h"
-#include "traffic_ai/driver/VOKA_AI.h"
+#include "game/ui/TARV_UI_Informer.h"
 #include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
-#include "vehicle/core/VOKA.h"
-#include "vehicle/core/VOKA_CarController.h"
+
+using Race = TARV_MissionObjective_Race_MP;
 
 static Ref<TARV_Player> LocalPlayer()
 {
@@ -19,22 +18,24 @@ static Ref<TARV_Player> LocalPlayer()
     return gameplay ? gameplay->player : Ref<TARV_Player>();
 }
 
-void TARV_MissionObjective_Race_MP::SetDefaults()
+void Race::Created()
 {
-    timeLimited = true;
-    time = 90;
+    if (!RealtimeViewComp())
+        TARV::DebugLogError("TARV_MissionObjective_Race_MP requires a RealtimeView component! Please add it in the "
+                            "editor.",
+                            node);
+    ConfigureForGameMode();
 }
 
-void TARV_MissionObjective_Race_MP::Enabled()
+void Race::Enabled()
 {
     ATARV_MultiplayerMissionBase::Enabled();
-    TARV_Events::OnMissionStarted.Add<&TARV_MissionObjective_Race_MP::OnMissionStarted>(this);
+    TARV_Events::OnMissionStarted.Add<&Race::OnMissionStarted>(this);
 }
 
-void TARV_MissionObjective_Race_MP::Disabled()
+void Race::Disabled()
 {
-    TARV_Events::OnMissionStarted.Remove<&TARV_MissionObjective_Race_MP::OnMissionStarted>(this);
-    StopCalls();
+    TARV_Events::OnMissionStarted.Remove<&Race::OnMissionStarted>(this);
     skipAIRespawnOnRestart = true;
     ATARV_MultiplayerMissionBase::Disabled();
     skipAIRespawnOnRestart = false;
@@ -42,98 +43,21 @@ void TARV_MissionObjective_Race_MP::Disabled()
     RemoveAllPositioners();
 }
 
-void TARV_MissionObjective_Race_MP::OnMissionRestart()
+void Race::OnMissionRestart()
 {
     remainingRacers = totalRacers = 0;
-    aiRaceInProgress = false;
+    aiRaceInProgress = positionersInitialized = localPlayerFinished = false;
+    lastPositionSyncTime = 0;
+    report = {};
+    finder.Stop();
     if (skipAIRespawnOnRestart) return;
-    SpawnAIRacers();
+    if (ShouldUseAIRacers()) SpawnAIRacers();
     SetupPositioners();
-}
-
-// ---- the game's own racers ----
-
-void TARV_MissionObjective_Race_MP::SpawnAIRacers()
-{
-    DestroySpawnedAIRacers();
-    for (size_t i = 0; i < aiRacerPrefabs.size(); ++i) {
-        if (!aiRacerPrefabs[i]) continue;
-        Vec3 position;
-        Quat rotation;
-        if (i < aiSpawnPositions.size() && aiSpawnPositions[i]) {
-            position = aiSpawnPositions[i]->Position();
-            rotation = aiSpawnPositions[i]->Rotation();
-        } else {
-            TARV::DebugLogWarning(Format("No AI spawn position for index {0}, using fallback", i));
-            if (transportToThisLocation) {
-                position = transportToThisLocation->node->Position() - Vec3::Forward() * (10 + 5 * float(i));
-                rotation = transportToThisLocation->node->Rotation();
-            }
-        }
-        AddRacer(VOKA::SpawnVOK(aiRacerPrefabs[i], position, rotation, false, false, true));
-    }
-}
-
-void TARV_MissionObjective_Race_MP::AddRacer(Ref<VOKA_CarController> car)
-{
-    const Ref<ATARV_Vehicle> racer = car ? car->node->Get<ATARV_Vehicle>() : Ref<ATARV_Vehicle>();
-    if (!racer) return;
-    spawnedRacers.push_back(racer);
-    racer->waypointPath = waypointPath;
-    AssignAIWaypointPath(*racer);
-    racer->SetControlWithLock(false);
-    racer->finished = false;
-    if (const Ref<Body> body = car->Rigid()) {
-        body->SetVelocity({});
-        body->SetAngularVelocity({});
-    }
-}
-
-void TARV_MissionObjective_Race_MP::AssignAIWaypointPath(ATARV_Vehicle& racer)
-{
-    const Ref<VOKA_AI> driver = racer.AI();
-    if (!driver || !waypointPath || waypointPath->waypoints.empty()) return;
-    if (driver->waypointsContainer == waypointPath) return;
-    driver->waypointsContainer = waypointPath;
-    driver->currentWaypointIndex = driver->GetClosestWaypoint();
-}
-
-void TARV_MissionObjective_Race_MP::DestroySpawnedAIRacers()
-{
-    for (const Ref<ATARV_Vehicle>& racer : spawnedRacers)
-        if (racer) Destroy(racer->node);
-    spawnedRacers.clear();
-}
-
-void TARV_MissionObjective_Race_MP::OnMissionStarted()
-{
-    if (!IsCurrent()) return;
-    missionStarted = true;
-    After<&TARV_MissionObjective_Race_MP::SetRacersOff>(0.1f);
-}
-
-void TARV_MissionObjective_Race_MP::SetRacersOff()
-{
-    for (const Ref<ATARV_Vehicle>& racer : spawnedRacers)
-        if (racer && racer->node->ActiveInTree() && racer->CarController()) racer->SetControlWithLock(true);
-}
-
-void TARV_MissionObjective_Race_MP::AIRacerFinished(Ref<ATARV_Vehicle> aiRacer)
-{
-    if (aiRacer) aiRacer->Finished();
-}
-
-void TARV_MissionObjective_Race_MP::UpdateAIRacerCounts()
-{
-    totalRacers = int(spawnedRacers.size());
-    remainingRacers = int(std::count_if(spawnedRacers.begin(), spawnedRacers.end(), [](const auto& racer) {
-        return racer && racer->node->ActiveInTree() && !racer->finished;
-    }));
 }
 
 // ---- who leads ----
 
-Ref<TARV_RacePositioner> TARV_MissionObjective_Race_MP::EnsurePositioner(Ref<Node> racer)
+Ref<TARV_RacePositioner> Race::EnsurePositioner(Ref<Node> racer)
 {
     const Ref<TARV_RacePositioner> present = racer->Get<TARV_RacePositioner>();
     const Ref<TARV_RacePositioner> positioner = present ? present : racer->Add<TARV_RacePositioner>();
@@ -146,70 +70,115 @@ Ref<TARV_RacePositioner> TARV_MissionObjective_Race_MP::EnsurePositioner(Ref<Nod
     return {};
 }
 
-void TARV_MissionObjective_Race_MP::SetupPositioners()
+bool Race::AddPositioner(Ref<Node> racer)
 {
-    RemoveAllPositioners();
-    if (const Ref<TARV_Player> player = LocalPlayer()) {
-        if (const Ref<TARV_RacePositioner> own = EnsurePositioner(player->node)) positioners.push_back(own);
-        else TARV::DebugLogWarning("SetupPositioners: Skipped invalid positioner for local player");
-    }
-    for (const Ref<ATARV_Vehicle>& racer : spawnedRacers) {
-        if (!racer || !racer->node->ActiveInTree()) continue;
-        if (const Ref<TARV_RacePositioner> its = EnsurePositioner(racer->node)) positioners.push_back(its);
-        else TARV::DebugLogWarning("SetupPositioners: Skipped invalid positioner for AI racer " + racer->node->name);
-    }
+    if (std::ranges::any_of(positioners, [&](const auto& each) { return each && each->node == racer.Pointer(); }))
+        return true;
+    const Ref<TARV_RacePositioner> positioner = EnsurePositioner(racer);
+    if (positioner) positioners.push_back(positioner);
+    return bool(positioner);
 }
 
-void TARV_MissionObjective_Race_MP::RemoveAllPositioners()
+void Race::SetupPositioners()
+{
+    RemoveAllPositioners();
+    const auto add = [&](Ref<Node> car, const std::string& whose) {
+        if (!AddPositioner(car)) TARV::DebugLogWarning("SetupPositioners: Skipped invalid positioner for " + whose);
+    };
+    for (const Ref<TARV_Player>& player : missionPlayers)
+        if (player) add(player->node, "player " + player->node->name);
+    if (const Ref<TARV_Player> player = LocalPlayer()) add(player->node, "local player");
+    for (const Ref<ATARV_Vehicle>& racer : spawnedRacers)
+        if (racer && racer->node->ActiveInTree()) add(racer->node, "AI racer " + racer->node->name);
+    positionersInitialized = true;
+}
+
+void Race::EnsureAllPlayersHavePositioners()
+{
+    for (const Ref<TARV_Player>& player : missionPlayers)
+        if (player && !AddPositioner(player->node))
+            TARV::DebugLogWarning("Failed to add positioner for late-joining player: " + player->node->name);
+}
+
+void Race::RemoveAllPositioners()
 {
     for (const Ref<TARV_RacePositioner>& positioner : positioners)
         if (positioner) DestroyNow(positioner); // the next race may begin in this frame
     positioners.clear();
 }
 
-int TARV_MissionObjective_Race_MP::UpdateRacePositions()
+Ref<TARV_RacePositioner> Race::OwnPositioner() const
+{
+    const Ref<TARV_Player> player = LocalPlayer();
+    return player ? player->node->Get<TARV_RacePositioner>() : Ref<TARV_RacePositioner>();
+}
+
+int Race::UpdateRacePositions()
 {
     std::erase_if(positioners, [](const auto& positioner) { return !positioner || !positioner->IsValid(); });
-    std::sort(positioners.begin(), positioners.end(),
-              [](const auto& a, const auto& b) { return a->totalDistance > b->totalDistance; });
-    const Ref<TARV_Player> player = LocalPlayer();
-    for (size_t i = 0; player && i < positioners.size(); ++i)
-        if (positioners[i]->node == player->node) {
-            currentTarget = positioners[i]->currentWaypoint->node->Position();
-            return int(i) + 1;
-        }
-    return 0;
+    for (size_t next = 1; next < positioners.size(); ++next) // of two on one stretch, who reached it first stays ahead
+        for (size_t i = next; i > 0 && positioners[i]->totalDistance > positioners[i - 1]->totalDistance; --i)
+            std::swap(positioners[i], positioners[i - 1]);
+    const auto own = std::ranges::find(positioners, OwnPositioner());
+    if (own == positioners.end()) return 0;
+    currentTarget = (*own)->currentWaypoint->node->Position();
+    return int(own - positioners.begin()) + 1;
 }
 
 // ---- the end ----
 
-void TARV_MissionObjective_Race_MP::Frame()
+void Race::Frame()
 {
+    ATARV_MultiplayerMissionBase::Frame();
+    const bool online = TARV::IsMultiplayer();
+    if (positionersInitialized) EnsureAllPlayersHavePositioners();
     UpdateAIRacerCounts();
     aiRaceInProgress |= remainingRacers > 0;
     percentage = float(UpdateRacePositions());
-    percentageOver = float(positioners.size());
+    percentageOver = float(std::max<size_t>(positioners.size(), 1));
+    if (online) PublishDistance();
     if (TimeRunsOut()) return Completed(false);
-    if (missionStarted && aiRaceInProgress && remainingRacers == 0) Completed(false);
+    if (missionCompleted) return;
+
+    const bool beaten = missionStarted && aiRaceInProgress && AllRacersFinished();
+    if (beaten && !online) return Completed(false);
+    if (beaten && Net().IsMaster() && allPlayerFinishTimes.empty()) return DeclareWinner(-1);
+    if (online) WaitForResult();
 }
 
-void TARV_MissionObjective_Race_MP::PlayerFinished() { Completed(CheckIfPlayerWon()); }
-
-bool TARV_MissionObjective_Race_MP::CheckIfPlayerWon()
+// On the same stretch as another one, he is ahead by having crossed the line.
+bool Race::CheckIfPlayerWon()
 {
-    for (const Ref<ATARV_Vehicle>& racer : spawnedRacers)
-        if (racer && racer->node->ActiveInTree() && racer->finished) return false;
-    return positioners.size() < 2 || UpdateRacePositions() <= 1;
+    if (AnyRacerFinished()) return false;
+    const Ref<TARV_RacePositioner> own = OwnPositioner();
+    return !own || std::ranges::none_of(positioners, [&](const Ref<TARV_RacePositioner>& other) {
+        return other && other->totalDistance > own->totalDistance;
+    });
 }
 
-void TARV_MissionObjective_Race_MP::Completed(bool success)
+void Race::Completed(bool success)
 {
     if (!IsActiveAndEnabled() || missionCompleted) return;
     missionCompleted = true;
+    if (IsSpectator()) return;
+    if (TARV::IsMultiplayer()) {
+        if (success)
+            Inform("You win! First to finish!", "Congratulations! You crossed the finish line first.");
+        else
+            Inform("Race finished! Better luck next time!", "Keep practicing to improve your racing skills.");
+    }
     CompleteMission(success);
 }
 
-std::vector<std::string> TARV_MissionObjective_Race_MP::CheckErrors()
+// ---- authoring ----
+
+void Race::SetDefaults()
+{
+    timeLimited = true;
+    time = 90;
+}
+
+std::vector<std::string> Race::CheckErrors()
 {
     std::vector<std::string> errors = GetBaseErrors();
     const std::string& name = node->name;
@@ -224,5 +193,19 @@ std::vector<std::string> TARV_MissionObjective_Race_MP::CheckErrors()
     if (!finisher)
         errors.push_back("Finisher is not selected for " + name +
                          ", please select it in the scene or create a new one!");
+    if (useAIRacersInMultiplayer) {
+        const size_t racers = aiRacerPrefabs.size(), places = aiSpawnPositions.size();
+        if (racers == 0)
+            errors.push_back("AI racers are enabled but no AI racer prefabs assigned! Add prefabs to 'AI Racer "
+                             "Prefabs' array or disable the AI option.");
+        if (places == 0)
+            errors.push_back("AI racers are enabled but no spawn positions assigned! Add transforms to 'AI Spawn "
+                             "Positions' array.");
+        if (racers > 0 && places > 0 && racers != places)
+            errors.push_back(Format("AI racer prefabs count ({0}) doesn't match spawn positions count ({1})! Each "
+                                    "prefab needs a spawn position.",
+                                    racers, places));
+    }
+    AddLocationErrors(errors);
     return errors;
 }

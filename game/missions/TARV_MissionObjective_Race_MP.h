@@ -1,6 +1,8 @@
 #pragma once
+#include "engine/net/NetCalls.h"
 #include "game/core/ITARV_CheckEditorError.h"
 #include "game/missions/ATARV_MultiplayerMissionBase.h"
+#include "game/missions/FinishReport.h"
 
 class ATARV_Vehicle;
 class TARV_MissionObjective_Race_Finisher_MP;
@@ -8,50 +10,94 @@ class TARV_RacePositioner;
 class VOKA_AIWaypointsContainer;
 class VOKA_CarController;
 
-// A lap against racers that the game drives. The first one over the finish line wins.
-class TARV_MissionObjective_Race_MP : public ATARV_MultiplayerMissionBase, public ITARV_CheckEditorError {
+// A lap against racers that the game drives, and in a room against other players. The first one over the line wins.
+class TARV_MissionObjective_Race_MP : public ATARV_MultiplayerMissionBase,
+                                      public ITARV_CheckEditorError,
+                                      public NetCallable {
 public:
-    std::vector<Ref<VOKA_CarController>> aiRacerPrefabs;
-    std::vector<Ref<Node>> aiSpawnPositions; // of the racer with the same place in its list
+    static constexpr float POSITION_SYNC_INTERVAL = 0.5f; // s between two reports of the distance
+    static constexpr float WINNER_GRACE_PERIOD = 0.5f;    // s that the master waits for an earlier finish on its way
+
+    bool useAIRacersInMultiplayer = false;
+    std::vector<Ref<VOKA_CarController>> aiRacerPrefabs; // also offered as "AI Vehicles/" + name
+    std::vector<Ref<Node>> aiSpawnPositions;             // of the racer with the same place in its list
     Ref<VOKA_AIWaypointsContainer> waypointPath;
     Ref<TARV_MissionObjective_Race_Finisher_MP> finisher;
 
+    // State
     std::vector<Ref<ATARV_Vehicle>> spawnedRacers;
     std::vector<Ref<TARV_RacePositioner>> positioners; // of all who race, the first one leads
     int remainingRacers = 0, totalRacers = 0;          // of the game's own
+    bool skipAIRespawnOnRestart = false;               // while the mission is put away
 
-    void PlayerFinished();
+    bool ShouldUseAIRacers() const;
+    void PlayerFinished(int actorNumber, double finishTime); // the local one; s of the service's clock; alone 0, 0
     void AIRacerFinished(Ref<ATARV_Vehicle> aiRacer);
     bool CheckIfPlayerWon();
+    void Completed(bool success);
     void Restart() { RestartMission(); }
     std::vector<std::string> CheckErrors() override;
 
+    // In a room
+    void BeginRun(std::vector<int> actorNumbers) override;
+    void RegisterPlayerFinishFromRPC(int actorNumber, double finishTime);
+    void OnRaceCompletedFromRPC(int winnerActorNumber); // -1: one of the game's racers
+    void RPC_AIRacerFinished(int viewID, const MessageInfo& info);
+    CALLS(RPC_AIRacerFinished)
+
+    void Created() override;
     void Enabled() override;
     void Disabled() override;
     void Frame() override;
     void SetDefaults() override;
 
-    FIELDS(ATARV_MultiplayerMissionBase, aiRacerPrefabs, aiSpawnPositions, waypointPath, finisher)
+    FIELDS(ATARV_MultiplayerMissionBase, useAIRacersInMultiplayer, aiRacerPrefabs, aiSpawnPositions, waypointPath,
+           finisher)
 
 protected:
     void OnMissionRestart() override;
+    void OnMultiplayerInitialize() override;
+    void OnResetPlayerProperties() override;
+    void OnMasterClientSwitched(Player& newMaster) override;
 
 private:
-    void OnMissionStarted();
-    void SetRacersOff();
+    // The game's own racers (_Racers.cpp)
     void SpawnAIRacers();
-    void AddRacer(Ref<VOKA_CarController> car);
+    Routine FindSpawnedAIRacers();
+    bool AddRacersOfTheScene(); // true: all are there
+    void AddRacer(Ref<ATARV_Vehicle> racer);
     void AssignAIWaypointPath(ATARV_Vehicle& racer);
+    void TransferAIOwnership();
     void DestroySpawnedAIRacers();
-
-    void SetupPositioners();
-    void RemoveAllPositioners();
-    Ref<TARV_RacePositioner> EnsurePositioner(Ref<Node> racer); // none when the path is of no use
-
+    void OnMissionStarted();
+    Routine EnableAIRacersAfterDelay();
     void UpdateAIRacerCounts();
-    int UpdateRacePositions(); // the local player's; 0 none
-    void Completed(bool success);
+    bool AnyRacerFinished() const;
+    bool AllRacersFinished() const { return totalRacers > 0 && remainingRacers == 0; }
 
-    bool skipAIRespawnOnRestart = false; // while the mission is put away
-    bool aiRaceInProgress = false;
+    // Who leads
+    void SetupPositioners();
+    void EnsureAllPlayersHavePositioners();
+    bool AddPositioner(Ref<Node> racer);                        // unless it has one; false: the path is of no use
+    Ref<TARV_RacePositioner> EnsurePositioner(Ref<Node> racer); // or none
+    void RemoveAllPositioners();
+    Ref<TARV_RacePositioner> OwnPositioner() const;
+    int UpdateRacePositions(); // the local player's; 0 none
+
+    // The result in a room (_Online.cpp)
+    void PublishDistance();
+    void WaitForResult();
+    void SendFinish(double finishTime);
+    void RegisterPlayerFinishOnMaster(int actorNumber, double finishTime);
+    Routine DetermineWinnerAfterGracePeriod();
+    void DeclareWinner(int actorNumber);
+    void TakeOverAsMaster();
+    void ForgetFinishes();
+    Routine WatchRacersFromOutside();
+
+    bool aiRaceInProgress = false, positionersInitialized = false, localPlayerFinished = false;
+    double lastPositionSyncTime = 0;                           // s of real time
+    std::vector<std::pair<int, double>> allPlayerFinishTimes; // the master's record, as the reports came in
+    FinishReport report;
+    RoutineHandle finder, watcher, winnerDeterminationCoroutine;
 };

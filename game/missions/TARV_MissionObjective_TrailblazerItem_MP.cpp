@@ -2,9 +2,11 @@
 #include "engine/audio/Clip.h"
 #include "engine/core/Node.h"
 #include "engine/math/Random.h"
+#include "engine/net/Client.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/core/TARV_Settings.h"
 #include "game/missions/DrivenIn.h"
@@ -29,8 +31,13 @@ void TARV_MissionObjective_TrailblazerItem_MP::Restart()
 
 void TARV_MissionObjective_TrailblazerItem_MP::TriggerEntered(Ref<Collider> other)
 {
-    if (collided) return;
-    if (const Ref<TARV_Player> player = LocalPlayerOf(other)) Collide(player->node);
+    const Ref<TARV_Player> player = collided ? Ref<TARV_Player>() : LocalPlayerOf(other);
+    if (!player) return;
+    Collide(player->node);
+    const auto mission = node->InParents<TARV_MissionObjective_Trailblazer_MP>();
+    if (mission && TARV::IsMultiplayer())
+        TARV_GameplayManager::Instance()->SendMissionRPC_ObstacleHit(Net().Local().number, GetObstacleIndex(),
+                                                                     mission->ViewID());
 }
 
 void TARV_MissionObjective_TrailblazerItem_MP::Collide(Ref<Node> playerTransform)
@@ -40,6 +47,14 @@ void TARV_MissionObjective_TrailblazerItem_MP::Collide(Ref<Node> playerTransform
     if (mission) mission->RegisterLocalPlayerHit();
     FlyAwayFrom(playerTransform->Position());
     if (addSeconds && mission) mission->AddLocalTime(seconds);
+}
+
+void TARV_MissionObjective_TrailblazerItem_MP::SyncCollision(Vec3 hitPosition)
+{
+    if (collided)
+        return TARV::DebugLogWarning("SyncCollision called on already collided obstacle - ignoring duplicate.");
+    collided = true;
+    FlyAwayFrom(hitPosition);
 }
 
 void TARV_MissionObjective_TrailblazerItem_MP::FlyAwayFrom(Vec3 position)
@@ -57,8 +72,5 @@ void TARV_MissionObjective_TrailblazerItem_MP::FlyAwayFrom(Vec3 position)
 int TARV_MissionObjective_TrailblazerItem_MP::GetObstacleIndex() const
 {
     const auto mission = node->InParents<TARV_MissionObjective_Trailblazer_MP>();
-    if (!mission) return -1;
-    const auto& all = mission->obstacles;
-    const auto own = std::find_if(all.begin(), all.end(), [&](const auto& item) { return item.Pointer() == this; });
-    return own == all.end() ? -1 : int(own - all.begin());
+    return mission ? IndexIn(mission->obstacles, this) : -1;
 }

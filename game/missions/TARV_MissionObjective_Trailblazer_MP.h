@@ -1,10 +1,12 @@
 #pragma once
 #include "game/core/ITARV_CheckEditorError.h"
 #include "game/missions/ATARV_MultiplayerMissionBase.h"
+#include "game/missions/MissionItems.h"
 
 class TARV_MissionObjective_TrailblazerItem_MP;
 
-// Knock over all obstacles of a trail before the time runs out. Each one gives a little more time.
+// Knock over all obstacles of a trail before the time runs out. Each one gives a little more time. In a room each
+// obstacle counts for who reaches it first, and the most hits win.
 class TARV_MissionObjective_Trailblazer_MP : public ATARV_MultiplayerMissionBase, public ITARV_CheckEditorError {
 public:
     std::vector<Ref<TARV_MissionObjective_TrailblazerItem_MP>> obstacles; // in the order of the objects below
@@ -13,8 +15,14 @@ public:
 
     void Restart() { RestartMission(); }
     void AddTrailblazerObstacle(Ref<TARV_MissionObjective_TrailblazerItem_MP> item);
-    void RegisterLocalPlayerHit() { ++myHits; }
+    void RegisterLocalPlayerHit();
     std::vector<std::string> CheckErrors() override;
+
+    // In a room
+    static int GetHitsForPlayer(const Player* player);
+    bool AllParticipantsTimedOut() const { return run.AllTimedOut(); }
+    void MasterFinalizeTrailblazer(bool timedOut);
+    void OnTrailblazerCompleteAnnounced(int winnerActor, int winningHits, int secondHits, bool timedOut);
 
     void Created() override;
     void Frame() override;
@@ -23,15 +31,23 @@ public:
 
 protected:
     void OnMissionRestart() override;
+    void OnResetPlayerProperties() override;
+    void OnPlayerDisconnected(Player&) override;
+    void OnMasterClientSwitched(Player& newMasterClient) override;
 
 private:
-    struct Pose {
-        Vec3 position;
-        Quat rotation;
-    };
     void FindObstacles();
     void CountObstacles();
+    bool AllDown() const { return remainingObstacles == 0 && totalObstacles > 0; }
     void Completed(bool success);
 
-    std::vector<Pose> defaultPoses; // of the obstacles, when the mission was made
+    void PlayWithOthers();
+    void StopClock();
+    void AskMaster(bool timedOut);
+    Routine FinalizeAfterDelay(bool timedOut);
+    Routine RequestAfterDelay(bool timedOut);
+
+    std::vector<ItemPose> defaultPoses; // of the obstacles, when the mission was made
+    RoutineHandle finalization;         // the master's, or the request for it
+    bool resultReceived = false;
 };

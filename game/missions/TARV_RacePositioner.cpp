@@ -3,10 +3,16 @@
 #include "engine/core/NumberText.h"
 #include "game/core/TARV.h"
 #include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 
 int TARV_RacePositioner::Count() const { return waypointPath ? int(waypointPath->waypoints.size()) : 0; }
 
 bool TARV_RacePositioner::IsValid() const { return pathAssigned && currentWaypoint && Count() > 0; }
+
+float TARV_RacePositioner::LapShare() const
+{
+    return Count() > 0 ? totalDistance / (averageWaypointDistance * float(Count())) : 0;
+}
 
 void TARV_RacePositioner::ResetProgressToStart()
 {
@@ -84,6 +90,7 @@ void TARV_RacePositioner::GetClosestWaypoint()
 
 void TARV_RacePositioner::Frame()
 {
+    if (VOKA_ReplayDirector::IsActive) return; // what is shown again gains no ground
     if (!waypointPath) {
         if (pathAssigned) TARV::DebugLogError("Waypoint Path is not selected for " + node->name + "!");
         currentWaypointIndex = -1;

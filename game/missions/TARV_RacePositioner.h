@@ -23,6 +23,7 @@ public:
     bool pathAssigned = false;
 
     bool IsValid() const;
+    float LapShare() const; // 1: once round
     bool ConfigurePath(Ref<VOKA_AIWaypointsContainer> path);
     void ResetProgressToStart();
     void CalculateWaypointDistances();

@@ -156,13 +156,10 @@ Routine VOKA_AI::RecoverFromStuck()
 
 void VOKA_AI::ApplyObstacleAvoidance()
 {
-    constexpr float walkingPace = 12; // km/h
     if (!obstacleAvoidance) obstacleAvoidance = node->Get<VOKA_AIDynamicObstacleAvoidance>();
     if (!obstacleAvoidance) return;
     const float steer = obstacleAvoidance->steerInput;
     if (std::fabs(steer) < 0.1f || stuckTimer >= 2) return;
     inputs->steerInput = Clamp(inputs->steerInput + 2 * steer, -1.f, 1.f);
-    if (CarController()->absoluteSpeed() < walkingPace) return; // it would stand behind the obstacle for ever
     inputs->brakeInput = std::max(inputs->brakeInput, obstacleAvoidance->brakeInput);
-    inputs->throttleInput = Clamp01(inputs->throttleInput - obstacleAvoidance->brakeInput); // not against the brake
 }

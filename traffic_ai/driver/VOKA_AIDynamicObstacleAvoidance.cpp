@@ -92,8 +92,7 @@ void VOKA_AIDynamicObstacleAvoidance::CalculateAvoidanceInputs()
         Obstacle obstacle;
         if (!Describe(candidate, obstacle)) continue;
         const RiskAssessment risk = AssessCollisionRisk(obstacle, speed);
-        if (risk.collisionRisk <= riskThreshold) continue; // what stands harmlessly aside must not push it off its way
-        risks.push_back(risk);
+        if (risk.collisionRisk > riskThreshold) risks.push_back(risk);
         const ObstacleAnalysis analysis = AnalyzeObstacle(obstacle, place, distance);
         if (analysis.isValid && (!nearest.isValid || analysis.distance < nearest.distance)) nearest = analysis;
     }

@@ -94,7 +94,6 @@ private:
     // Where there is room
     Vec3 FindSafestDirection(Vec3 position, const Obstacle& obstacle);
     float GetDirectionalClearance(Vec3 from, Vec3 direction, float maxDistance);
-    float RoadLeftPast(const Obstacle& obstacle, Vec3 position, Vec3 side);
     ObstacleAnalysis AnalyzeObstacle(const Obstacle& obstacle, Vec3 position, float avoidanceDistance);
     bool SampleObstacleBounds(const Obstacle& obstacle, Vec3 position, float maxDistance, Vec3& meanDirection);
     float CalculateSteerInput(Vec3 direction, float distance, float avoidanceDistance);

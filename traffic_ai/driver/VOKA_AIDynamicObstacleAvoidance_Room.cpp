@@ -1,6 +1,5 @@
 // Obstacle avoidance: on which side there is room, and how far to steer there.
 #include "engine/math/Rotation.h"
-#include "engine/nav/NavAgent.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Queries.h"
 #include "traffic_ai/driver/VOKA_AIDynamicObstacleAvoidance.h"
@@ -35,18 +34,6 @@ Vec3 VOKA_AIDynamicObstacleAvoidance::FindSafestDirection(Vec3 position, const O
     return scoreRight > scoreLeft ? right : -right;
 }
 
-// Kerbs and walls are on none of the layers looked at, but the road ends there. How many metres of it are left beside
-// the car when it passes the obstacle on that side; below 0 it does not fit.
-float VOKA_AIDynamicObstacleAvoidance::RoadLeftPast(const Obstacle& obstacle, Vec3 position, Vec3 side)
-{
-    constexpr float plenty = 2; // m
-    if (!agent) return plenty;
-    const Vec3 middle = obstacle.bounds.Centre(), half = obstacle.bounds.Extents();
-    const float edge = Dot(middle - position, side) + std::fabs(side.x) * half.x + std::fabs(side.z) * half.z;
-    const float needed = std::max(0.f, edge + vehicleWidth / 2); // to that side, for the middle of the car
-    return agent->Room(side, needed + plenty) - needed;
-}
-
 VOKA_AIDynamicObstacleAvoidance::ObstacleAnalysis
 VOKA_AIDynamicObstacleAvoidance::AnalyzeObstacle(const Obstacle& obstacle, Vec3 position, float avoidanceDistance)
 {
@@ -62,8 +49,6 @@ VOKA_AIDynamicObstacleAvoidance::AnalyzeObstacle(const Obstacle& obstacle, Vec3 
     if (GetDirectionalClearance(position, direction, avoidanceDistance) <
         0.5f * GetDirectionalClearance(position, -direction, avoidanceDistance))
         direction = -direction;
-    const float left = RoadLeftPast(obstacle, position, direction);
-    if (left < 0.5f && RoadLeftPast(obstacle, position, -direction) > left) direction = -direction;
 
     const float closeness = Clamp01((avoidanceDistance - distance) / avoidanceDistance);
     float brake = closeness * Clamp01(1 - Angle(forward, offset) / 90);

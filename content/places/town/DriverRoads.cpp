@@ -157,8 +157,3 @@ void BuildDriverRoads(const StreetMap& map, Ref<Node> town)
     AddPath(lap, 4, roads);
     AddBrakeZones(lap, roads);
 }
-
-Ref<VOKA_AIWaypointsContainer> AddRacePath(const StreetMap& map, float waypointEvery, Ref<Node> race)
-{
-    return AddPath(Lap(map.Way(map.plan.round)), waypointEvery, race);
-}

@@ -4,6 +4,7 @@
 #include "content/places/SceneMeshes.h"
 #include "content/places/SceneViewIds.h"
 #include "content/places/town/Blocks.h"
+#include "content/places/town/Boundary.h"
 #include "content/places/town/DriverRoads.h"
 #include "content/places/town/Drivers.h"
 #include "content/places/town/Furniture.h"
@@ -79,7 +80,7 @@ void BuildTown(Daytime time)
     BuildTraffic(map, time, hidden);
     AddNoSpawnZone(start);
     AddRepairStation(scenery.KerbLane(72), town);
-    // Across the street, in sight of the start: no mission passes there, and nobody waits for the lights.
+    // Across the street, in sight of the start: no mission starts there, and nobody waits for the lights.
     AddGarageMarker(round[25] - (scenery.KerbLane(25) - round[25]) * 2, town);
     for (const StreetMap::Block& block : map.blocks)
         if (block.use == TownPlan::Use::Yard) AddRepairStation(block.Centre(), town); // where cars come down hard
@@ -102,6 +103,7 @@ TownScenery::TownScenery(Daytime time) : yaw(YawAt(0))
     town = NewNode("Town");
     town->Add<SceneMeshes>();
     BuildCountry(map, town);
+    BuildBoundary(town);
     BuildStreets(map, town);
     BuildBlocks(map, town);
     BuildHouses(map, town, time);

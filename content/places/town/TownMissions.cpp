@@ -1,98 +1,144 @@
 #include "content/places/town/TownMissions.h"
 #include "content/missions/MissionPieces.h"
-#include "content/places/town/DriverRoads.h"
+#include "content/places/SceneViewIds.h"
+#include "content/places/town/RacingLine.h"
 #include "content/places/town/StreetMap.h"
+#include "content/places/town/TownMesh.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Scene.h"
+#include "engine/math/Numbers.h"
 #include "engine/math/Rotation.h"
 #include "game/missions/TARV_MarkerManager.h"
 #include "game/missions/TARV_MissionMarkerInputHandler.h"
 #include "game/missions/TARV_MissionObjectiveManager.h"
 #include "game/missions/TARV_MissionObjectivePositionsManager.h"
 #include "game/missions/TARV_MissionObjective_Checkpoint_MP.h"
+#include "game/missions/TARV_MissionObjective_Pursuit_MP.h"
 #include "game/missions/TARV_MissionObjective_Race_Finisher_MP.h"
 #include "game/missions/TARV_MissionObjective_Race_MP.h"
 #include "game/missions/TARV_MissionObjective_Trailblazer_MP.h"
+#include "game/multiplayer/TARV_NetworkBinding.h"
 #include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
 #include "vehicle/core/VOKA_CarController.h"
-#include <tuple>
 
 namespace {
 using Plan = TownPlan::Mission;
+
+constexpr Pace racePace{.sideways = 5.8f, .braking = 5.5f, .topSpeed = 120, .margin = 2.4f};
+constexpr Pace suspectPace{.sideways = 5, .braking = 5, .topSpeed = 70, .margin = 2.6f};
+
+// Missions start on streets with two lanes each way, two and two: far enough apart for no car to block another's place.
+constexpr float middle = -1.7f;         // m, of such a street, to the right of the lane
+constexpr float column = 3.2f, row = 7; // m
 
 class WayLine { // where things stand along a drive
 public:
     WayLine(const StreetMap& map, const std::vector<int>& junctions) : points(map.Way(junctions)) {}
     float Length() const { return float(points.size() - 1) * StreetMap::wayStep; }
-    Vec3 At(float way, float right = 0) const
-    {
-        return points[Index(way)] + Euler(0, Yaw(way), 0) * Vec3{right, 0, 0};
-    }
+    Vec3 At(float way, float right = 0) const { return points[Index(way)] + Euler(0, Yaw(way), 0) * Vec3{right, 0, 0}; }
     float Yaw(float way) const
     {
         const size_t i = std::min(Index(way), points.size() - 2);
         return HeadingDegrees(points[i + 1] - points[i]);
     }
+    Ref<Node> PutCar(Ref<Node> place, float way, float right) const
+    {
+        place->SetPose(At(way, right) + Vec3{0, 0.5f, 0}, Euler(0, Yaw(way), 0));
+        return place;
+    }
 
 private:
-    size_t Index(float way) const
-    {
-        if (way < 0) way += Length();
-        return std::min(size_t(way / StreetMap::wayStep), points.size() - 1);
-    }
+    size_t Index(float way) const { return std::min(size_t(way / StreetMap::wayStep), points.size() - 1); }
     std::vector<Vec3> points;
 };
 
-void AddGates(const Plan& plan, const WayLine& line, Ref<Node> mission)
+struct Site { // of one mission
+    const StreetMap& map;
+    const Plan& plan;
+    WayLine line;
+    Ref<Node> node;
+    Ref<HiddenThings> hidden;
+};
+
+Ref<ATARV_Mission> AddGates(const Site& site)
 {
-    for (float way = plan.spacing; way < line.Length(); way += plan.spacing)
-        AddGate(line.At(way), line.Yaw(way), mission);
+    const WayLine& line = site.line;
+    for (float way = site.plan.start + site.plan.spacing; way < line.Length(); way += site.plan.spacing)
+        AddGate(line.At(way), line.Yaw(way), site.node);
+    return site.node->Add<TARV_MissionObjective_Checkpoint_MP>();
 }
 
-void AddCones(const Plan& plan, const WayLine& line, Ref<Node> mission, Ref<HiddenThings> hidden)
+// Left and right of the middle in turn, too far apart for one straight line; a bend is slalom enough by itself.
+Ref<ATARV_Mission> AddCones(const Site& site)
 {
-    float side = 1.1f; // m, left and right in turn
-    for (float way = plan.start + 36; way < line.Length(); way += plan.spacing, side = -side)
-        AddTrailCone(line.At(way, side), line.Yaw(way), mission, hidden);
+    const WayLine& line = site.line;
+    float side = -2.3f; // m
+    for (float way = site.plan.start + 30; way < line.Length(); way += site.plan.spacing, side = -side) {
+        const bool bend = Angle(line.At(way) - line.At(way - 12), line.At(way + 12) - line.At(way)) > 15;
+        AddTrailCone(line.At(way, bend ? 0 : middle + side), line.Yaw(way), site.node, site.hidden);
+    }
+    return site.node->Add<TARV_MissionObjective_Trailblazer_MP>();
 }
 
-// The grid stands between the finish line and the first waypoint, two and two, the player in the second row.
-Ref<ATARV_Mission> AddRace(const StreetMap& map, const Plan& plan, const WayLine& line, Ref<Node> node)
+// The grid stands between the finish line and the first waypoint. The rivals are near enough to that one to lead from
+// the first moment, the players behind them are not.
+Ref<ATARV_Mission> AddRace(const Site& site)
 {
-    const Ref<TARV_MissionObjective_Race_MP> race = node->Add<TARV_MissionObjective_Race_MP>();
-    race->waypointPath = AddRacePath(map, 12, node);
-    race->finisher = AddFinishLine(line.At(plan.start - 10), line.Yaw(plan.start - 10), node);
-    constexpr float otherLane = -3.6f, row = 9; // m
-    const std::tuple<const char*, float, float> racers[] = {
-        {"Sport_Coupe", row, 0}, {"Hatchback", row, otherLane}, {"Sedan", 0, otherLane}};
-    for (const auto& [car, ahead, right] : racers) {
-        race->aiRacerPrefabs.push_back(LoadAsset<VOKA_CarController>("AI Vehicles/Race/" + std::string(car)));
-        const Ref<Node> place = NewNode("Place of the " + std::string(car), node);
-        place->SetPose(line.At(plan.start + ahead, right) + Vec3{0, 0.5f, 0}, Euler(0, line.Yaw(plan.start), 0));
-        race->aiSpawnPositions.push_back(place);
+    const float start = site.plan.start, finish = start - row - 18;
+    const Ref<TARV_MissionObjective_Race_MP> race = site.node->Add<TARV_MissionObjective_Race_MP>();
+    race->useAIRacersInMultiplayer = true;
+    race->waypointPath =
+        RacingLine(site.map, site.plan.way, racePace).AddPath(start + RacingLine::waypointEvery + 3, site.node);
+    race->finisher = AddFinishLine(site.line.At(finish, middle), site.line.Yaw(finish), site.node);
+    race->finisher->lapShareInRoom = 0.8f;
+    float way = start + 8, side = column;
+    for (const char* car : {"Rival Sedan", "Rival Hatchback", "Rival Coupe"}) { // the fastest one in front
+        race->aiRacerPrefabs.push_back(LoadAsset<VOKA_CarController>("AI Vehicles/" + std::string(car)));
+        race->aiSpawnPositions.push_back(site.line.PutCar(NewNode(car, site.node), way, middle + side));
+        way += 6, side = -side;
     }
     return race;
 }
 
-Ref<ATARV_Mission> AddMission(const StreetMap& map, const Plan& plan, const WayLine& line, Ref<Node> missions,
-                              Ref<HiddenThings> hidden)
+Ref<ATARV_Mission> AddPursuit(const Site& site)
 {
-    const Ref<Node> node = NewNode(plan.name, missions);
-    Ref<ATARV_Mission> mission;
-    if (plan.kind == Plan::Kind::Gates) {
-        AddGates(plan, line, node);
-        mission = node->Add<TARV_MissionObjective_Checkpoint_MP>();
-    } else if (plan.kind == Plan::Kind::Race) mission = AddRace(map, plan, line, node);
-    else {
-        AddCones(plan, line, node, hidden);
-        mission = node->Add<TARV_MissionObjective_Trailblazer_MP>();
+    const float start = site.plan.start + 26;
+    const Ref<TARV_MissionObjective_Pursuit_MP> pursuit = site.node->Add<TARV_MissionObjective_Pursuit_MP>();
+    pursuit->aiPursuitPrefab = LoadAsset<VOKA_CarController>("AI Vehicles/Suspect");
+    pursuit->aiSpawnPosition = site.line.PutCar(NewNode("Suspect's place", site.node), start, middle);
+    pursuit->waypointPath = RacingLine(site.map, site.plan.way, suspectPace).AddPath(start + 20, site.node);
+    return pursuit;
+}
+
+Ref<ATARV_Mission> AddObjective(const Site& site)
+{
+    switch (site.plan.kind) {
+    case Plan::Kind::Cones:
+        return AddCones(site);
+    case Plan::Kind::Race:
+        return AddRace(site);
+    case Plan::Kind::Pursuit:
+        return AddPursuit(site);
+    default:
+        return AddGates(site);
     }
-    mission->timeLimited = true;
-    mission->time = plan.time;
-    mission->reward = plan.reward;
-    mission->traffic = false; // the streets are closed
-    mission->missionStartInfo = plan.text;
-    return mission;
+}
+
+Ref<TARV_MissionObjectivePosition> AddStartPlaces(const Site& site, Ref<Node> parent)
+{
+    const Ref<Node> alone = site.line.PutCar(NewNode(site.plan.name, parent), site.plan.start, 0);
+    const Ref<TARV_MissionObjectivePosition> start = alone->Add<TARV_MissionObjectivePosition>();
+    start->CreateChildPositions();
+    for (int i = 0; i < alone->ChildCount(); ++i)
+        site.line.PutCar(alone->Child(i), site.plan.start - row * float(i / 2), middle + (i % 2 ? -column : column));
+    return start;
+}
+
+void Bind(Node& node, int sceneId, NetView::Sync synchronization)
+{
+    const Ref<TARV_NetworkBinding> binding = node.Add<TARV_NetworkBinding>();
+    binding->sceneId = sceneId;
+    binding->synchronization = int(synchronization);
 }
 } // namespace
 
@@ -106,13 +152,21 @@ void BuildMissions(const StreetMap& map, Ref<Node> town, Ref<HiddenThings> hidde
     missions->Add<TARV_MissionObjectiveManager>();
     NewNode("TARV_MissionMarkerInputHandler", town)->Add<TARV_MissionMarkerInputHandler>();
 
-    const WayLine round(map, map.plan.round);
+    int viewId = sceneViewIds::firstOfMissions;
     for (const Plan& plan : map.plan.missions) {
-        const WayLine line(map, plan.way);
-        const Ref<ATARV_Mission> mission = AddMission(map, plan, line, missions, hidden);
-        const Ref<Node> start = NewNode(plan.name, places);
-        start->SetPose(line.At(plan.start) + Vec3{0, 0.5f, 0}, Euler(0, line.Yaw(plan.start), 0));
-        mission->transportToThisLocation = start->Add<TARV_MissionObjectivePosition>();
-        AddMissionSign(round.At(plan.signAt, plan.signRight), {plan.name, plan.text}, mission, signs);
+        const Site site{map, plan, WayLine(map, plan.way), NewNode(plan.name, missions), hidden};
+        const Ref<ATARV_Mission> mission = AddObjective(site);
+        mission->timeLimited = true;
+        mission->time = plan.time;
+        mission->reward = plan.reward;
+        mission->traffic = false; // the streets are closed
+        if (plan.kind == Plan::Kind::Race || plan.kind == Plan::Kind::Pursuit) // these bring zones of their own
+            mission->gameobjectsToDisable = {town->ChildNamed("Driver roads/VOKA_AIBrakeZonesContainer")};
+        mission->missionStartInfo = plan.text;
+        mission->transportToThisLocation = AddStartPlaces(site, places);
+        const Ref<Node> sign =
+            AddMissionSign({plan.sign.x, kerbHeight, plan.sign.y}, {plan.name, plan.text}, mission, signs);
+        Bind(*site.node, viewId++, NetView::Sync::Off);
+        Bind(*sign, viewId++, NetView::Sync::UnreliableOnChange);
     }
 }

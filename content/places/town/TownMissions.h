@@ -5,5 +5,5 @@ class HiddenThings;
 class Node;
 class StreetMap;
 
-// The missions of the town's plan, and their signs beside the streets.
+// The missions of the town's plan, and their signs on the square.
 void BuildMissions(const StreetMap&, Ref<Node> town, Ref<HiddenThings>);

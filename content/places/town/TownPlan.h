@@ -34,15 +34,15 @@ struct TownPlan {
     };
 
     struct Mission {
-        enum class Kind { Gates, Cones, Race };
+        enum class Kind { Gates, Cones, Race, Pursuit };
         Kind kind = Kind::Gates;
         const char *name, *text;
-        std::vector<int> way;          // junctions, driven in this order; a race goes round
-        float start = 4;               // m along the way; below 0 from its end
-        float spacing = 60;            // m between gates or cones
-        float time = 60;               // s, without what gates and cones add
-        int reward = 1000;             // money
-        float signAt = 0, signRight = 0; // m along the round, and to the right of its lane
+        std::vector<int> way; // junctions, driven in this order, from a wide street on; races and suspects go round
+        float start = 20;     // m along the way
+        float spacing = 60;   // m between gates or cones
+        float time = 60;      // s, without what gates and cones add
+        int reward = 1000;    // money
+        Vec2 sign;            // on open ground that no traffic and no mission's way crosses
     };
 
     std::vector<Vec3> junctions; // m; y is the height of the road

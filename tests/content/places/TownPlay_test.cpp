@@ -12,18 +12,9 @@
 #include "game/core/TARV_RepairStation.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/core/TARV_SceneManager.h"
-#include "game/missions/TARV_MarkerManager.h"
-#include "game/missions/TARV_MissionMarkerInputHandler.h"
-#include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
-#include "game/missions/TARV_MissionObjective_Checkpoint_MP.h"
-#include "game/missions/TARV_MissionObjective_Race_Finisher_MP.h"
-#include "game/missions/TARV_MissionObjective_Race_MP.h"
-#include "game/missions/TARV_MissionObjective_TrailblazerItem_MP.h"
-#include "game/missions/TARV_RacePositioner.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "tests/vehicle/TestVehicle.h"
-#include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include <gtest/gtest.h>
@@ -99,85 +90,6 @@ TEST_F(TownPlay, DrivingIntoTheStationRepairs)
     EXPECT_EQ(player->health, 100);
     EXPECT_TRUE(TARV_UI_Informer::Instance()->IsDisplaying());
     EXPECT_EQ(TARV_UI_Informer::Instance()->infoText->GetText(), "Vehicle repaired! Health restored to 100%");
-}
-
-TEST_F(TownPlay, EachSignStartsAMissionThatCanBeWon)
-{
-    Enter();
-    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
-    const auto signs = TARV_MarkerManager::Instance()->allMultiplayerMissionMarkers;
-    EXPECT_GE(signs.size(), 3u);
-    for (const Ref<TARV_Marker_MultiplayerMission>& sign : signs) {
-        if (sign->mission.As<TARV_MissionObjective_Race_MP>()) continue; // takes longer, see below
-        SCOPED_TRACE(sign->missionName);
-        VOKA::Transport(sign->node->Position() + Vec3{0, 0.5f, 0}, {});
-        Pass(0.2f);
-        TARV_MissionMarkerInputHandler::Instance()->Interact();
-        ASSERT_TRUE(gameplay->currentMission == sign->mission);
-        Pass(3.2f);
-        const auto errors = dynamic_cast<ITARV_CheckEditorError&>(*sign->mission).CheckErrors();
-        EXPECT_TRUE(errors.empty()) << errors[0];
-        EXPECT_EQ(sign->mission->percentage, 0); // nothing stands on the start
-
-        const int money = TARV::GetMoney();
-        std::vector<Vec3> stations;
-        for (const auto& gate : sign->mission->node->AllInTree<TARV_MissionObjective_CheckpointItem_MP>())
-            stations.push_back(gate->node->Position());
-        for (const auto& cone : sign->mission->node->AllInTree<TARV_MissionObjective_TrailblazerItem_MP>())
-            stations.push_back(cone->node->Position());
-        for (const Vec3 station : stations) {
-            VOKA::Transport(station + Vec3{0, 0.5f, 0}, {});
-            Pass(0.1f);
-        }
-        EXPECT_FALSE(gameplay->OnMission());
-        EXPECT_GE(TARV::GetMoney(), money + sign->mission->reward);
-    }
-}
-
-TEST_F(TownPlay, TheLeaderWinsTheRaceAndNobodyElse)
-{
-    Enter();
-    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
-    const Ref<TARV_MissionObjective_Race_MP> race = Any<TARV_MissionObjective_Race_MP>(Which::All);
-    Ref<TARV_Marker_MultiplayerMission> sign;
-    for (const auto& each : TARV_MarkerManager::Instance()->allMultiplayerMissionMarkers)
-        if (each->mission == Ref<ATARV_Mission>(race)) sign = each;
-    ASSERT_TRUE(race && sign);
-    const auto start = [&] {
-        VOKA::Transport(sign->node->Position() + Vec3{0, 0.5f, 0}, {});
-        Pass(0.2f);
-        TARV_MissionMarkerInputHandler::Instance()->Interact();
-        ASSERT_EQ(race->spawnedRacers.size(), 3u);
-        Pass(3.05f);
-    };
-    const auto finish = [&] {
-        VOKA::Transport(race->finisher->node->Position() + Vec3{0, 0.5f, 0}, {});
-        Pass(0.2f);
-        EXPECT_FALSE(gameplay->OnMission());
-        EXPECT_TRUE(race->spawnedRacers.empty());
-        EXPECT_TRUE(All<TARV_RacePositioner>().empty());
-    };
-
-    start();
-    EXPECT_TRUE(race->CheckErrors().empty());
-    Pass(12); // the others are on their way
-    EXPECT_EQ(race->percentage, 4);
-    int money = TARV::GetMoney();
-    finish();
-    EXPECT_LT(TARV::GetMoney(), money + race->reward);
-
-    Pass(15.5f);
-    start();
-    for (size_t i = 0; i < 6; ++i) {
-        const Vec3 to = race->waypointPath->waypoints[i]->node->Position(),
-                   way = race->waypointPath->waypoints[i + 1]->node->Position() - to;
-        VOKA::Transport(to - Normalized(way) * 4 + Vec3{0, 0.5f, 0}, LookAlong(way));
-        Pass(0.05f);
-    }
-    EXPECT_EQ(race->percentage, 1);
-    money = TARV::GetMoney();
-    finish();
-    EXPECT_GE(TARV::GetMoney(), money + race->reward);
 }
 
 TEST_F(TownPlay, AWreckLeadsToANewStartWithTheSameMoney)

@@ -1,0 +1,59 @@
+#include "content/places/town/Boundary.h"
+#include "content/places/town/Greenery.h"
+#include "content/places/town/TownMesh.h"
+#include "content/surfaces/Grounds.h"
+#include "engine/math/Rotation.h"
+#include "engine/physics/Collider.h"
+
+namespace {
+constexpr float townWest = -298, townEast = 166, townEnd = 293; // m, outside the ring's pavements
+constexpr float west = -334, end = 328;                         // m, of the hedge behind the houses
+constexpr float hillsEast = 602, hillsEnd = 356;                // m, where the land is flat again
+
+void AddGrass(Ref<Node> parent, float x0, float z0, float x1, float z1) // a finger's breadth above the town's ground
+{
+    const Ref<BoxCollider> box = parent->Add<BoxCollider>();
+    box->size = {x1 - x0, 2, z1 - z0};
+    box->centre = {(x0 + x1) / 2, 0.012f - 1, (z0 + z1) / 2};
+    box->material = SurfaceNamed("Grass");
+}
+
+void AddHedgerow(Ref<Node> parent, Vec3 from, Vec3 to, Dice& dice)
+{
+    constexpr float height = 2.2f, piece = 24; // m
+    const Vec3 outward = Normalized(Cross(to - from, Vec3::Up()));
+    const int pieces = int(std::ceil(Distance(from, to) / piece));
+    MeshBuilder mesh;
+    for (int i = 0; i < pieces; ++i) {
+        const Vec3 a = Lerp(from, to, float(i) / float(pieces)), b = Lerp(from, to, float(i + 1) / float(pieces));
+        AddHedge(mesh, a, b, height * dice.Range(0.9f, 1.15f));
+        if (dice.Chance(0.4f))
+            AddTree(mesh, dice.Chance(0.3f) ? TreeKind::Tall : TreeKind::Round,
+                    Lerp(a, b, dice.Range(0.f, 1.f)) + outward * 1.5f, dice.Range(7.f, 12.f), dice);
+        if (i % 8 == 7 || i + 1 == pieces) AddMesh(parent, "Hedge", mesh);
+    }
+    constexpr float thick = 4; // m: no car is fast enough to pass it within a step
+    const Ref<Node> wall = NewNode("Hedge", parent);
+    wall->SetPose((from + to) * 0.5f + outward * (thick / 2 - 0.4f), LookAlong(to - from));
+    wall->Add<BoxCollider>()->size = {thick, 4 * height, Distance(from, to)};
+}
+} // namespace
+
+void BuildBoundary(Ref<Node> town)
+{
+    const Ref<Node> boundary = NewNode("Boundary", town->ChildNamed("Country"));
+    AddGrass(boundary, west, -end, townWest, end);
+    AddGrass(boundary, townWest, townEnd, townEast, end);
+    AddGrass(boundary, townWest, -end, townEast, -townEnd);
+
+    constexpr float turn = townEast - 2;
+    constexpr Vec2 corners[] = {{west, -end},          {west, end},
+                                {turn, end},           {turn, hillsEnd}, // clockwise
+                                {hillsEast, hillsEnd}, {hillsEast, -hillsEnd},
+                                {turn, -hillsEnd},     {turn, -end}};
+    Dice dice(44);
+    for (size_t i = 0; i < std::size(corners); ++i) {
+        const Vec2 from = corners[i], to = corners[(i + 1) % std::size(corners)];
+        AddHedgerow(boundary, {from.x, 0, from.y}, {to.x, 0, to.y}, dice);
+    }
+}

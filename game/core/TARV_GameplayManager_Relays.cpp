@@ -1,0 +1,269 @@
+// The missions' messages in a room. They travel on the manager's view, which is awake on every machine, and name their
+// mission by its own view. Results come from the master, reports from the participant whom they name.
+#include "engine/core/NumberText.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/missions/MissionRoom.h"
+#include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
+#include "game/missions/TARV_MissionObjective_Checkpoint_MP.h"
+#include "game/missions/TARV_MissionObjective_Race_MP.h"
+#include "game/missions/TARV_MissionObjective_TrailblazerItem_MP.h"
+#include "game/missions/TARV_MissionObjective_Trailblazer_MP.h"
+#include "game/missions/TrailResult.h"
+#include "game/multiplayer/CallRights.h"
+#include "game/ui/TARV_UI_Informer.h"
+
+namespace {
+using Manager = TARV_GameplayManager;
+using Mission = ATARV_MultiplayerMissionBase;
+using Race = TARV_MissionObjective_Race_MP;
+using Checkpoint = TARV_MissionObjective_Checkpoint_MP;
+using Trail = TARV_MissionObjective_Trailblazer_MP;
+
+template<class... A> void Send(Manager& manager, const char* relay, Target target, const A&... arguments)
+{
+    if (const Ref<NetView> view = manager.RealtimeViewComp(); view && TARV::IsMultiplayer())
+        view->Call(relay, target, arguments...);
+}
+
+Ref<Mission> FindMission(const char* relay, int missionViewID, void (*complain)(std::string_view) = TARV::DebugLog)
+{
+    const Ref<NetView> view = NetView::Find(missionViewID);
+    const Ref<Mission> mission = view ? view->node->Get<Mission>() : Ref<Mission>();
+    if (!mission) complain(Format("{0}: Mission not found for ViewID {1}", relay, missionViewID));
+    return mission;
+}
+
+void Warn(std::string_view text) { TARV::DebugLogWarning(text); }
+
+// A new master also reports to himself what the players have published.
+bool IsReportOf(int actorNumber, const Mission& mission, const MessageInfo& info)
+{
+    return mission.run.Has(actorNumber) && (info.number == actorNumber || (info.sender && info.sender->local));
+}
+
+// The master goes by his own list of participants; a request that names others is not about this run.
+bool IsRequestAbout(const std::vector<int32_t>& actors, const Mission& mission, const MessageInfo& info)
+{
+    return mission.run.Has(info.number) && !actors.empty() &&
+           std::ranges::all_of(actors, [&](int actor) { return mission.run.Has(actor); });
+}
+
+// A late result must not end what the player has gone on to.
+bool Plays(const Manager& manager, Ref<Mission> mission)
+{
+    return manager.currentMission == Ref<ATARV_Mission>(mission) && manager.IsLocalPlayerInMission(mission);
+}
+} // namespace
+
+// ---- race ----
+
+void Manager::SendMissionRPC_PlayerFinished(int actorNumber, double finishTime, int missionViewID)
+{
+    Send(*this, "RPC_Mission_PlayerFinished", Target::Master, actorNumber, finishTime, missionViewID);
+}
+
+void Manager::RPC_Mission_PlayerFinished(int actorNumber, double finishTime, int missionViewID, const MessageInfo& info)
+{
+    if (!Net().IsMaster()) return;
+    const Ref<NetView> view = NetView::Find(missionViewID);
+    const Ref<Race> race = view ? view->node->Get<Race>() : Ref<Race>();
+    if (!race) return Warn(Format("RPC_Mission_PlayerFinished: Race mission not found for ViewID {0}", missionViewID));
+    if (!Rightful(IsReportOf(actorNumber, *race, info), info, "RPC_Mission_PlayerFinished")) return;
+    race->RegisterPlayerFinishFromRPC(actorNumber, finishTime);
+}
+
+void Manager::SendMissionRPC_RaceCompleted(int winnerActorNumber, int missionViewID)
+{
+    Send(*this, "RPC_Mission_RaceCompleted", Target::All, winnerActorNumber, missionViewID);
+}
+
+void Manager::RPC_Mission_RaceCompleted(int winnerActorNumber, int missionViewID, const MessageInfo& info)
+{
+    constexpr const char* relay = "RPC_Mission_RaceCompleted";
+    if (!SentByMaster(info, relay)) return;
+    const Ref<Mission> mission = FindMission(relay, missionViewID);
+    if (!mission) return;
+    mission->run.Decide(winnerActorNumber);
+    if (!Plays(*this, mission)) return;
+
+    const bool won = winnerActorNumber == Net().Local().number;
+    if (won)
+        Inform("You win! First to finish!", "Congratulations! You crossed the finish line first.");
+    else if (winnerActorNumber == -1)
+        Inform("AI won the race!", "Keep practicing to beat the AI racers.");
+    else
+        Inform(NicknameOf(winnerActorNumber) + " won the race!", "Keep practicing to improve your racing skills.");
+    MissionCompleted(won);
+    if (const Ref<Race> race = mission.As<Race>()) {
+        race->skipAIRespawnOnRestart = true; // it is switched off in a moment
+        race->RestartMission();
+        race->skipAIRespawnOnRestart = false;
+    }
+}
+
+// ---- gates ----
+
+void Manager::SendMissionRPC_CheckpointPassed(int actorNumber, int checkpointIndex, int missionViewID)
+{
+    Send(*this, "RPC_Mission_CheckpointPassed", Target::Others, actorNumber, checkpointIndex, missionViewID);
+}
+
+void Manager::RPC_Mission_CheckpointPassed(int actorNumber, int checkpointIndex, int missionViewID,
+                                           const MessageInfo& info)
+{
+    constexpr const char* relay = "RPC_Mission_CheckpointPassed";
+    const Ref<Mission> mission = FindMission(relay, missionViewID);
+    if (!mission) return;
+    const Ref<Checkpoint> gates = mission.As<Checkpoint>();
+    if (!gates) return Warn("RPC_Mission_CheckpointPassed: Found mission is not a Checkpoint mission.");
+    if (!gates->node->ActiveInTree() || !Rightful(IsReportOf(actorNumber, *gates, info), info, relay)) return;
+    if (const auto gate = ItemAt(gates->checkpoints, checkpointIndex)) gate->SyncPass(actorNumber);
+}
+
+void Manager::SendMissionRPC_RequestWinnerAnnouncement(int finisherActor, double finishTime, int missionViewID)
+{
+    Send(*this, "RPC_Mission_RequestWinnerAnnouncement", Target::Master, finisherActor, finishTime, missionViewID);
+}
+
+void Manager::RPC_Mission_RequestWinnerAnnouncement(int finisherActor, double finishTime, int missionViewID,
+                                                    const MessageInfo& info)
+{
+    constexpr const char* relay = "RPC_Mission_RequestWinnerAnnouncement";
+    const Ref<Mission> mission = Net().IsMaster() ? FindMission(relay, missionViewID) : Ref<Mission>();
+    if (!mission || !Rightful(mission.As<Checkpoint>() && IsReportOf(finisherActor, *mission, info), info, relay))
+        return;
+    if (finishTime >= mission->run.earliestMissionFinishTime) return;
+    mission->run.earliestMissionFinishTime = finishTime;
+    SendMissionRPC_AnnounceWinner(finisherActor, finishTime, missionViewID);
+}
+
+void Manager::SendMissionRPC_AnnounceWinner(int winnerActor, double finishTime, int missionViewID)
+{
+    Send(*this, "RPC_Mission_AnnounceWinner", Target::All, winnerActor, finishTime, missionViewID);
+}
+
+void Manager::RPC_Mission_AnnounceWinner(int winnerActor, double, int missionViewID, const MessageInfo& info)
+{
+    constexpr const char* relay = "RPC_Mission_AnnounceWinner";
+    if (!SentByMaster(info, relay)) return;
+    TARV::DebugLog(Format("{0} received - winner: {1}, missionViewID: {2}", relay, winnerActor, missionViewID));
+    const Ref<Mission> mission = FindMission(relay, missionViewID, Warn);
+    if (!mission) return;
+    mission->run.Decide(winnerActor);
+    if (!mission->run.Has(Net().Local().number)) return; // nothing is amiss on a machine that takes no part
+    const bool active = mission->node->ActiveInTree();
+    if (active && !Plays(*this, mission)) return;
+    if (active && mission.As<Checkpoint>())
+        mission.As<Checkpoint>()->OnCheckpointWinnerAnnounced(winnerActor);
+    else if (active && mission.As<Race>())
+        mission.As<Race>()->OnRaceCompletedFromRPC(winnerActor);
+    else
+        Warn("RPC_Mission_AnnounceWinner: Active mission mismatch or not active. Ignoring.");
+}
+
+void Manager::SendMissionRPC_RequestCheckpointTimeoutCheck(const std::vector<int32_t>& participantActors,
+                                                           int missionViewID)
+{
+    Send(*this, "RPC_Mission_RequestCheckpointTimeoutCheck", Target::Master, participantActors, missionViewID);
+}
+
+void Manager::RPC_Mission_RequestCheckpointTimeoutCheck(const std::vector<int32_t>& participantActors,
+                                                        int missionViewID, const MessageInfo& info)
+{
+    constexpr const char* relay = "RPC_Mission_RequestCheckpointTimeoutCheck";
+    const Ref<Mission> mission = Net().IsMaster() ? FindMission(relay, missionViewID) : Ref<Mission>();
+    if (!mission ||
+        !Rightful(mission.As<Checkpoint>() && IsRequestAbout(participantActors, *mission, info), info, relay))
+        return;
+    if (mission->node->ActiveInTree())
+        return TARV::DebugLog(Format("{0}: Mission GO is active on master, letting normal path handle it.", relay));
+    if (mission->run.winnerDetermined || !mission->run.AllTimedOut()) return;
+    TARV::DebugLog(
+        Format("{0}: All participants timed out for missionViewID {1}, broadcasting timeout.", relay, missionViewID));
+    SendMissionRPC_CheckpointTimeout(missionViewID);
+}
+
+void Manager::SendMissionRPC_CheckpointTimeout(int missionViewID)
+{
+    Send(*this, "RPC_Mission_CheckpointTimeout", Target::All, missionViewID);
+}
+
+void Manager::RPC_Mission_CheckpointTimeout(int missionViewID, const MessageInfo& info)
+{
+    constexpr const char* relay = "RPC_Mission_CheckpointTimeout";
+    if (!SentByMaster(info, relay)) return;
+    const Ref<Mission> mission = FindMission(relay, missionViewID);
+    if (!mission) return;
+    mission->run.Decide(-1);
+    if (!Plays(*this, mission)) return;
+    Inform("Time's up!", "You need to complete all checkpoints to win.");
+    MissionCompleted(false);
+    if (mission.As<Checkpoint>()) mission->RestartMission();
+}
+
+// ---- cones ----
+
+void Manager::SendMissionRPC_ObstacleHit(int actorNumber, int obstacleIndex, int missionViewID)
+{
+    Send(*this, "RPC_Mission_ObstacleHit", Target::Others, actorNumber, obstacleIndex, missionViewID);
+}
+
+void Manager::RPC_Mission_ObstacleHit(int actorNumber, int obstacleIndex, int missionViewID, const MessageInfo& info)
+{
+    constexpr const char* relay = "RPC_Mission_ObstacleHit";
+    const Ref<Trail> trail = FindMission(relay, missionViewID).As<Trail>();
+    if (!trail || !trail->node->ActiveInTree() || !Rightful(IsReportOf(actorNumber, *trail, info), info, relay)) return;
+    const Ref<TARV_Player> car = GetPlayerByActorNumber(actorNumber);
+    if (const auto cone = ItemAt(trail->obstacles, obstacleIndex))
+        cone->SyncCollision((car ? car->node : cone->node)->Position());
+}
+
+void Manager::SendMissionRPC_RequestTrailblazerFinalize(const std::vector<int32_t>& participantActors,
+                                                        int missionViewID, bool timedOut)
+{
+    Send(*this, "RPC_Mission_RequestTrailblazerFinalize", Target::Master, participantActors, missionViewID, timedOut);
+}
+
+void Manager::RPC_Mission_RequestTrailblazerFinalize(const std::vector<int32_t>& participantActors, int missionViewID,
+                                                     bool timedOut, const MessageInfo& info)
+{
+    constexpr const char* relay = "RPC_Mission_RequestTrailblazerFinalize";
+    const Ref<Mission> mission = Net().IsMaster() ? FindMission(relay, missionViewID) : Ref<Mission>();
+    if (!mission || !Rightful(mission.As<Trail>() && IsRequestAbout(participantActors, *mission, info), info, relay))
+        return;
+    if (mission->node->ActiveInTree())
+        return TARV::DebugLog(Format("{0}: Mission GO is active on master, letting normal path handle it.", relay));
+    if (mission->run.winnerDetermined || (timedOut && !mission->run.AllTimedOut())) return;
+    TARV::DebugLog(
+        Format("{0}: Processing finalization for missionViewID {1}, timedOut: {2}", relay, missionViewID, timedOut));
+    const std::vector<int> present = mission->run.Present();
+    const TrailResult result = TrailResult::Of(present, timedOut, present.size() == 1);
+    SendMissionRPC_TrailblazerComplete(result.winner, result.winningHits, result.secondHits, timedOut, missionViewID);
+}
+
+void Manager::SendMissionRPC_TrailblazerComplete(int winnerActorNumber, int winningHits, int secondHits, bool timedOut,
+                                                 int missionViewID)
+{
+    Send(*this, "RPC_Mission_TrailblazerComplete", Target::All, winnerActorNumber, winningHits, secondHits, timedOut,
+         missionViewID);
+}
+
+void Manager::RPC_Mission_TrailblazerComplete(int winnerActorNumber, int winningHits, int secondHits, bool timedOut,
+                                              int missionViewID, const MessageInfo& info)
+{
+    constexpr const char* relay = "RPC_Mission_TrailblazerComplete";
+    if (!SentByMaster(info, relay)) return;
+    const Ref<Mission> mission = FindMission(relay, missionViewID);
+    if (!mission) return;
+    mission->run.Decide(winnerActorNumber);
+    if (info.number == Net().Local().number) return; // the master has ended his own copy
+    if (!Plays(*this, mission)) return TARV::DebugLog("RPC_Mission_TrailblazerComplete: Non-participant ignored.");
+    TARV::DebugLog(Format("{0} received - winner: {1}, hits: {2}, missionViewID: {3}", relay, winnerActorNumber,
+                          winningHits, missionViewID));
+    if (const Ref<Trail> trail = mission.As<Trail>())
+        return trail->OnTrailblazerCompleteAnnounced(winnerActorNumber, winningHits, secondHits, timedOut);
+    Warn("RPC_Mission_TrailblazerComplete: No active trailblazer mission found, completing directly.");
+    MissionCompleted(TrailResult{winnerActorNumber, winningHits, secondHits, timedOut}.Tell());
+}

@@ -1,0 +1,139 @@
+// A mission in a room: who takes part, who drives its cars, and what happens when players leave.
+#include "engine/core/Clock.h"
+#include "engine/core/NumberText.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/missions/ATARV_MultiplayerMissionBase.h"
+#include "game/missions/MissionRoom.h"
+#include "game/ui/TARV_UI_Informer.h"
+
+Ref<NetView> ATARV_MultiplayerMissionBase::RealtimeViewComp()
+{
+    if (!realtimeView) realtimeView = node->Get<NetView>();
+    return realtimeView;
+}
+
+int ATARV_MultiplayerMissionBase::ViewID() { return RealtimeViewComp() ? realtimeView->Id() : 0; }
+
+void ATARV_MultiplayerMissionBase::ConfigureForGameMode()
+{
+    const bool online = TARV::IsMultiplayer();
+    TARV::DebugLog(Format("Configuring {0} for {1} mode", Class().name, online ? "MULTIPLAYER" : "SINGLE-PLAYER"));
+    if (online && !RealtimeViewComp())
+        TARV::DebugLogError(
+            Format("{0} requires a RealtimeView component for multiplayer! RPCs will fail.", Class().name));
+}
+
+// ---- the start ----
+
+void ATARV_MultiplayerMissionBase::BeginRun(std::vector<int> actorNumbers) { run = {std::move(actorNumbers)}; }
+
+void ATARV_MultiplayerMissionBase::AssignDefaultSpawns()
+{
+    if (!playerSpawnAssignments.empty() || !TARV::IsMultiplayer()) return;
+    const Room& room = *Net().CurrentRoom();
+    for (int i = 0; i < std::min(room.Count(), std::max(maxPlayersForMission, 1)); ++i)
+        PreAssignSpawnIndex(room.players[size_t(i)]->number, i);
+}
+
+Routine ATARV_MultiplayerMissionBase::InitializeAfterDelay()
+{
+    const std::string kind(Class().name);
+    TARV::DebugLog(
+        Format("Starting multiplayer initialization for {0} with {1}s delay...", kind, multiplayerInitializationDelay));
+    co_await Seconds(multiplayerInitializationDelay); // ends with the object when that is switched off
+    if (!RealtimeViewComp())
+        TARV::DebugLogError("RealtimeView not ready after delay for " + kind + "!");
+    else if (!TARV::IsMultiplayer())
+        TARV::DebugLogWarning("No longer in multiplayer mode during initialization for " + kind + "!");
+    else {
+        const bool started = missionStarted; // a mission without a countdown runs already
+        OnMultiplayerInitialize();
+        missionStarted = started;
+        multiplayerInitializedThisEnable = true;
+        TARV::DebugLog(kind + " multiplayer initialization complete.");
+    }
+}
+
+void ATARV_MultiplayerMissionBase::OnMultiplayerInitialize()
+{
+    RestartMissionWithoutClearingSpawns();
+    PopulateMissionPlayers();
+}
+
+void ATARV_MultiplayerMissionBase::RestartMissionWithoutClearingSpawns()
+{
+    keepsSpawns = true;
+    RestartMission();
+    keepsSpawns = false;
+}
+
+void ATARV_MultiplayerMissionBase::PopulateMissionPlayers()
+{
+    missionPlayers.clear();
+    if (const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance())
+        for (const auto& [actor, place] : playerSpawnAssignments)
+            if (const Ref<TARV_Player> car = gameplay->GetPlayerByActorNumber(actor)) missionPlayers.push_back(car);
+    TARV::DebugLog(Format("Populated mission with {0} players", missionPlayers.size()));
+}
+
+void ATARV_MultiplayerMissionBase::OnResetPlayerProperties() { Publish({{"finished", false}}); }
+
+Player* ATARV_MultiplayerMissionBase::GetAIOwner(int excludeActorNumber)
+{
+    Player* const master = Net().InRoom() ? Net().CurrentRoom()->master : nullptr;
+    if (!master || playerSpawnAssignments.empty()) return master;
+    for (const auto& [actor, place] : playerSpawnAssignments)
+        if (place == 0 && actor != excludeActorNumber && PlayerInRoom(actor)) return PlayerInRoom(actor);
+    if (master->number != excludeActorNumber && playerSpawnAssignments.contains(master->number)) return master;
+    for (const auto& [actor, place] : playerSpawnAssignments)
+        if (actor != excludeActorNumber) return PlayerInRoom(actor) ? PlayerInRoom(actor) : master;
+    return master;
+}
+
+// ---- on the way ----
+
+bool ATARV_MultiplayerMissionBase::IsSpectator() const
+{
+    return TARV::IsMultiplayer() && !playerSpawnAssignments.empty() &&
+           !playerSpawnAssignments.contains(Net().Local().number);
+}
+
+void ATARV_MultiplayerMissionBase::WaitForOthersAfterTimeOut()
+{
+    Publish({{"timedOut", true}});
+    missionCompleted = true;
+    missionStarted = false;
+    Inform("Time's up!", "You ran out of time. Waiting for results...");
+}
+
+void ATARV_MultiplayerMissionBase::Frame()
+{
+    if (missionEnded || missionPlayers.empty() || !Net().IsMaster()) return;
+    std::erase_if(missionPlayers, [](const Ref<TARV_Player>& car) { return !car; });
+    if (!missionPlayers.empty()) return;
+    TARV::DebugLog("Mission cancelled - all participants disconnected");
+    CompleteMission(false);
+}
+
+// A run begun alone has no place in a room, and one begun in a room has no judge outside it.
+void ATARV_MultiplayerMissionBase::GiveUp()
+{
+    run = {};
+    CompleteMission(false);
+}
+
+void ATARV_MultiplayerMissionBase::OnPlayerLeftRoom(Player& otherPlayer)
+{
+    if (playerSpawnAssignments.erase(otherPlayer.number))
+        TARV::DebugLog(Format("Cleaned up spawn assignment for disconnected player {0} (Actor {1})",
+                              otherPlayer.nickname, otherPlayer.number));
+    OnPlayerDisconnected(otherPlayer);
+}
+
+void ATARV_MultiplayerMissionBase::OnMasterClientSwitched(Player& newMasterClient)
+{
+    masterSwitchTime = Clock::RealTime();
+    TARV::DebugLog("Master client switched to " + newMasterClient.nickname);
+}

@@ -1,0 +1,50 @@
+#include "game/missions/MissionCars.h"
+#include "engine/net/Client.h"
+#include "engine/physics/Body.h"
+#include "game/core/ATARV_Vehicle.h"
+#include "game/core/TARV.h"
+#include "game/multiplayer/TARV_NetworkBinding.h"
+#include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_CarController.h"
+
+Ref<ATARV_Vehicle> SpawnMissionCar(Ref<VOKA_CarController> model, Vec3 position, Quat rotation)
+{
+    const Ref<Node> car = TARV::IsMultiplayer()
+                              ? Net().Instantiate("AI Vehicles/" + model->node->name, position, rotation)
+                              : Ref<Node>(VOKA::SpawnVOK(model, position, rotation, false, false, true)->node);
+    return car ? car->Get<ATARV_Vehicle>() : Ref<ATARV_Vehicle>();
+}
+
+void HoldMissionCar(ATARV_Vehicle& car)
+{
+    car.SetControlWithLock(!IsDrivenHere(car)); // a copy has its owner's pedals; held here, it would skid along
+    const Ref<Body> body = car.CarController() ? car.CarController()->Rigid() : Ref<Body>();
+    if (!body || !IsDrivenHere(car)) return;
+    body->SetVelocity({});
+    body->SetAngularVelocity({});
+}
+
+bool IsDrivenHere(ATARV_Vehicle& car)
+{
+    const Ref<NetView> view = car.RealtimeViewComp();
+    return !view || !view->Id() || view->IsMine(); // without a number it was made before the room was entered
+}
+
+void RemoveMissionCar(Ref<ATARV_Vehicle> car)
+{
+    if (car && IsDrivenHere(*car)) Net().Destroy(car->node);
+}
+
+bool IsAIOwnerKnown(const Player* owner)
+{
+    if (!owner) TARV::DebugLogWarning("TransferAIOwnership: No valid owner found, AI will remain with current owner.");
+    return owner;
+}
+
+void AddMissionCarBinding(Node& car)
+{
+    const Ref<TARV_NetworkBinding> binding = car.GetOrAdd<TARV_NetworkBinding>();
+    binding->observableSearch = int(NetView::Search::All);
+    binding->synchronization = int(NetView::Sync::Unreliable);
+    binding->ownership = int(Ownership::Takeover);
+}

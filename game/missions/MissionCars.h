@@ -1,0 +1,14 @@
+#pragma once
+// The cars that a mission brings along. In a room one machine makes and drives them, the others follow their copies.
+#include "engine/core/Node.h"
+
+class ATARV_Vehicle;
+class VOKA_CarController;
+struct Player;
+
+Ref<ATARV_Vehicle> SpawnMissionCar(Ref<VOKA_CarController> model, Vec3 position, Quat rotation); // or none
+void HoldMissionCar(ATARV_Vehicle&);       // it stands and waits for the start
+void RemoveMissionCar(Ref<ATARV_Vehicle>); // another machine's car is left to that one
+bool IsDrivenHere(ATARV_Vehicle&);
+bool IsAIOwnerKnown(const Player* owner); // warns when there is none
+void AddMissionCarBinding(Node& car);     // authoring

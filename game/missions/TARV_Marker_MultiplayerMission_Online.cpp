@@ -1,0 +1,301 @@
+// A mission marker in a room: who stands in it, the start for all of them, and the state that the master shares.
+#include "engine/core/Clock.h"
+#include "engine/core/NumberText.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/missions/ATARV_MultiplayerMissionBase.h"
+#include "game/missions/MissionRoom.h"
+#include "game/missions/TARV_Marker_MultiplayerMission.h"
+#include "game/multiplayer/CallRights.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
+#include "game/ui/TARV_UI_Informer.h"
+
+#include <numeric>
+
+using Marker = TARV_Marker_MultiplayerMission;
+
+static constexpr const char* noLine = "Cannot send RPC - not connected to Realtime or RealtimeView missing!";
+
+static std::string Players(size_t count, const char* between = "") // "1 player", "2 more players"
+{
+    return Format("{0} {1}player{2}", count, between, count == 1 ? "" : "s");
+}
+
+Ref<ATARV_MultiplayerMissionBase> Marker::SharedMission() const { return mission.As<ATARV_MultiplayerMissionBase>(); }
+
+int Marker::ViewID() { return RealtimeViewComp() ? RealtimeViewComp()->Id() : 0; }
+
+// ---- who stands in it ----
+
+std::set<int> Marker::PlayersInMarker()
+{
+    const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance();
+    return network ? network->GetPlayersInMarker(ViewID()) : std::set<int>();
+}
+
+Marker::Crowd Marker::CountCrowd()
+{
+    const Ref<ATARV_MultiplayerMissionBase> shared = SharedMission();
+    const int count = int(PlayersInMarker().size());
+    return shared ? Crowd{count, shared->minPlayersForMission, shared->maxPlayersForMission} : Crowd{count};
+}
+
+std::string Marker::Crowd::Complaint() const
+{
+    if (!TooMany()) return "Need " + Players(size_t(min - count), "more ") + "...";
+    return "Too many players! " + Players(size_t(count - max)) + (count - max == 1 ? " needs" : " need") +
+           " to leave...";
+}
+
+void Marker::SetPresent(bool inZone)
+{
+    const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance();
+    if (!network || !TARV::IsMultiplayer()) return;
+    if (!inZone) return network->ClearMarkerTracking(ViewID());
+    const Ref<NetView> car = TARV_GameplayManager::Instance()->player->RealtimeViewComp();
+    if (car && car->IsMine())
+        network->RegisterPlayerInMarker(ViewID(), Net().Local().number);
+    else
+        TARV::DebugLogWarning("Local player doesn't have RealtimeView or is not owned by this client!");
+}
+
+void Marker::OnMarkerPlayerCountChanged(int markerViewID, int)
+{
+    if (markerViewID != ViewID()) return;
+    if (playerInZone && logicalState == MarkerLogicalState::Ready) UpdateReadyStatus();
+    ShowState();
+}
+
+void Marker::UpdateReadyStatus()
+{
+    const Crowd crowd = CountCrowd();
+    if (!crowd.TooMany() && !crowd.TooFew()) {
+        reminder.Stop();
+        return Inform((crowd.count == 1 ? "Ready!" : Text(crowd.count) + " players ready!") + " Press " +
+                      GetConfirmKeyName() + " to start " + missionName + "!");
+    }
+    Inform(crowd.Complaint(), crowd.TooMany() ? Format("Maximum {0} players allowed.", crowd.max)
+                                              : Format("Minimum {0} players required.", crowd.min));
+    if (!reminder.Running()) reminder = Run(Remind());
+}
+
+Routine Marker::Remind()
+{
+    for (;;) {
+        co_await Seconds(5);
+        const Crowd crowd = CountCrowd();
+        if (!playerInZone || !TARV::IsMultiplayer() || (!crowd.TooMany() && !crowd.TooFew())) co_return;
+        Inform(crowd.Complaint());
+    }
+}
+
+// ---- the start ----
+
+void Marker::ConfirmInRoom()
+{
+    if (!SharedMission())
+        return TARV::DebugLogError("Mission on marker " + node->name +
+                                   " does not implement ITARV_MultiplayerMission! Use multiplayer mission variants "
+                                   "(e.g., _MP versions).");
+    const Crowd crowd = CountCrowd();
+    if (crowd.TooMany()) {
+        Inform(Format("Too many players at marker! Maximum: {0}, Currently: {1}", crowd.max, crowd.count),
+               "Some players need to leave the marker area.");
+        return TARV::DebugLogWarning(
+            Format("Multiplayer Mission: Too many players at marker ({0}). Maximum: {1}", crowd.count, crowd.max));
+    }
+    if (crowd.TooFew()) {
+        Inform("Need " + Players(size_t(crowd.min - crowd.count), "more ") + " at marker...",
+               Format("Minimum {0} players required to start.", crowd.min));
+        return TARV::DebugLogWarning(
+            Format("Mission start blocked: Only {0}/{1} minimum players at marker.", crowd.count, crowd.min));
+    }
+    TARV::DebugLog("Starting mission with " + Players(size_t(crowd.count)) + (crowd.count == 1 ? "." : " at marker."));
+    if (Net().IsMaster())
+        ExecuteMissionStart(PlayersInMarker());
+    else if (RealtimeViewComp())
+        RealtimeViewComp()->Call("RPC_RequestMissionStart", Target::Master);
+    else
+        TARV::DebugLogError(noLine);
+}
+
+void Marker::RPC_RequestMissionStart(const MessageInfo& info)
+{
+    if (!Net().IsMaster()) return;
+    if (!TARV_NetworkManager::Instance())
+        return TARV::DebugLogWarning("NetworkManager not available to validate mission start request.");
+    const auto deny = [&](const std::string& warning, const std::string& reason) {
+        TARV::DebugLogWarning(warning);
+        NotifyMissionStartDenied(info.number, reason);
+    };
+    const Crowd crowd = CountCrowd();
+    if (!PlayersInMarker().contains(info.number))
+        deny(Format("Player {0} requested mission start but is not at marker.", info.number),
+             "You left the marker before the mission could start.");
+    else if (crowd.TooMany())
+        deny(Format("Mission start request denied: Too many players at marker ({0}/{1}).", crowd.count, crowd.max),
+             Format("Too many players at the marker. Max: {0}", crowd.max));
+    else if (crowd.TooFew())
+        deny(Format("Mission start request denied: Only {0}/{1} minimum players at marker.", crowd.count, crowd.min),
+             Format("Not enough players at the marker. Need {0}.", crowd.min));
+    else
+        ExecuteMissionStart(PlayersInMarker());
+}
+
+void Marker::NotifyMissionStartDenied(int actorNumber, const std::string& reason)
+{
+    if (const Player* player = PlayerInRoom(actorNumber); player && RealtimeViewComp())
+        RealtimeViewComp()->Call("RPC_MissionStartDenied", *player, reason);
+}
+
+void Marker::RPC_MissionStartDenied(std::string reason, const MessageInfo& info)
+{
+    if (!SentByMaster(info, "RPC_MissionStartDenied")) return;
+    Inform(reason.empty() ? "Mission start denied." : reason);
+}
+
+void Marker::ExecuteMissionStart(const std::set<int>& actors) // the lowest number gets the first place
+{
+    if (!Net().IsMaster()) return TARV::DebugLogError("ExecuteMissionStart should only be called by master client!");
+    if (logicalState != MarkerLogicalState::Ready)
+        return TARV::DebugLogWarning(Format("Cannot start mission - marker is in {0} state!", Text(logicalState)));
+    if (!RealtimeViewComp()) return TARV::DebugLogError(noLine);
+    logicalState = MarkerLogicalState::Starting;
+    std::vector<int32_t> spawnIndices(actors.size());
+    std::iota(spawnIndices.begin(), spawnIndices.end(), 0);
+    RealtimeViewComp()->Call("RPC_StartMultiplayerMission", Target::All,
+                             std::vector<int32_t>(actors.begin(), actors.end()), spawnIndices);
+}
+
+void Marker::RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std::vector<int32_t> spawnIndices,
+                                         const MessageInfo& info)
+{
+    if (!SentByMaster(info, "RPC_StartMultiplayerMission")) return;
+    if (actorNumbers.size() != spawnIndices.size())
+        return TARV::DebugLogError(Format("Spawn assignment mismatch! ActorNumbers: {0}, SpawnIndices: {1}",
+                                          actorNumbers.size(), spawnIndices.size()));
+    std::vector<int> actors, places; // without those who are not here: one may have left while the call was on its way
+    for (size_t i = 0; i < actorNumbers.size(); ++i)
+        if (PlayerInRoom(actorNumbers[i])) actors.push_back(actorNumbers[i]), places.push_back(spawnIndices[i]);
+    if (!Rightful(!actors.empty(), info, "RPC_StartMultiplayerMission")) return;
+
+    networkStateReceived = false;
+    logicalState = networkLogicalState = MarkerLogicalState::Running;
+    StopCooldownIfRunning();
+    reminder.Stop();
+    if (SharedMission()) SharedMission()->BeginRun(actors);
+    ShowState();
+    if (std::ranges::find(actors, Net().Local().number) != actors.end()) {
+        StartMissionForLocalPlayer(actors, places);
+        Inform(actors.size() == 1 ? "Mission starting!" : "Mission starting for all " + Players(actors.size()) + "!");
+    } else if (playerInZone)
+        Inform("Mission in Progress - Spectating (" + Players(actors.size()) + " competing)",
+               "You cannot join missions already in progress.");
+}
+
+// ---- the end ----
+
+void Marker::ReportCompletion()
+{
+    if (Net().IsMaster())
+        RealtimeViewComp()->Call("RPC_HandleMissionCompleted", Target::All);
+    else
+        RealtimeViewComp()->Call("RPC_RequestMissionCompletion", Target::Master);
+}
+
+void Marker::RPC_RequestMissionCompletion(const MessageInfo& info)
+{
+    if (!Net().IsMaster()) return;
+    if (!Rightful(SharedMission() && SharedMission()->run.Has(info.number), info, "RPC_RequestMissionCompletion"))
+        return;
+    TARV::DebugLog("Master received mission completion request from player " + NicknameOf(info.number));
+    ReportCompletion();
+}
+
+void Marker::RPC_HandleMissionCompleted(const MessageInfo& info)
+{
+    if (!SentByMaster(info, "RPC_HandleMissionCompleted") || !IsActiveAndEnabled()) return;
+    StartCooldown();
+    networkStateReceived = false;
+    networkLogicalState = MarkerLogicalState::Cooldown;
+}
+
+void Marker::OnNetworkPlayerLeft(std::string_view playerName)
+{
+    if (!Net().IsMaster() || !IsMissionInProgress() || !SharedMission()) return;
+    if (!SharedMission()->run.Present().empty()) return;
+    TARV::DebugLog(Format("Mission cancelled - all participants left (last: {0})", playerName));
+    CancelMission();
+}
+
+// ---- the master's state ----
+
+void Marker::WriteStream(StreamWriter& out)
+{
+    out.Write(uint8_t(logicalState));
+    out.Write(remainingCooldown);
+}
+
+void Marker::ReadStream(StreamReader& in, const MessageInfo&)
+{
+    const uint8_t state = in.Read<uint8_t>();
+    if (state > uint8_t(MarkerLogicalState::Cooldown)) return;
+    networkLogicalState = MarkerLogicalState(state);
+    networkRemainingCooldown = std::clamp(in.Read<float>(), 0.f, markerCooldown);
+    networkStateReceived = true;
+}
+
+void Marker::ApplyReceivedState()
+{
+    networkStateReceived = false;
+    if (!TARV::IsMultiplayer() || Net().IsMaster()) return;
+    const bool changes = networkLogicalState != logicalState;
+    if (changes && IsOnCooldown()) StopCooldownIfRunning();
+    logicalState = networkLogicalState;
+    if (IsOnCooldown()) remainingCooldown = networkRemainingCooldown;
+    if (changes) ShowState();
+}
+
+void Marker::RoomJoined()
+{
+    if (Net().IsMaster()) return;
+    StopCooldownIfRunning();
+    logicalState = networkLogicalState = MarkerLogicalState::Ready;
+    networkStateReceived = false;
+    firstState.Stop();
+    firstState = Run(WaitForFirstState());
+}
+
+Routine Marker::WaitForFirstState()
+{
+    for (float waited = 0; waited < 2 && !networkStateReceived; waited += Clock::deltaTime) co_await NextFrame();
+    if (!networkStateReceived || Net().IsMaster()) co_return;
+    ApplyReceivedState();
+    TARV::DebugLog("Late joiner: Applied initial marker state: " + Text(logicalState));
+}
+
+// A rest that was only heard of has no end of its own, and now nobody else will tell it.
+void Marker::CarryOnCooldown()
+{
+    if (IsOnCooldown() && !cooldown.Running()) cooldown = Run(CoolDown(remainingCooldown));
+}
+
+void Marker::MasterSwitched(Player& master)
+{
+    networkStateReceived = false;
+    if (!master.local) return;
+    TARV::DebugLog("Master client switched - this client is now master for marker: " + node->name);
+    networkLogicalState = logicalState;
+    CarryOnCooldown();
+    ShowState();
+}
+
+void Marker::RoomLeft()
+{
+    networkStateReceived = false;
+    if (SharedMission()) SharedMission()->run = {};
+    if (IsMissionInProgress()) logicalState = MarkerLogicalState::Ready; // the others' run is none of this town's now
+    CarryOnCooldown();
+    ShowState();
+}

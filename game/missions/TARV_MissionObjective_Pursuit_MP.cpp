@@ -1,0 +1,276 @@
+#include "game/missions/TARV_MissionObjective_Pursuit_MP.h"
+#include "engine/core/Clock.h"
+#include "engine/core/NumberText.h"
+#include "engine/math/Numbers.h"
+#include "game/core/NamedLog.h"
+#include "game/core/TARV_Events.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
+#include "game/missions/MissionCars.h"
+#include "game/missions/MissionRoom.h"
+#include "game/missions/TARV_MissionObjectivePosition.h"
+#include "game/missions/TARV_MissionObjective_Pursuit_Vehicle_MP.h"
+#include "game/ui/TARV_UI_Informer.h"
+#include "traffic_ai/driver/VOKA_AI.h"
+#include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
+#include "vehicle/core/VOKA_CarController.h"
+
+using Pursuit = TARV_MissionObjective_Pursuit_MP;
+using Suspect = TARV_MissionObjective_Pursuit_Vehicle_MP;
+
+static constexpr NamedLog pursuitLog{"Pursuit_MP"};
+
+void Pursuit::Enabled()
+{
+    ATARV_MultiplayerMissionBase::Enabled();
+    TARV_Events::OnMissionStarted.Add<&Pursuit::OnMissionStarted>(this);
+}
+
+void Pursuit::Disabled()
+{
+    TARV_Events::OnMissionStarted.Remove<&Pursuit::OnMissionStarted>(this);
+    skipAIRespawnOnRestart = true;
+    ATARV_MultiplayerMissionBase::Disabled();
+    skipAIRespawnOnRestart = false;
+    RemoveSuspect();
+    ResetLocalTimer();
+}
+
+void Pursuit::OnMissionRestart()
+{
+    lastHealthValue = 100;
+    aiKillerActorNumber = 0;
+    aiKillerNickName.clear();
+    killerInfoReceived = false;
+    aiDeadWithoutInfoTime = -1;
+    if (skipAIRespawnOnRestart) return;
+    if (TARV::IsMultiplayer() && spawnedPursuitVehicle)
+        SetUpSuspect();
+    else
+        SpawnSuspect();
+}
+
+void Pursuit::OnMultiplayerInitialize()
+{
+    ATARV_MultiplayerMissionBase::OnMultiplayerInitialize();
+    ResetLocalTimer();
+    TARV::DebugLog(Format("AI pursuit vehicle spawn complete. Spawned: {0}", bool(spawnedPursuitVehicle)));
+    Run(spawnedPursuitVehicle ? SetOffAfterDelay() : FindSuspect()); // it may come after a start without countdown
+}
+
+void Pursuit::OnResetPlayerProperties()
+{
+    ATARV_MultiplayerMissionBase::OnResetPlayerProperties();
+    Publish({{"hitAI", false}, {"wreckedAI", false}});
+}
+
+// ---- the suspect ----
+
+void Pursuit::SpawnSuspect()
+{
+    if (!aiPursuitPrefab) return TARV::DebugLogError("AI pursuit prefab not assigned to mission " + node->name + "!");
+    RemoveSuspect();
+    Vec3 position;
+    Quat rotation;
+    if (aiSpawnPosition) {
+        position = aiSpawnPosition->Position();
+        rotation = aiSpawnPosition->Rotation();
+    } else {
+        TARV::DebugLogWarning("No AI spawn position assigned, using fallback");
+        if (transportToThisLocation) {
+            position = transportToThisLocation->node->Position() - Vec3::Forward() * 15;
+            rotation = transportToThisLocation->node->Rotation();
+        }
+    }
+    if (TARV::IsMultiplayer() && GetAIOwner(-1) != &Net().Local())
+        return TARV::DebugLog("Not AI owner, waiting for spawn.");
+    spawnedPursuitVehicle = SpawnMissionCar(aiPursuitPrefab, position, rotation);
+    if (spawnedPursuitVehicle) SetUpSuspect();
+    TARV::DebugLog("Spawned AI pursuit vehicle: " +
+                   (spawnedPursuitVehicle ? spawnedPursuitVehicle->node->name : "FAILED"));
+}
+
+void Pursuit::SetUpSuspect()
+{
+    ATARV_Vehicle& car = *spawnedPursuitVehicle;
+    car.waypointPath = waypointPath;
+    car.health = 100;
+    if (const Ref<Suspect> suspect = spawnedPursuitVehicle.As<Suspect>()) {
+        suspect->ResetVehicleState();
+        suspect->SetMissionReference(this);
+        suspect->InitializeWaypointPath();
+    }
+    HoldMissionCar(car);
+    if (car.AI()) car.AI()->currentWaypointIndex = 0;
+}
+
+Routine Pursuit::FindSuspect()
+{
+    constexpr int tries = 50; // 5 s
+    for (int i = 0; i < tries && !Any<Suspect>(); ++i) co_await Seconds(0.1f);
+    const Ref<Suspect> suspect = Any<Suspect>();
+    if (!suspect) {
+        TARV::DebugLogWarning("Non-owner could not find AI pursuit vehicle after 5 seconds!");
+        co_return;
+    }
+    spawnedPursuitVehicle = suspect;
+    TARV::DebugLog("Non-owner found spawned AI pursuit vehicle: " + suspect->node->name);
+    if (!suspect->waypointPath && waypointPath) {
+        suspect->waypointPath = waypointPath;
+        suspect->InitializeWaypointPath();
+    }
+    if (missionStarted) {
+        TARV::DebugLog("Non-owner: Mission already started, enabling AI control now.");
+        suspect->SetControlWithLock(true);
+    }
+    suspect->SetMissionReference(this);
+    TransferAIOwnership();
+}
+
+void Pursuit::TransferAIOwnership()
+{
+    const Player* owner = GetAIOwner(-1);
+    if (!TARV::IsMultiplayer() || !IsAIOwnerKnown(owner)) return;
+    const Ref<NetView> view = spawnedPursuitVehicle->RealtimeViewComp();
+    if (owner->local && view && view->Request())
+        TARV::DebugLog("TransferAIOwnership: Requested ownership of " + view->node->name);
+}
+
+void Pursuit::RemoveSuspect() { RemoveMissionCar(std::exchange(spawnedPursuitVehicle, {})); }
+
+void Pursuit::OnMissionStarted()
+{
+    if (!IsCurrent()) return;
+    missionStarted = true;
+    Run(SetOffAfterDelay());
+}
+
+Routine Pursuit::SetOffAfterDelay()
+{
+    co_await Seconds(0.1f);
+    if (missionStarted && spawnedPursuitVehicle && spawnedPursuitVehicle->CarController())
+        spawnedPursuitVehicle->SetControlWithLock(true);
+}
+
+// ---- the chase and its end ----
+
+void Pursuit::Frame()
+{
+    ATARV_MultiplayerMissionBase::Frame();
+    if (TimeRunsOut()) return Completed(false);
+    if (!spawnedPursuitVehicle) currentTarget = {}; // gone with its owner
+    if (!spawnedPursuitVehicle || !missionStarted) return;
+
+    const ATARV_Vehicle& suspect = *spawnedPursuitVehicle;
+    currentTarget = suspect.node->Position();
+    percentage = Clamp01((100 - suspect.health) / 100) * 100;
+    const bool online = TARV::IsMultiplayer();
+    if (online && suspect.health < lastHealthValue) NoteOwnHit();
+    lastHealthValue = suspect.health;
+    if (missionCompleted || suspect.IsAlive()) return;
+    if (!online || killerInfoReceived)
+        Completed(true);
+    else
+        WaitForKiller();
+}
+
+void Pursuit::NoteOwnHit()
+{
+    constexpr float near = 10; // m
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (!gameplay || !gameplay->player || Prop(Net().Local().props, "hitAI", false)) return;
+    if (Distance(gameplay->player->node->Position(), currentTarget) < near) Publish({{"hitAI", true}});
+}
+
+void Pursuit::WaitForKiller()
+{
+    if (aiDeadWithoutInfoTime < 0) aiDeadWithoutInfoTime = Clock::RealTime();
+    if (Clock::RealTime() - aiDeadWithoutInfoTime < KILLER_INFO_TIMEOUT) return;
+    pursuitLog.Warn("AI dead but killer info not received - completing locally as fallback.");
+    aiDeadWithoutInfoTime = -1;
+    ReadKillerFromRoom();
+    killerInfoReceived = aiKillerActorNumber > 0;
+    Completed(true);
+}
+
+void Pursuit::ReadKillerFromRoom()
+{
+    const PropMap& props = Net().CurrentRoom()->props;
+    aiKillerActorNumber = Prop<int32_t>(props, Suspect::ROOM_PROP_LAST_HIT, aiKillerActorNumber);
+    const std::string name = Prop<std::string>(props, Suspect::ROOM_PROP_LAST_HIT_NAME, {});
+    if (!name.empty()) aiKillerNickName = name;
+}
+
+void Pursuit::OnAIWrecked(int killerActorNumber)
+{
+    aiKillerActorNumber = killerActorNumber;
+    aiKillerNickName = killerActorNumber > 0 ? NicknameOf(killerActorNumber) : "";
+    killerInfoReceived = true;
+    run.Decide(killerActorNumber > 0 ? killerActorNumber : -1);
+    Completed(true);
+}
+
+void Pursuit::Completed(bool success)
+{
+    if (!IsActiveAndEnabled() || missionCompleted) return;
+    missionCompleted = true;
+    if (IsSpectator()) return;
+    const bool withOthers = TARV::IsMultiplayer() && Net().CurrentRoom()->Count() > 1;
+    CompleteMission(withOthers ? TellResult(success) : success);
+}
+
+bool Pursuit::TellResult(bool wrecked)
+{
+    const bool won = wrecked && aiKillerActorNumber == Net().Local().number;
+    if (won) {
+        Inform("You win! AI vehicle wrecked!", "You successfully caught the suspect.");
+        Publish({{"wreckedAI", true}});
+    } else if (!wrecked)
+        Inform("Time's up! AI escaped.", "The suspect escaped the area.");
+    else if (aiKillerActorNumber > 0)
+        Inform("AI wrecked by " + (aiKillerNickName.empty() ? "another player" : aiKillerNickName) + "! You lose.",
+               "Another player caught the suspect.");
+    else
+        Inform("AI crashed! Mission failed.", "The suspect cannot be apprehended.");
+    return won;
+}
+
+void Pursuit::OnMasterClientSwitched(Player& newMaster)
+{
+    ATARV_MultiplayerMissionBase::OnMasterClientSwitched(newMaster);
+    if (!newMaster.local) masterSwitchTime = -1;
+    if (!newMaster.local || missionCompleted) return;
+    pursuitLog.Tell("New master taking over pursuit management.");
+    ReadKillerFromRoom();
+    pursuitLog.Tell(Format("Recovered lastPlayerHit = {0}", aiKillerActorNumber));
+    if (!aiKillerNickName.empty()) pursuitLog.Tell("Recovered lastPlayerHitName = " + aiKillerNickName);
+    if (const float health = Prop(Net().CurrentRoom()->props, Suspect::ROOM_PROP_AI_HEALTH, -1.f); health >= 0)
+        pursuitLog.Tell(Format("Recovered AI health = {0}", health));
+    if (!spawnedPursuitVehicle || spawnedPursuitVehicle->IsAlive()) return;
+    pursuitLog.Tell("New master detected AI already wrecked - completing mission.");
+    killerInfoReceived = true;
+    Completed(true);
+}
+
+// ---- authoring ----
+
+void Pursuit::SetDefaults()
+{
+    timeLimited = true;
+    time = 90;
+}
+
+std::vector<std::string> Pursuit::CheckErrors()
+{
+    std::vector<std::string> errors = GetBaseErrors();
+    if (!aiPursuitPrefab)
+        errors.push_back("AI pursuit prefab is not assigned! Add a prefab to 'AI Pursuit Prefab' field (must be in "
+                         "Resources/AI Vehicles/ folder).");
+    if (!aiSpawnPosition)
+        errors.push_back("AI spawn position is not assigned! Add a transform to 'AI Spawn Position' field.");
+    if (!waypointPath)
+        errors.push_back("Waypoint path is not selected for " + node->name +
+                         ", please select it in the scene or create a new one!");
+    AddLocationErrors(errors);
+    return errors;
+}

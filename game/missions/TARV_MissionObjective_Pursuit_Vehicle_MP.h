@@ -1,0 +1,53 @@
+#pragma once
+#include "engine/net/NetCalls.h"
+#include "engine/net/NetStream.h"
+#include "game/core/ATARV_Vehicle.h"
+
+class TARV_MissionObjective_Pursuit_MP;
+
+// The suspect's car: collisions cost it health. The machine that drives it counts every hit, also those that others saw
+// first, and tells all of them.
+class TARV_MissionObjective_Pursuit_Vehicle_MP : public ATARV_Vehicle, public NetCallable, public NetStreamed {
+public:
+    static constexpr const char* ROOM_PROP_LAST_HIT = "pursuitLastHit";
+    static constexpr const char* ROOM_PROP_LAST_HIT_NAME = "pursuitLastHitName";
+    static constexpr const char* ROOM_PROP_AI_HEALTH = "pursuitAIHealth";
+    static constexpr float COLLISION_DEBOUNCE_TIME = 0.1f; // s in which one attacker's hits count once
+
+    // What the owner's machine told last
+    float networkHealth = 100;
+    bool networkAlive = true;
+
+    bool IsInitialized() const { return initialized; }
+    void SetMissionReference(Ref<TARV_MissionObjective_Pursuit_MP> mission);
+    void ResetVehicleState();
+    void InitializeWaypointPath();
+
+    void RPC_ReportCollision(float impulse, int attacker, const MessageInfo& info);
+    void RPC_ApplyDamage(float newHealth, float damage, int attacker, bool isDeath, int killer,
+                         const MessageInfo& info);
+    CALLS(RPC_ReportCollision, RPC_ApplyDamage)
+    void WriteStream(StreamWriter& out) override;
+    void ReadStream(StreamReader& in, const MessageInfo& info) override;
+
+    void Created() override;
+    void Enabled() override;
+    void Disabled() override { UnlockControl(); }
+    void Frame() override;
+    void ContactBegan(const Contact& collision) override;
+    void SetDefaults() override;
+
+    FIELDS(ATARV_Vehicle)
+
+private:
+    void ProcessDamage(float impulse, int attacker); // attacker 0: no player
+    void ApplyDamage(float newHealth, bool isDeath, int killer);
+    void Die();
+
+    int lastPlayerHitActorNumber = 0;
+    Ref<TARV_MissionObjective_Pursuit_MP> cachedMission;
+    bool missionNotified = false;
+    double lastCollisionTime = -1; // s of game time
+    int lastCollisionAttacker = -1;
+    bool initialized = false; // a mission has taken it over
+};

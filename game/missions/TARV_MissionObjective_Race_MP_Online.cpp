@@ -1,0 +1,157 @@
+// A race in a room: each player reports his finish, and the master names the winner, whether he races or not.
+#include "engine/core/Clock.h"
+#include "game/core/ATARV_Vehicle.h"
+#include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/missions/MissionRoom.h"
+#include "game/missions/TARV_MissionObjective_Race_Finisher_MP.h"
+#include "game/missions/TARV_MissionObjective_Race_MP.h"
+#include "game/missions/TARV_RacePositioner.h"
+#include "game/ui/TARV_UI_Informer.h"
+
+using Race = TARV_MissionObjective_Race_MP;
+
+void Race::BeginRun(std::vector<int> actorNumbers)
+{
+    ATARV_MultiplayerMissionBase::BeginRun(std::move(actorNumbers));
+    ForgetFinishes();
+    watcher.Stop();
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (gameplay && finisher && useAIRacersInMultiplayer && !run.Has(Net().Local().number))
+        watcher = gameplay->Run(WatchRacersFromOutside());
+}
+
+void Race::OnMultiplayerInitialize()
+{
+    ATARV_MultiplayerMissionBase::OnMultiplayerInitialize();
+    SetupPositioners(); // now that the players are known
+    ResetLocalTimer();
+}
+
+void Race::OnResetPlayerProperties()
+{
+    ATARV_MultiplayerMissionBase::OnResetPlayerProperties();
+    Publish({{"totalDistance", 0.f}, {"finished", false}, {"finishTime", 0.0}});
+}
+
+// ---- each player ----
+
+void Race::PublishDistance()
+{
+    const Ref<TARV_RacePositioner> own = OwnPositioner();
+    if (!own || localPlayerFinished || Clock::RealTime() - lastPositionSyncTime < POSITION_SYNC_INTERVAL) return;
+    lastPositionSyncTime = Clock::RealTime();
+    Publish({{"totalDistance", own->totalDistance}});
+}
+
+void Race::PlayerFinished(int actorNumber, double finishTime)
+{
+    if (!TARV::IsMultiplayer()) return Completed(CheckIfPlayerWon());
+    if (localPlayerFinished || !IsCurrent() || actorNumber != Net().Local().number) return;
+    localPlayerFinished = true;
+    Publish({{"finished", true}, {"finishTime", finishTime}});
+    if (Net().IsMaster()) return RegisterPlayerFinishOnMaster(actorNumber, finishTime);
+    report.Sent();
+    SendFinish(finishTime);
+}
+
+void Race::SendFinish(double finishTime)
+{
+    if (const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance())
+        gameplay->SendMissionRPC_PlayerFinished(Net().Local().number, finishTime, ViewID());
+}
+
+void Race::WaitForResult()
+{
+    const FinishReport::Due due = report.Check("Race_MP");
+    if (due == FinishReport::Due::Resend) SendFinish(Net().ServerTime());
+    if (due == FinishReport::Due::GiveUp) Completed(false);
+}
+
+void Race::OnRaceCompletedFromRPC(int winnerActorNumber)
+{
+    report.Answered();
+    if (missionCompleted) return;
+    const bool online = TARV::IsMultiplayer(), won = online && winnerActorNumber == Net().Local().number;
+    if (online && !won && !IsSpectator()) {
+        if (winnerActorNumber == -1)
+            Inform("AI won the race!", "Keep practicing to beat the AI racers.");
+        else
+            Inform(NicknameOf(winnerActorNumber, "Unknown") + " won the race!",
+                   "Keep practicing to improve your racing skills.");
+    }
+    Completed(won);
+}
+
+// ---- the master ----
+
+void Race::ForgetFinishes()
+{
+    allPlayerFinishTimes.clear();
+    winnerDeterminationCoroutine.Stop();
+}
+
+void Race::RegisterPlayerFinishFromRPC(int actorNumber, double finishTime)
+{
+    if (Net().IsMaster()) RegisterPlayerFinishOnMaster(actorNumber, finishTime);
+}
+
+void Race::RegisterPlayerFinishOnMaster(int actorNumber, double finishTime)
+{
+    if (std::ranges::any_of(allPlayerFinishTimes, [&](const auto& entry) { return entry.first == actorNumber; }))
+        return;
+    allPlayerFinishTimes.emplace_back(actorNumber, finishTime);
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (!gameplay || run.winnerDetermined || allPlayerFinishTimes.size() > 1) return;
+    if (AnyRacerFinished()) return DeclareWinner(-1);
+    winnerDeterminationCoroutine = gameplay->Run(DetermineWinnerAfterGracePeriod()); // this object may be off
+}
+
+Routine Race::DetermineWinnerAfterGracePeriod()
+{
+    co_await Seconds(WINNER_GRACE_PERIOD);
+    DeclareWinner(std::ranges::min(allPlayerFinishTimes, {}, &std::pair<int, double>::second).first);
+}
+
+void Race::DeclareWinner(int actorNumber)
+{
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (gameplay && Net().IsMaster() && !run.winnerDetermined)
+        gameplay->SendMissionRPC_RaceCompleted(actorNumber, ViewID());
+}
+
+void Race::OnMasterClientSwitched(Player& newMaster)
+{
+    ATARV_MultiplayerMissionBase::OnMasterClientSwitched(newMaster);
+    if (!newMaster.local) masterSwitchTime = -1;
+    report.finishRetryCount = 0;
+    if (missionCompleted) return;
+    if (newMaster.local) return TakeOverAsMaster();
+    if (!localPlayerFinished) return;
+    report.Sent();
+    SendFinish(Prop(Net().Local().props, "finishTime", Net().ServerTime()));
+}
+
+void Race::TakeOverAsMaster()
+{
+    report.Answered();
+    ForgetFinishes();
+    for (const int actor : run.Present())
+        if (const PropMap& props = PlayerInRoom(actor)->props; Prop(props, "finished", false))
+            RegisterPlayerFinishOnMaster(actor, Prop(props, "finishTime", 0.0));
+}
+
+// The finish line is off on a machine that takes no part, but that one may be the master, or become it. So it looks
+// for itself where the racers' copies are.
+Routine Race::WatchRacersFromOutside()
+{
+    spawnedRacers.clear();
+    for (int i = 0; i < 50 && !AddRacersOfTheScene(); ++i) co_await Seconds(0.1f);
+    for (UpdateAIRacerCounts(); totalRacers > 0 && !run.winnerDetermined; UpdateAIRacerCounts()) {
+        if (AllRacersFinished() && allPlayerFinishTimes.empty()) DeclareWinner(-1);
+        for (const Ref<ATARV_Vehicle>& racer : spawnedRacers)
+            if (racer && !racer->finished && finisher->IsReachedBy(*racer->node)) AIRacerFinished(racer);
+        co_await NextPhysicsStep();
+    }
+    spawnedRacers.clear();
+}

@@ -1,0 +1,154 @@
+// The racers that the game drives.
+#include "engine/core/NumberText.h"
+#include "game/core/TARV.h"
+#include "game/missions/MissionCars.h"
+#include "game/missions/MissionRoom.h"
+#include "game/missions/TARV_MissionObjectivePosition.h"
+#include "game/missions/TARV_MissionObjective_Race_MP.h"
+#include "game/missions/TARV_MissionObjective_Race_Vehicle_MP.h"
+#include "game/multiplayer/CallRights.h"
+#include "traffic_ai/driver/VOKA_AI.h"
+#include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
+#include "vehicle/core/VOKA_CarController.h"
+
+using Race = TARV_MissionObjective_Race_MP;
+using Racer = TARV_MissionObjective_Race_Vehicle_MP;
+
+bool Race::ShouldUseAIRacers() const { return !TARV::IsMultiplayer() || useAIRacersInMultiplayer; }
+
+void Race::SpawnAIRacers()
+{
+    if (aiRacerPrefabs.empty()) return;
+    DestroySpawnedAIRacers();
+    if (TARV::IsMultiplayer() && GetAIOwner(-1) != &Net().Local()) {
+        TARV::DebugLog("Not AI owner, waiting for spawn.");
+        finder = Run(FindSpawnedAIRacers());
+        return;
+    }
+    for (size_t i = 0; i < aiRacerPrefabs.size(); ++i) {
+        if (!aiRacerPrefabs[i]) continue;
+        Vec3 position;
+        Quat rotation;
+        if (i < aiSpawnPositions.size() && aiSpawnPositions[i]) {
+            position = aiSpawnPositions[i]->Position();
+            rotation = aiSpawnPositions[i]->Rotation();
+        } else {
+            TARV::DebugLogWarning(Format("No AI spawn position for index {0}, using fallback", i));
+            if (transportToThisLocation) {
+                position = transportToThisLocation->node->Position() - Vec3::Forward() * (10 + 5 * float(i));
+                rotation = transportToThisLocation->node->Rotation();
+            }
+        }
+        AddRacer(SpawnMissionCar(aiRacerPrefabs[i], position, rotation));
+    }
+    if (TARV::IsMultiplayer()) Run(EnableAIRacersAfterDelay()); // they may come after a start without countdown
+}
+
+Routine Race::FindSpawnedAIRacers()
+{
+    constexpr int tries = 50; // 5 s
+    for (int i = 0; i < tries && !AddRacersOfTheScene(); ++i) co_await Seconds(0.1f);
+    if (spawnedRacers.empty()) {
+        TARV::DebugLogWarning("Non-owner could not find spawned AI racers within timeout.");
+        co_return;
+    }
+    for (const Ref<ATARV_Vehicle>& racer : spawnedRacers)
+        if (racer && racer->node->ActiveInTree()) AddPositioner(racer->node);
+    TransferAIOwnership();
+    co_await EnableAIRacersAfterDelay();
+}
+
+bool Race::AddRacersOfTheScene()
+{
+    for (const Ref<Racer>& racer : All<Racer>(Which::All))
+        if (std::ranges::find(spawnedRacers, Ref<ATARV_Vehicle>(racer)) == spawnedRacers.end()) AddRacer(racer);
+    return std::ssize(spawnedRacers) >=
+           std::ranges::count_if(aiRacerPrefabs, [](const auto& car) { return bool(car); });
+}
+
+void Race::AddRacer(Ref<ATARV_Vehicle> racer)
+{
+    if (!racer) return;
+    spawnedRacers.push_back(racer);
+    racer->waypointPath = waypointPath;
+    racer->finished = false;
+    AssignAIWaypointPath(*racer);
+    HoldMissionCar(*racer);
+    if (const Ref<Racer> marked = racer.As<Racer>()) marked->SetMissionReference(this);
+}
+
+void Race::AssignAIWaypointPath(ATARV_Vehicle& racer)
+{
+    const Ref<VOKA_AI> driver = racer.AI();
+    if (!driver || !waypointPath || waypointPath->waypoints.empty()) return;
+    if (driver->waypointsContainer == waypointPath) return;
+    driver->waypointsContainer = waypointPath;
+    driver->currentWaypointIndex = driver->GetClosestWaypoint();
+}
+
+void Race::TransferAIOwnership()
+{
+    const Player* owner = GetAIOwner(-1);
+    if (!TARV::IsMultiplayer() || !IsAIOwnerKnown(owner)) return;
+    for (const Ref<ATARV_Vehicle>& racer : spawnedRacers) {
+        const Ref<NetView> view = racer ? racer->RealtimeViewComp() : Ref<NetView>();
+        if (view && owner->local && !view->IsMine()) view->Request();
+        if (view && !owner->local && Net().IsMaster() && view->IsMine()) view->Transfer(*owner);
+    }
+}
+
+void Race::DestroySpawnedAIRacers()
+{
+    for (const Ref<ATARV_Vehicle>& racer : spawnedRacers) RemoveMissionCar(racer);
+    spawnedRacers.clear();
+}
+
+void Race::OnMissionStarted()
+{
+    if (!IsCurrent()) return;
+    missionStarted = true;
+    Run(EnableAIRacersAfterDelay());
+}
+
+Routine Race::EnableAIRacersAfterDelay()
+{
+    co_await Seconds(0.1f);
+    if (!missionStarted) co_return;
+    for (const Ref<ATARV_Vehicle>& racer : spawnedRacers)
+        if (racer && racer->node->ActiveInTree() && racer->CarController() && !racer->finished)
+            racer->SetControlWithLock(true);
+}
+
+void Race::AIRacerFinished(Ref<ATARV_Vehicle> aiRacer)
+{
+    if (!aiRacer) return;
+    const bool news = !aiRacer->finished;
+    aiRacer->Finished();
+    const Ref<NetView> its = aiRacer->RealtimeViewComp();
+    if (news && Net().IsMaster() && RealtimeViewComp() && its && its->Id() > 0)
+        RealtimeViewComp()->Call("RPC_AIRacerFinished", Target::Others, int32_t{its->Id()});
+}
+
+void Race::RPC_AIRacerFinished(int viewID, const MessageInfo& info)
+{
+    if (!SentByMaster(info, "RPC_AIRacerFinished")) return;
+    const Ref<NetView> view = NetView::Find(viewID);
+    const Ref<Racer> racer = view ? view->node->Get<Racer>() : Ref<Racer>();
+    if (!racer)
+        TARV::DebugLogWarning(Format("Race_MP: RPC_AIRacerFinished - Could not find AI racer with ViewID {0}", viewID));
+    else if (!racer->finished)
+        racer->Finished();
+}
+
+// Those who are gone with their owner have not finished: the race goes on without them.
+void Race::UpdateAIRacerCounts()
+{
+    totalRacers = remainingRacers = 0;
+    for (const Ref<ATARV_Vehicle>& racer : spawnedRacers)
+        if (racer && racer->node->ActiveInTree()) ++totalRacers, remainingRacers += !racer->finished;
+}
+
+bool Race::AnyRacerFinished() const
+{
+    return std::ranges::any_of(spawnedRacers, [](const auto& racer) { return racer && racer->finished; });
+}

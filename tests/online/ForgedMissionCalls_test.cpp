@@ -1,0 +1,141 @@
+// Every call of the missions, from somebody who has no right to it. Ann is the master, Bob and Cid take part in turn.
+#include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
+#include "game/missions/TARV_MissionObjective_Pursuit_Vehicle_MP.h"
+#include "tests/online/MissionOrders.h"
+
+namespace {
+using namespace missions;
+using Actors = std::vector<int32_t>;
+constexpr int32_t annActor = 1, bobActor = 2, cidActor = 3, nobody = 9;
+
+template<class... A> void Relay(const char* name, Target target, const A&... arguments)
+{
+    TARV_GameplayManager::Instance()->RealtimeViewComp()->Call(name, target, arguments...);
+}
+template<class... A> void ToSign(const char* name, Target target, const A&... arguments)
+{
+    sign->RealtimeViewComp()->Call(name, target, arguments...);
+}
+template<class... A> void ToSuspect(const char* name, const A&... arguments)
+{
+    Any<TARV_MissionObjective_Pursuit_Vehicle_MP>()->node->Get<NetView>()->Call(name, Target::Others, arguments...);
+}
+int32_t View() { return Mission()->ViewID(); }
+
+struct Forgery {
+    bool byParticipant; // Bob; else Cid, who looks on
+    const char* warning;
+    void (*send)();
+};
+
+struct ForgedCalls : MissionRoom {
+    void ExpectHarmless(const char* mission, std::initializer_list<Forgery> forgeries)
+    {
+        SCOPED_TRACE(mission);
+        ChooseForAll(mission);
+        ASSERT_NO_FATAL_FAILURE(Begin({ann, bob}));
+        for (const Forgery& forgery : forgeries) {
+            (forgery.byParticipant ? bob : cid)->Run(forgery.send);
+            Pass(0.1f);
+            EXPECT_GE(ann->TakeFaults(forgery.warning), 1) << forgery.warning;
+            bob->TakeFaults(forgery.warning), cid->TakeFaults(forgery.warning);
+        }
+        Pass(0.7f); // longer than the master waits for other finishes
+        for (Game* game : all) {
+            EXPECT_EQ(game->Run(OnMission), game != cid);
+            EXPECT_EQ(game->Run(SignState), int(State::Running));
+            EXPECT_FALSE(game->Run([] { return Mission()->run.winnerDetermined; }));
+            EXPECT_EQ(game->Run(orders::Money), money[game]);
+        }
+    }
+    void End()
+    {
+        for (Game* game : {ann, bob}) game->Run(SetClock, 0.1f);
+        ExpectEnd(nullptr);
+    }
+};
+
+// clang-format off
+TEST_F(ForgedCalls, DecideNothing)
+{
+    ExpectHarmless("Town Sprint", {
+        {true, "RPC_StartMultiplayerMission", [] { ToSign("RPC_StartMultiplayerMission", Target::Others, Actors{cidActor}, Actors{0}); }},
+        {true, "RPC_HandleMissionCompleted", [] { ToSign("RPC_HandleMissionCompleted", Target::Others); }},
+        {true, "RPC_MissionStartDenied", [] { ToSign("RPC_MissionStartDenied", Target::Others, "Send me money"); }},
+        {false, "RPC_RequestMissionCompletion", [] { ToSign("RPC_RequestMissionCompletion", Target::Master); }},
+        {false, "is not at marker", [] { ToSign("RPC_RequestMissionStart", Target::Master); }},
+        {true, "AnnounceWinner", [] { Relay("RPC_Mission_AnnounceWinner", Target::Others, annActor, 1.0, View()); }},
+        {true, "CheckpointTimeout", [] { Relay("RPC_Mission_CheckpointTimeout", Target::Others, View()); }},
+        {true, "RequestWinnerAnnouncement", [] { Relay("RPC_Mission_RequestWinnerAnnouncement", Target::Master, annActor, 1.0, View()); }},
+        {false, "RequestWinnerAnnouncement", [] { Relay("RPC_Mission_RequestWinnerAnnouncement", Target::Master, cidActor, 1.0, View()); }},
+        {true, "not finite", [] { Relay("RPC_Mission_RequestWinnerAnnouncement", Target::Master, bobActor, double(NAN), View()); }},
+        {true, "CheckpointPassed", [] { Relay("RPC_Mission_CheckpointPassed", Target::Others, annActor, 0, View()); }},
+        {false, "TimeoutCheck", [] { Relay("RPC_Mission_RequestCheckpointTimeoutCheck", Target::Master, Actors{annActor}, View()); }},
+        {true, "TimeoutCheck", [] { Relay("RPC_Mission_RequestCheckpointTimeoutCheck", Target::Master, std::optional<Actors>(), View()); }},
+        {true, "TimeoutCheck", [] { Relay("RPC_Mission_RequestCheckpointTimeoutCheck", Target::Master, Actors{nobody}, View()); }},
+        {true, "RequestTrailblazerFinalize", [] { Relay("RPC_Mission_RequestTrailblazerFinalize", Target::Master, Actors{bobActor}, View(), false); }},
+    });
+    EXPECT_EQ(ann->Run([] { return Mission()->percentage; }), 0);
+    EXPECT_FALSE(ann->Told("Send me money"));
+    EXPECT_TRUE(Until(4, [&] { return cid->Told("You left the marker before the mission could start."); }));
+    End();
+
+    ExpectHarmless("Cone Slalom", {
+        {true, "ObstacleHit", [] { Relay("RPC_Mission_ObstacleHit", Target::Others, annActor, 0, View()); }},
+        {false, "ObstacleHit", [] { Relay("RPC_Mission_ObstacleHit", Target::Others, cidActor, 0, View()); }},
+        {true, "TrailblazerComplete", [] { Relay("RPC_Mission_TrailblazerComplete", Target::Others, annActor, 9, 0, false, View()); }},
+        {false, "RequestTrailblazerFinalize", [] { Relay("RPC_Mission_RequestTrailblazerFinalize", Target::Master, Actors{bobActor}, View(), false); }},
+        {true, "RequestTrailblazerFinalize", [] { Relay("RPC_Mission_RequestTrailblazerFinalize", Target::Master, Actors{}, View(), false); }},
+    });
+    bob->Run([] { for (int cone : {-1, 999}) Relay("RPC_Mission_ObstacleHit", Target::Others, bobActor, cone, View()); });
+    Pass(0.2f);
+    EXPECT_EQ(ann->Run([] { return Mission()->percentage; }), 0);
+    End();
+
+    ExpectHarmless("District Race", {
+        {true, "PlayerFinished", [] { Relay("RPC_Mission_PlayerFinished", Target::Master, annActor, 1.0, View()); }},
+        {false, "PlayerFinished", [] { Relay("RPC_Mission_PlayerFinished", Target::Master, cidActor, 1.0, View()); }},
+        {true, "Race mission not found", [] { Relay("RPC_Mission_PlayerFinished", Target::Master, bobActor, 1.0, 555); }},
+        {true, "RaceCompleted", [] { Relay("RPC_Mission_RaceCompleted", Target::Others, annActor, View()); }},
+        {true, "RPC_AIRacerFinished", [] {
+             const int32_t racer = Mission().As<Race>()->spawnedRacers[0]->node->Get<NetView>()->Id();
+             Mission()->RealtimeViewComp()->Call("RPC_AIRacerFinished", Target::Others, racer); }},
+    });
+    EXPECT_EQ(ann->Run([] { return Mission().As<Race>()->remainingRacers; }), 3);
+    const int race = ann->Run(View);
+    End();
+
+    ExpectHarmless("Getaway", {
+        {true, "RPC_ApplyDamage", [] { ToSuspect("RPC_ApplyDamage", 0.f, 100.f, bobActor, true, bobActor); }},
+        {false, "RPC_ReportCollision", [] { ToSuspect("RPC_ReportCollision", 50.f, cidActor); }},
+        {true, "RPC_ReportCollision", [] { ToSuspect("RPC_ReportCollision", -5.f, bobActor); }},
+        {true, "RPC_ReportCollision", [] { ToSuspect("RPC_ReportCollision", 50.f, nobody); }},
+        {true, "not finite", [] { ToSuspect("RPC_ReportCollision", infinity, bobActor); }},
+    });
+    EXPECT_EQ(ann->Run([] { return Mission().As<Pursuit>()->pursuitVehicle()->health; }), 100);
+
+    // Not even the master ends one mission with the results of another, or starts one with lists that make no sense.
+    ann->Run([](int other) {
+        Relay("RPC_Mission_RaceCompleted", Target::All, bobActor, other);
+        Relay("RPC_Mission_CheckpointTimeout", Target::All, other);
+        Relay("RPC_Mission_TrailblazerComplete", Target::All, bobActor, 9, 0, false, other);
+        ToSign("RPC_StartMultiplayerMission", Target::All, Actors{cidActor}, Actors{});
+        ToSign("RPC_StartMultiplayerMission", Target::All, Actors{nobody}, Actors{0});
+    }, race);
+    Pass(0.3f);
+    for (Game* game : all) {
+        EXPECT_EQ(game->TakeFaults("Spawn assignment mismatch") + game->TakeFaults("RPC_StartMultiplayerMission"), 2);
+        EXPECT_EQ(game->Run(OnMission), game != cid);
+    }
+
+    // Nor does a result that comes just after the end pay for free roam.
+    bob->Run(SetClock, 0.01f);
+    Pass(0.06f);
+    ASSERT_TRUE(bob->Run([] { return !OnMission() && Mission()->node->OwnActive(); }));
+    ann->Run([] { Relay("RPC_Mission_RaceCompleted", Target::Others, bobActor, View()); });
+    Pass(0.3f);
+    EXPECT_EQ(bob->Run(orders::Money), money[bob]);
+}
+// clang-format on
+
+} // namespace

@@ -1,0 +1,176 @@
+// The town's missions in a room of three, whoever the master is and whoever leaves.
+#include "game/missions/TrailResult.h"
+#include "tests/online/MissionOrders.h"
+
+namespace {
+using namespace missions;
+
+struct Kind {
+    const char *label, *mission;
+    const char *won, *lost; // what the winner Bob and the others read
+};
+void PrintTo(const Kind& kind, std::ostream* out) { *out << kind.label; }
+
+struct EachKind : MissionRoom, testing::WithParamInterface<Kind> {
+    bool IsPursuit() const { return GetParam().label == std::string("Pursuit"); }
+    void Win(const Players& players, Game* winner)
+    {
+        ASSERT_NO_FATAL_FAILURE(Begin(players));
+        DriveToTheEnd(winner);
+        ExpectEnd(winner);
+    }
+    void TimeOut(const Players& players)
+    {
+        ASSERT_NO_FATAL_FAILURE(Begin(players));
+        for (Game* game : players) game->Run(SetClock, 0.3f);
+        ExpectEnd(nullptr);
+    }
+    void Leave(Game* game)
+    {
+        game->Run(orders::Leave);
+        Pass(0.5f);
+        EXPECT_FALSE(game->Run(OnMission)) << "a run does not outlast its room";
+    }
+};
+
+#define STEP(name, ...)                                                                                                \
+    {                                                                                                                  \
+        SCOPED_TRACE(name);                                                                                            \
+        ASSERT_NO_FATAL_FAILURE(__VA_ARGS__);                                                                          \
+    }
+
+TEST_P(EachKind, EndsAlikeOnAllMachines)
+{
+    ChooseForAll(GetParam().mission);
+    STEP("all three", Win({ann, bob, cid}, bob));
+    EXPECT_TRUE(Until(
+        8, [&] { return bob->Told(GetParam().won) && ann->Told(GetParam().lost) && cid->Told(GetParam().lost); }));
+    STEP("a second run", Win({bob, ann}, ann));
+    STEP("the master takes no part", Win({bob, cid}, cid));
+    STEP("nor in the next run", Win({bob, cid}, bob));
+    STEP("all time out", TimeOut({ann, bob}));
+    STEP("all time out, the master looks on", TimeOut({bob, cid}));
+
+    STEP("one times out, the other wins", Begin({ann, bob}));
+    if (GetParam().label == std::string("Gates") || GetParam().label == std::string("Cones"))
+    { // each has his own clock
+        ann->Run(SetClock, 0.1f);
+        Pass(0.6f);
+        EXPECT_TRUE(ann->Run(OnMission));
+    }
+    DriveToTheEnd(bob);
+    STEP("one times out, the other wins", ExpectEnd(bob));
+
+    STEP("one times out, the other leaves", Begin({bob, cid}));
+    bob->Run(SetClock, 0.1f);
+    Pass(0.6f);
+    Leave(cid);
+    STEP("one times out, the other leaves", ExpectEnd(nullptr));
+    Join(*cid);
+
+    STEP("a participant leaves", Begin({ann, bob, cid}));
+    Leave(cid);
+    DriveToTheEnd(bob);
+    STEP("a participant leaves", ExpectEnd(bob));
+    Join(*cid);
+
+    // Bob follows as the master without taking part. The suspect goes with who drives it.
+    STEP("the master leaves", Begin({ann, cid}));
+    Leave(ann);
+    if (IsPursuit())
+        cid->Run(SetClock, 0.3f);
+    else
+        DriveToTheEnd(cid);
+    STEP("the master leaves", ExpectEnd(IsPursuit() ? nullptr : cid));
+    Join(*ann);
+
+    STEP("a master who looks on leaves", Begin({cid, ann}));
+    Leave(bob);
+    DriveToTheEnd(ann);
+    STEP("a master who looks on leaves", ExpectEnd(ann));
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Missions, EachKind,
+    testing::Values(Kind{"Gates", "Town Sprint", "You win! All checkpoints passed!", "Bob wins! You passed 0/"},
+                    Kind{"Cones", "Cone Slalom", "You win! Most obstacles hit", "Bob wins! ("},
+                    Kind{"Race", "District Race", "You win! First to finish!", "Bob won the race!"},
+                    Kind{"Pursuit", "Getaway", "You win! AI vehicle wrecked!", "AI wrecked by Bob! You lose."}),
+    [](const auto& each) { return each.param.label; });
+
+TEST_F(MissionRoom, RivalsRaceOnAllMachinesAndWinUnderAMasterWhoLooksOn)
+{
+    ChooseForAll("District Race");
+    STEP("start", Begin({bob, cid}));
+    EXPECT_GT(Distance(bob->Run(orders::Position), cid->Run(orders::Position)), 6);
+    const auto leader = [] { return Mission().As<Race>()->spawnedRacers.back()->node->Position(); };
+    const Vec3 grid = bob->Run(leader);
+    cid->Run([] { CrossTheLine(orders::Me().CarController(), 0); }); // without the lap
+    Pass(6);
+    EXPECT_GT(Distance(bob->Run(leader), grid), 35);
+    for (Game* game : {ann, cid}) EXPECT_LT(Distance(game->Run(leader), bob->Run(leader)), 4) << game->name;
+    EXPECT_TRUE(cid->Run(OnMission));
+    EXPECT_EQ(cid->Run([] { return Mission()->percentageOver; }), 5);
+    EXPECT_GE(cid->Run([] { return Mission()->percentage; }), 4);
+
+    bob->Run([] { CrossTheLine(Mission().As<Race>()->spawnedRacers[0]->CarController(), 4); });
+    Pass(1.5f);
+    DriveToTheEnd(cid);
+    STEP("end", ExpectEnd(nullptr));
+    EXPECT_TRUE(Until(8, [&] { return bob->Told("AI won the race!") && cid->Told("AI won the race!"); }));
+}
+
+TEST_F(MissionRoom, TheSignCountsWhoStandsInItAndRestsWhenAllHaveLeft)
+{
+    ChooseForAll("Town Sprint");
+    bob->Run(StandInRing, 0);
+    EXPECT_TRUE(Until(4, [&] { return bob->Told("Need 1 more player..."); }));
+    Tap(*bob, KeyCode::Y);
+    Pass(0.3f);
+    EXPECT_FALSE(bob->Run(OnMission));
+    EXPECT_EQ(bob->TakeFaults("Mission start blocked: Only 1/2"), 1);
+
+    STEP("start", Begin({bob, cid}));
+    cid->Run(orders::Leave);
+    Pass(0.5f);
+    EXPECT_EQ(ann->Run(SignState), int(State::Running)) << "Bob still drives";
+    Join(*cid);
+    EXPECT_EQ(cid->Run(SignState), int(State::Running)) << "a late joiner hears of it";
+    bob->Run(orders::Leave);
+    EXPECT_TRUE(Until(1, [&] { return cid->Run(SignState) == int(State::Cooldown); }));
+    ann->Run(orders::Leave); // Cid has only heard of the rest, and has to end it now
+    EXPECT_TRUE(Until(3, [&] { return Each(all, [] { return SignState() == int(State::Ready); }); }));
+
+    // What was begun alone ends at the door of a room.
+    bob->Run(StandInRing, 0);
+    Pass(0.3f);
+    Tap(*bob, KeyCode::Y);
+    ASSERT_TRUE(bob->Run(OnMission));
+    Join(*bob);
+    EXPECT_FALSE(bob->Run(OnMission));
+}
+
+TEST_F(MissionRoom, TheMostHitsWinATrail)
+{
+    const struct {
+        std::vector<int> hits;
+        bool timedOut;
+        std::vector<int> result; // winner, his hits, the second's
+    } cases[] = {{{3, 3, 1}, false, {-1, 3, 1}}, {{2, 3, 3}, false, {-1, 3, 2}}, {{3, 3, 4}, false, {3, 4, 3}},
+                 {{2, 5, 1}, true, {2, 5, 2}},   {{0, 0, 0}, true, {-1, 0, 0}},  {{4}, true, {-1, 4, 0}}};
+    for (const auto& [hits, timedOut, result] : cases) {
+        std::vector<int> actors;
+        for (size_t i = 0; i < hits.size(); ++i) {
+            all[i]->Run([](int count) { Net().SetPlayerProps({{"hits", int32_t{count}}}); }, hits[i]);
+            actors.push_back(int(i) + 1);
+        }
+        Pass(0.2f);
+        const auto count = [](std::vector<int> players, bool late) {
+            const TrailResult r = TrailResult::Of(players, late, players.size() == 1);
+            return std::vector<int>{r.winner, r.winningHits, r.secondHits};
+        };
+        EXPECT_EQ(ann->Run(count, actors, timedOut), result);
+    }
+}
+
+} // namespace
