@@ -144,7 +144,7 @@ TEST_F(MissionRoom, TheSignCountsWhoStandsInItAndRestsWhenAllHaveLeft)
     // What was begun alone ends at the door of a room.
     bob->Run(StandInRing, 0);
     Pass(0.3f);
-    Tap(*bob, KeyCode::Y);
+    bob->Run([] { sign->OnConfirmStartMission(); }); // the online menu is open and has the keys
     ASSERT_TRUE(bob->Run(OnMission));
     Join(*bob);
     EXPECT_FALSE(bob->Run(OnMission));
