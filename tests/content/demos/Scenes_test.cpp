@@ -2,6 +2,7 @@
 #include "engine/net/Client.h"
 #include "engine/ui/Button.h"
 #include "featurelab_demo/demo/BenchExit.h"
+#include "featurelab_demo/demo/OnlineDemoExit.h"
 #include "featurelab_demo/demo/VOKA_DemoAIO.h"
 #include "featurelab_demo/demo/VOKA_DemoContent.h"
 #include "featurelab_demo/demo/VOKA_DemoScenes.h"
@@ -26,6 +27,13 @@ void EnterOfflineRoom() // else the online town calls whatever service runs on t
     OneFrame();
 }
 
+// Lessons and rooms outlive a scene, so those that have them are left as a player leaves them.
+void Leave()
+{
+    if (const Ref<OnlineDemoExit> exit = Any<OnlineDemoExit>()) exit->Leave();
+    else LoadSceneNow(ActiveScene().name == "Garage" ? "Town" : "Test field");
+}
+
 TEST_F(Scenes, EachRunsIsLeftAndComesAgainWithoutAComplaint)
 {
     for (const Scene* scene : OfferedScenes()) {
@@ -33,12 +41,12 @@ TEST_F(Scenes, EachRunsIsLeftAndComesAgainWithoutAComplaint)
         EndGame();
         StartGame();
         Clock::UseTestClock(0.04f);
-        if (scene->path == VOKA_DemoScenes_Realtime::Instance()->path_demo_OnlineCity) EnterOfflineRoom();
         for (const float seconds : {10.f, 1.f}) {
+            if (scene->path == VOKA_DemoScenes_Realtime::Instance()->path_demo_OnlineCity) EnterOfflineRoom();
             LoadSceneNow(scene->index);
             Pass(seconds);
             EXPECT_EQ(&ActiveScene(), scene);
-            LoadSceneNow("Test field");
+            Leave();
             Pass(0.1f);
         }
         for (const std::string& line : std::exchange(log.faults, {})) ADD_FAILURE() << scene->name << ": " << line;
