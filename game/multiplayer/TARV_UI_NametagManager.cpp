@@ -12,6 +12,8 @@
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/core/TARV_Settings.h"
+#include "game/missions/TARV_MissionObjective_Pursuit_Vehicle_MP.h"
+#include "game/multiplayer/PlayerWords.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 #include "game/ui/TARV_UI_Manager.h"
 
@@ -21,6 +23,11 @@ static std::string NameOf(const TARV_Player& player)
     const Ref<NetView> view = player.node->Get<NetView>();
     const Player* owner = view ? view->Owner() : nullptr;
     return owner ? owner->nickname : "Player";
+}
+
+static std::string ObjectNameOf(const ATARV_Vehicle& car)
+{
+    return car.node->name.substr(0, car.node->name.find("(Clone)"));
 }
 
 void TARV_UI_NametagManager::Created()
@@ -70,11 +77,14 @@ void TARV_UI_NametagManager::Frame()
     if (playerSearchTimer < playerSearchInterval) return;
     playerSearchTimer = 0;
     SearchForPlayers();
+    SearchForAIVehicles();
 }
 
 void TARV_UI_NametagManager::AfterFrame()
 {
-    if (!nametags.empty() && TARV_NetworkAvailability::IsInRoom()) UpdateNametags();
+    if (!TARV_NetworkAvailability::IsInRoom()) return;
+    UpdateNametags();
+    UpdateAINametags();
 }
 
 // ---- which cars ----
@@ -84,24 +94,55 @@ void TARV_UI_NametagManager::SearchForPlayers()
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     if (!TARV_NetworkAvailability::IsInRoom() || !gameplay || gameplay->allPlayers.empty()) return;
     for (const Ref<TARV_Player>& player : gameplay->allPlayers) {
-        const bool known = std::any_of(nametags.begin(), nametags.end(),
-                                       [&](const NametagData& tag) { return tag.player == player; });
+        const bool known =
+            std::any_of(nametags.begin(), nametags.end(), [&](const NametagData& tag) { return tag.player == player; });
         if (player && !player->isLocalPlayer && !known) CreateNametag(player);
     }
-    std::erase_if(nametags, [](const NametagData& tag) {
-        if (tag.player && tag.player->node->ActiveInTree()) return false;
-        Destroy(tag.nametagObject);
-        return true;
-    });
+    for (const NametagData& tag : std::vector(nametags))
+        if (!tag.player || !tag.player->node->ActiveInTree()) RemoveNametag(tag.player);
+}
+
+void TARV_UI_NametagManager::SearchForAIVehicles()
+{
+    if (!TARV_NetworkAvailability::IsInRoom()) return;
+    for (const Ref<ATARV_Vehicle> car : All<TARV_MissionObjective_Pursuit_Vehicle_MP>())
+        if (std::ranges::find(aiNametags, car, &NametagData::vehicle) == aiNametags.end()) CreateAINametag(car);
+    for (const NametagData& tag : std::vector(aiNametags))
+        if (!tag.vehicle || !tag.vehicle->node->ActiveInTree()) RemoveAINametag(tag.vehicle);
 }
 
 void TARV_UI_NametagManager::CreateNametag(Ref<TARV_Player> player)
 {
-    if (!nametagPrefab || !nametagContainer) return;
+    if (nametagPrefab && nametagContainer) nametags.emplace_back(NewTag(NameOf(*player))).player = player;
+}
+
+void TARV_UI_NametagManager::CreateAINametag(Ref<ATARV_Vehicle> vehicle)
+{
+    if (nametagPrefab && nametagContainer) aiNametags.emplace_back(NewTag(ObjectNameOf(*vehicle))).vehicle = vehicle;
+}
+
+template<class Condition> static void RemoveTags(std::vector<TARV_UI_NametagManager::NametagData>& tags, Condition goes)
+{
+    for (const auto& tag : tags)
+        if (goes(tag) && tag.nametagObject) Destroy(tag.nametagObject);
+    std::erase_if(tags, goes);
+}
+
+void TARV_UI_NametagManager::RemoveNametag(Ref<TARV_Player> player)
+{
+    RemoveTags(nametags, [&](const NametagData& tag) { return !tag.player || tag.player == player; });
+}
+
+void TARV_UI_NametagManager::RemoveAINametag(Ref<ATARV_Vehicle> vehicle)
+{
+    RemoveTags(aiNametags, [&](const NametagData& tag) { return !tag.vehicle || tag.vehicle == vehicle; });
+}
+
+TARV_UI_NametagManager::NametagData TARV_UI_NametagManager::NewTag(const std::string& name) const
+{
     NametagData tag;
-    tag.player = player;
     tag.nametagObject = Instantiate(nametagPrefab, nametagContainer->node);
-    tag.nametagObject->name = "Nametag_" + NameOf(*player);
+    tag.nametagObject->name = "Nametag_" + name;
     tag.rectTransform = UiRect::Of(*tag.nametagObject);
     tag.rectTransform->SetAnchors({0, 0}, {0, 0});
     tag.canvasGroup = tag.nametagObject->GetOrAdd<UiGroup>();
@@ -112,14 +153,12 @@ void TARV_UI_NametagManager::CreateNametag(Ref<TARV_Player> player)
         tag.missionIndicator = mark->Get<Image>();
         mark->SetActive(false);
     }
-    nametags.push_back(tag);
+    return tag;
 }
 
 void TARV_UI_NametagManager::ClearAllNametags()
 {
-    for (const NametagData& tag : nametags)
-        if (tag.nametagObject) Destroy(tag.nametagObject);
-    nametags.clear();
+    for (auto* tags : {&nametags, &aiNametags}) RemoveTags(*tags, [](const NametagData&) { return true; });
 }
 
 // ---- where and how ----
@@ -133,24 +172,29 @@ float TARV_UI_NametagManager::OpacityAt(float distance) const
 
 void TARV_UI_NametagManager::UpdateNametags()
 {
-    const Ref<Camera> camera = Camera::Main();
-    if (!camera) return;
     for (const NametagData& tag : nametags)
-        if (tag.player && tag.rectTransform && tag.canvasGroup) Update(tag, *camera);
+        if (tag.player && Update(tag, *tag.player, NameOf(*tag.player))) UpdateMissionIndicator(tag);
 }
 
-void TARV_UI_NametagManager::Update(const NametagData& tag, const Camera& camera)
+void TARV_UI_NametagManager::UpdateAINametags()
 {
-    const Vec3 car = tag.player->node->Position();
-    const Vec3 screen = camera.WorldToScreen(car + Vec3::Up() * verticalOffset);
-    if (screen.z < 0 && hideWhenBehindCamera) return tag.canvasGroup->SetAlpha(0);
-    tag.canvasGroup->SetAlpha(OpacityAt(Distance(camera.node->Position(), car)));
-    if (tag.canvasGroup->Alpha() <= 0) return;
+    for (const NametagData& tag : aiNametags)
+        if (tag.vehicle) Update(tag, *tag.vehicle, ObjectNameOf(*tag.vehicle));
+}
+
+bool TARV_UI_NametagManager::Update(const NametagData& tag, const ATARV_Vehicle& car, const std::string& name) const
+{
+    constexpr int longestName = 32;
+    const Ref<Camera> camera = Camera::Main();
+    if (!camera || !tag.rectTransform || !tag.canvasGroup) return false;
+    const Vec3 place = car.node->Position(), screen = camera->WorldToScreen(place + Vec3::Up() * verticalOffset);
+    const bool behind = screen.z < 0 && hideWhenBehindCamera;
+    tag.canvasGroup->SetAlpha(behind ? 0 : OpacityAt(Distance(camera->node->Position(), place)));
+    if (tag.canvasGroup->Alpha() <= 0) return false;
     tag.rectTransform->SetAnchoredPosition((Vec2{screen.x, screen.y} + screenOffset) / nametagCanvas->Scale());
     if (tag.nameText)
-        tag.nameText->SetText(Literal(NameOf(*tag.player)) + " - HP: " +
-                              std::to_string(RoundToInt(tag.player->health)));
-    UpdateMissionIndicator(tag);
+        tag.nameText->SetText(Literal(OneLine(name, longestName)) + " - HP: " + std::to_string(RoundToInt(car.health)));
+    return true;
 }
 
 void TARV_UI_NametagManager::UpdateMissionIndicator(const NametagData& tag)

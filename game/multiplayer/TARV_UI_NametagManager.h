@@ -3,6 +3,7 @@
 #include "game/core/ATARV_Component.h"
 #include "game/core/ATARV_Manager.h"
 
+class ATARV_Vehicle;
 class Camera;
 class Canvas;
 class Image;
@@ -10,7 +11,7 @@ class TARV_Player;
 class TextGraphic;
 class UiGroup;
 
-// Names and health over the other players' cars, while in a room. They show at a middle distance.
+// Names and health over the other players' cars and over pursued ones, while in a room. They show at a middle distance.
 class TARV_UI_NametagManager : public ATARV_Component {
 public:
     struct NametagData {
@@ -18,7 +19,8 @@ public:
         Ref<UiRect> rectTransform;
         Ref<TextGraphic> nameText;
         Ref<UiGroup> canvasGroup;
-        Ref<TARV_Player> player;
+        Ref<TARV_Player> player;     // of a player's tag
+        Ref<ATARV_Vehicle> vehicle;  // of a pursued car's
         Ref<Image> missionIndicator; // the tag's child of that name, if there is one
         Colour originalTextColor{1, 1, 1, 1};
     };
@@ -40,13 +42,15 @@ public:
 
     void AutoSetupNametagCanvas();
     void SearchForPlayers();
+    void SearchForAIVehicles();
     void UpdateNametags();
+    void UpdateAINametags();
     void ClearAllNametags();
     float OpacityAt(float distance) const;
-    int Count() const { return int(nametags.size()); }
+    int Count() const { return int(nametags.size() + aiNametags.size()); }
 
     void Created() override;
-    void Started() override { SearchForPlayers(); }
+    void Started() override { SearchForPlayers(), SearchForAIVehicles(); }
     void Frame() override;
     void AfterFrame() override;
     void Destroyed() override { ClearAllNametags(); }
@@ -57,9 +61,13 @@ public:
 
 private:
     void CreateNametag(Ref<TARV_Player> player);
-    void Update(const NametagData& tag, const Camera& camera);
+    void CreateAINametag(Ref<ATARV_Vehicle> vehicle);
+    void RemoveNametag(Ref<TARV_Player> player);
+    void RemoveAINametag(Ref<ATARV_Vehicle> vehicle);
+    NametagData NewTag(const std::string& name) const;
+    bool Update(const NametagData& tag, const ATARV_Vehicle& car, const std::string& name) const; // false: unseen
     void UpdateMissionIndicator(const NametagData& tag);
 
-    std::vector<NametagData> nametags;
+    std::vector<NametagData> nametags, aiNametags;
     float playerSearchTimer = 0;
 };

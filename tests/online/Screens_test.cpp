@@ -10,6 +10,7 @@
 #include "game/multiplayer/TARV_UI_ChatPanel.h"
 #include "game/multiplayer/TARV_UI_MultiplayerIngame.h"
 #include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
+#include "game/multiplayer/TARV_UI_NametagManager.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "tests/online/harness/Games.h"
 
@@ -77,7 +78,7 @@ TEST_F(Screens, ThreePlayersTalk)
     Pass(5);
     EXPECT_FALSE(bob.Run(ChatShows));
 
-    ann.Run([] { orders::Me().score_Drift = 2.5f; });
+    ann.Run([] { orders::Me().scoreMultiplier = 1, orders::Me().score_Drift = 2.5f; });
     Pass(0.6f);
     bob.Run(orders::Key, KeyCode::Tab, true);
     Pass(0.1f);
@@ -91,6 +92,27 @@ TEST_F(Screens, ThreePlayersTalk)
     Pass(4.5f);
     EXPECT_TRUE(bob.Run(PlayerList).empty());
     EXPECT_TRUE(cat.Run(Chat).empty()) << "lines fade";
+}
+
+TEST_F(Screens, APursuedCarHasATagWhileItExists)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
+    Join(ann), Join(bob);
+    const int view = ann.Run([] {
+        const Node& own = *orders::Me().node;
+        const Ref<Node> suspect = Net().Instantiate("AI Vehicles/Suspect", own.PointToWorld({0, 0, 9}), own.Rotation());
+        return suspect->Get<NetView>()->Id();
+    });
+    const auto tags = [] { return TextsBelow(TARV_UI_NametagManager::Instance()->nametagContainer->node); };
+    Pass(1);
+    bob.Run([](int id) { NetView::Find(id)->node->Get<ATARV_Vehicle>()->health = 40; }, view); // as its mission would
+    Pass(1.5f);
+    ASSERT_EQ(bob.Run(tags).size(), 2u);
+    EXPECT_EQ(bob.Run(tags)[0], "Ann - HP: 100");
+    EXPECT_EQ(bob.Run(tags)[1], "Suspect - HP: 40");
+    ann.Run([](int id) { Net().Destroy(NetView::Find(id)->node); }, view);
+    Pass(1.3f);
+    EXPECT_EQ(bob.Run(tags).size(), 1u);
 }
 
 TEST_F(Screens, AMarkerLeadsIntoARoomAndRestsAfterBackingOut)
