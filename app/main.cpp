@@ -19,6 +19,7 @@
 #include "probes/Runner.h"
 
 #include <cstdio>
+#include <malloc.h>
 
 namespace {
 constexpr float offScreenSeconds = 12; // when nobody says how long
@@ -32,8 +33,17 @@ std::unique_ptr<Window> OpenPicture(const Options& options)
     }
     Application::offScreen = true;
     Render::onlyCaptures = !options.real;
-    Render::StartOffScreen(options.width, options.height);
+    if (options.real || !options.picture.empty()) Render::StartOffScreen(options.width, options.height);
+    else Render::StartWithout(options.width, options.height); // nobody will see anything
     return nullptr;
+}
+
+// Building a scene takes much memory for a moment, and the allocator would keep it.
+void GiveMemoryBack()
+{
+#ifdef __GLIBC__
+    malloc_trim(0);
+#endif
 }
 
 bool SavePicture(const std::string& path) // false: one was asked for and is not there
@@ -90,6 +100,7 @@ int Play(const Options& options)
         return 2;
     }
     if (window) ShowPictureWhileLoading();
+    sceneLoaded.Add<&GiveMemoryBack>();
     LoadSceneNow(scene);
     if (!window && options.scene.empty()) LeaveGarage();
     if (!window) RoundDriver::JoinTown();

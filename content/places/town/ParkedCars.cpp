@@ -20,7 +20,8 @@ constexpr float nearReach = 21, farReach = 220; // m
 Ref<Mesh> MeshOf(int model, int paint, bool near) // shared by all cars that look alike
 {
     static Ref<Mesh> made[2][modelCount][paintCount];
-    Ref<Mesh>& mesh = made[near][model][paint];
+    const auto first = std::ranges::find(models, std::string_view(models[model])) - models; // some stand there twice
+    Ref<Mesh>& mesh = made[near][first][paint];
     if (!mesh) mesh = BuildPlainCar(models[model], paints[paint], near ? PlainCar::Near : PlainCar::Far);
     return mesh;
 }
