@@ -49,6 +49,16 @@ void SkipObstacle(const Trail& mission)
     TARV::DebugLog("All trailblazer items already collided!");
 }
 
+void DamageSuspect(const Pursuit& mission)
+{
+    constexpr float blow = 20;
+    const Ref<ATARV_Vehicle> suspect = mission.spawnedPursuitVehicle;
+    if (!suspect) return TARV::DebugLog("Pursuit vehicle not found in mission!");
+    const float before = std::exchange(suspect->health, std::max(suspect->health - blow, 0.f));
+    TARV::DebugLog(Format("Decreased AI vehicle health from {0:F1} to {1:F1}", before, suspect->health));
+    if (suspect->health <= 0) TARV::DebugLog("AI vehicle wrecked! Mission will complete shortly.");
+}
+
 struct Jump {
     Vec3 destination;
     std::string message = "Teleported to objective";
@@ -100,6 +110,8 @@ void Tab::SkipNextStep()
         SkipGate(*gates);
     else if (const auto trail = currentMission.As<Trail>(); trail && !trail->obstacles.empty())
         SkipObstacle(*trail);
+    else if (const auto pursuit = currentMission.As<Pursuit>())
+        DamageSuspect(*pursuit);
     else
         TARV::DebugLog(Format("Skip not supported for this mission type: {0}", currentMission->Class().name));
 }

@@ -14,6 +14,7 @@
 #include "game/missions/TARV_MissionObjectiveManager.h"
 #include "game/missions/TARV_MissionObjectivePosition.h"
 #include "game/missions/TARV_MissionObjective_Checkpoint_MP.h"
+#include "game/missions/TARV_MissionObjective_Pursuit_MP.h"
 #include "game/missions/TARV_MissionObjective_Race_MP.h"
 #include "game/missions/TARV_MissionObjective_Trailblazer_MP.h"
 #include "game/missions/TARV_RacePositioner.h"
@@ -196,8 +197,15 @@ TEST_F(DebugPanel, TheMissionsTab)
     Click(tab->cancelMissionButton);
     Pass(0.3f);
     EXPECT_FALSE(Gameplay().OnMission());
-    EXPECT_EQ(tab->missionsStarted - startedBefore, 3);
-    EXPECT_TRUE(Reads(tab->missionStatsText, "Completed: 3\n"));
+
+    const int reward = Start<TARV_MissionObjective_Pursuit_MP>(*tab)->reward;
+    money = TARV::GetMoney();
+    for (int blows = 0; blows < 5; ++blows) Click(tab->skipCheckpointButton);
+    for (int i = 0; i < 250 && Gameplay().OnMission(); ++i) OneFrame();
+    Pass(0.3f);
+    EXPECT_EQ(TARV::GetMoney(), money + reward);
+    EXPECT_EQ(tab->missionsStarted - startedBefore, 4);
+    EXPECT_TRUE(Reads(tab->missionStatsText, "Completed: 4\n"));
     EXPECT_TRUE(Car()->IsControllableByPlayer());
 }
 
