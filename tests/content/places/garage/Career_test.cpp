@@ -76,6 +76,7 @@ struct Career : PlayedGame {
 
     void DriveUntil(int money)
     {
+        TARV_GameplayManager::Instance()->player->scoreMultiplier = 1; // one straight is to pay for what is missing
         hands->feed.Key(KeyCode::W, true);
         for (const double end = Clock::time + 20; Clock::time < end && TARV::GetMoney() < money;) OneFrame();
         hands->feed.Key(KeyCode::W, false);

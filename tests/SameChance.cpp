@@ -1,0 +1,10 @@
+// Part of every test program: each test meets the same chance, whatever ran before it.
+#include "engine/math/Random.h"
+#include <gtest/gtest.h>
+
+namespace {
+struct SameChance : testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo&) override { Random::Seed(1); }
+};
+const bool listening = (testing::UnitTest::GetInstance()->listeners().Append(new SameChance), true);
+} // namespace
