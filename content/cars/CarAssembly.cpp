@@ -129,7 +129,8 @@ Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWhe
     aids->TCSIntensity = car.aids.tractionControl;
     aids->estimatedMu = car.aids.estimatedMu;
     aids->understeerGradient = car.aids.understeerGradient;
-    aids->steerHelperStrength = aids->tractionHelperStrength = 0.1f; // the presets' least: upgrades start from there
+    aids->steerHelperStrength = car.aids.steerHelper;
+    aids->tractionHelperStrength = 0.1f; // the presets' least: upgrades start from there
 
     const Ref<VOKA_AeroDynamics> air = Module<VOKA_AeroDynamics>(root, "VOKA_AeroDynamics");
     air->COM()->SetLocalPosition(car.centreOfMass);

@@ -52,7 +52,8 @@ struct CarData {
         float tractionControl = 0.25f; // how hard it cuts the torque of a spinning wheel
         float estimatedMu = 0.85f;     // grip that the stability programme expects of the road
         float understeerGradient = 0.01f; // how much less it expects the car to turn at speed
-        FIELDS(void, tractionControl, estimatedMu, understeerGradient)
+        float steerHelper = 0.1f;      // calms the yaw; the garage's "Handling". The presets allow 0.1 to 1
+        FIELDS(void, tractionControl, estimatedMu, understeerGradient, steerHelper)
     };
     struct Exhaust { // flames when the throttle is lifted at these speeds of the engine
         bool flames = false;

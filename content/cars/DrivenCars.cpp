@@ -14,6 +14,7 @@
 #include "traffic_ai/police/TARV_AI_Cop.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
+#include "vehicle/core/VOKA_Stability.h"
 #include "vehicle/customization/VOKA_Customizer.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/effects/VOKA_PoliceLights.h"
@@ -66,6 +67,7 @@ Ref<VOKA_AI> BuildMissionCar(Node& root, const char* model)
     const Ref<VOKA_CarController> car = root.Get<VOKA_CarController>();
     car->neverAutoRegister = true;
     car->useCustomBehavior = true, car->customBehaviorIndex = 0; // it grips, whichever handling the player likes
+    root.InTree<VOKA_Stability>(Which::All)->steerHelperStrength = 0.1f; // the speeds of its line are set for this
     root.Add<VOKA_RealtimeSync>();
 
     const Ref<VOKA_AI> driver = AddDriver(root);

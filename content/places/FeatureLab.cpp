@@ -7,9 +7,11 @@
 #include "engine/ui/ScreenPart.h"
 #include "featurelab_demo/demo/PlayerStart.h"
 #include "featurelab_demo/demo/VOKA_DemoVehicles.h"
+#include "featurelab_demo/lab/BesideLabPanel.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabVehicleSelector.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
 static Ref<VOKA_FeatureLab> AddFeatureLab()
 {
@@ -18,7 +20,10 @@ static Ref<VOKA_FeatureLab> AddFeatureLab()
     canvas->referenceSize = {1920, 1080}; // wide enough for panel and bar
     AddScreenPart(canvas->node, ScreenRole::Readout);
     const Ref<VOKA_FeatureLab> lab = canvas->node->Add<VOKA_FeatureLab>();
-    canvas->node->Add<VOKA_FeatureLabUI>();
+    const Ref<VOKA_FeatureLabUI> ui = canvas->node->Add<VOKA_FeatureLabUI>();
+    const Ref<VOKA_UI_ReplayPanel> replay = Any<VOKA_UI_ReplayPanel>(Which::All);
+    for (const Ref<Node>& layout : {replay->desktopRoot, replay->mobileRoot})
+        layout->ChildNamed("Bar")->Add<BesideLabPanel>()->lab = ui;
     return lab;
 }
 

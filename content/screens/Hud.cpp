@@ -69,7 +69,8 @@ Ref<Node> AddMark(Ref<Node> parent, const char* name, Icon icon, Colour colour)
 void PlaceGauges(UiRect& gauges) // where no thumb covers them
 {
     const float scale = Application::phone ? 0.66f : 0.86f;
-    Place(gauges, {1, 0}, {Application::phone ? -372 : -hudMargin, Application::phone ? 10 : hudMargin}, gauges.SizeDelta());
+    Place(gauges, {1, 0}, {Application::phone ? -372 : -hudMargin, Application::phone ? 10 : hudMargin},
+          gauges.SizeDelta());
     gauges.node->SetLocalScale({scale, scale, 1});
 }
 

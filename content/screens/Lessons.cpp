@@ -57,7 +57,7 @@ void BuildCard(Node& root)
     root.Add<UiRect>();
     root.layer = layerUI;
     const Ref<Image> card = NewPanel("Card", &root);
-    card->SetColour({0.03f, 0.035f, 0.05f, 0.86f});
+    card->SetColour({0.03f, 0.035f, 0.05f, 1}); // it may lie on the telemetry
     card->catchesPointer = false;
     Place(card->Rect(), {Application::phone ? 1.f : 0.f, 1},
           Application::phone ? Vec2{-hudMargin, -206} : Vec2{hudMargin, -94}, size);

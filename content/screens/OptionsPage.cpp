@@ -61,7 +61,7 @@ void AddDrivingRows(Ref<Node> tab)
     });
 }
 
-void AddTouchRows(Dashboard& dashboard, Ref<Node> tab, const UiEvent<>& close)
+void AddTouchRows(Dashboard& dashboard, Ref<Node> tab)
 {
     const Ref<Dropdown> steering = AddChoiceRow(tab, "Steer with", {"Buttons", "Tilt", "Wheel", "Stick"});
     steering->changed.Add<&VOKA_UI_SetMobileController::SetMobileController>(
@@ -69,8 +69,7 @@ void AddTouchRows(Dashboard& dashboard, Ref<Node> tab, const UiEvent<>& close)
 
     const Ref<VOKA_UI_MobileLayoutManager> layout = dashboard.node->Get<VOKA_UI_MobileLayoutManager>();
     const Ref<Node> row = AddButtonsRow(tab, "Touch controls");
-    dashboard.editControlsButton = NewButton("Move", row, "Move");
-    dashboard.editControlsButton->click = close;
+    dashboard.editControlsButton = WithClick(NewButton("Move", row, "Move")); // a paused game stays paused
     dashboard.editControlsButton->click.Add<&VOKA_UI_MobileLayoutManager::ToggleEditMode>(layout);
     dashboard.resetControlsButton = WithClick(NewButton("Reset", row, "Reset"));
     dashboard.resetControlsButton->click.Add<&VOKA_UI_MobileLayoutManager::RestoreDefaults>(layout);
@@ -127,7 +126,7 @@ void AddControls(Dashboard& dashboard, MenuSheet& menu)
 void AddCarOptions(MenuSheet& menu, Dashboard& dashboard, UiEvent<> close)
 {
     AddDrivingRows(menu.Tab("Driving"));
-    if (Application::phone) AddTouchRows(dashboard, menu.Tab("Driving"), close);
+    if (Application::phone) AddTouchRows(dashboard, menu.Tab("Driving"));
     AddDisplayRows(dashboard, menu.Tab("Display"));
 
     const auto wayOut = [&](const char* name, const char* label) {
@@ -153,7 +152,21 @@ void AddOptionsPage(Dashboard& dashboard, Ref<Node> parent)
     AddCarOptions(menu, dashboard, resume->click);
     AddSoundAndPicture(menu.Tab("System"));
     if (!Application::phone) AddControls(dashboard, menu);
+    const Ref<Button> customize = menu.AddAction("Customize", "Customize");
+    customize->click.Add<&Dashboard::OpenCustomization>(&dashboard);
+    customize->node->SetActive(false); // until the scene has such a page
     menu.PushActionsDown();
     menu.AddAction("Restart", "Restart")->click.Add<&Dashboard::RestartScene>(&dashboard);
     menu.AddAction("Quit", "Quit game")->click.Add<&Dashboard::QuitGame>(&dashboard);
+}
+
+void LeadToCustomization(Dashboard& dashboard, Ref<Node> page)
+{
+    dashboard.customization = page;
+    dashboard.settings->EachInTree<Button>(Which::All, [](Button& button) {
+        if (button.node->name == "Customize") button.node->SetActive(true);
+    });
+    page->EachInTree<Button>(Which::All, [&](Button& button) {
+        if (button.node->name == "Done") button.click.Add<&Dashboard::CloseCustomization>(&dashboard);
+    });
 }

@@ -34,30 +34,32 @@ void AddBar(VOKA_UI_PhotoMode& photo, Ref<Node> overlay)
 {
     const Ref<Image> bar = NewPanel("Bar", overlay);
     bar->SetColour(screenShade);
-    Place(bar->Rect(), {0.5f, 0}, {0, 36}, {1120, 84});
+    Place(bar->Rect(), {0.5f, 0}, {0, 36}, {1220, 84});
     AddStack(bar->node, Axis::Horizontal, 14, 18);
     const auto button = [&](const char* text, float width, ButtonLook look = ButtonLook::Plain) {
         const Ref<Button> made = NewButton(text, bar->node, text, look);
         SetWidth(made->node, width);
         return made;
     };
-    const Ref<Button> mode = button("Camera", 250);
+    const Ref<Button> mode = button("Camera", 230);
     mode->click.Add<&VOKA_UI_PhotoMode::CycleCameraMode>(&photo);
     photo.modeLabel = mode->node->InTree<TextGraphic>(Which::All);
+    button("Orbit", 90, ButtonLook::Quiet)->click.Add<&VOKA_UI_PhotoMode::SetOrbitMode>(&photo);
+    button("Free Cam", 130, ButtonLook::Quiet)->click.Add<&VOKA_UI_PhotoMode::SetFreeCamMode>(&photo);
 
     const Ref<PlainText> lens = NewText("Lens", bar->node, "Lens", looks::body, looks::dimText, Align::Right);
     SetWidth(lens->node, 60);
     photo.fovSlider = NewSlider("Field of view", bar->node, 20, 90, 60);
-    SetWidth(photo.fovSlider->node, 240);
+    SetWidth(photo.fovSlider->node, 200);
     photo.fovSlider->changed.Add<&VOKA_UI_PhotoMode::OnFOVChanged>(&photo);
     const Ref<PlainText> degrees = NewText("Degrees", bar->node, "60");
     SetWidth(degrees->node, 40);
     photo.fovLabel = degrees;
 
-    const Ref<Button> shutter = button("Take picture", 220, ButtonLook::Accent);
+    const Ref<Button> shutter = button("Take picture", 200, ButtonLook::Accent);
     shutter->click.Add<&VOKA_UI_PhotoMode::Capture>(&photo);
     overlay->InParents<ScreenPart>()->first = shutter;
-    button("Back", 130)->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(&photo);
+    button("Back", 110)->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(&photo);
 }
 
 void AddTouch(VOKA_UI_PhotoMode& photo, Ref<Node> overlay)

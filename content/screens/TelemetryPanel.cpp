@@ -95,7 +95,7 @@ void AddCurves(Ref<Node> root)
 void Build(Node& root)
 {
     const Ref<Canvas> canvas = root.Add<Canvas>();
-    canvas->order = 10;
+    canvas->order = -10; // below the HUD: lessons and news come for a moment and must be read
     canvas->leastSize = {1280, 720};
     canvas->leastScale = 0.5f; // small elsewhere: the car should stay in view
     AddScreenPart(&root, ScreenRole::Readout);

@@ -39,7 +39,7 @@ Ref<ScreenPart> TopUpTo(Role highest)
     return top;
 }
 
-Ref<ScreenPart> Ruling() { return TopUpTo(Role::Menu); } // a popup changes nothing below it
+Ref<ScreenPart> Ruling() { return TopUpTo(Role::Editor); } // a popup changes nothing below it
 
 bool Raise(ScreenPart& part, UiEvent<>& event)
 {

@@ -25,12 +25,12 @@ enum class ScreenRole : uint8_t {
     Dialog, // asks for an answer over the HUD (busted, wrecked)
     Replay, // the keyboard is the replay's own; a gamepad walks through its controls
     Photo,  // nothing else shows
-    Editor, // the touch controls are being moved
     Menu,   // options, online play, lists: hides the HUD and the pages below it
+    Editor, // the touch controls are being moved; the menu that led here waits below
     Popup,  // an open drop-down, a question: leaves the screen as it is
 };
 
-// On Home, Dialog, Photo, Editor, Menu and Popup, keyboard and gamepad walk through the controls below the top page's
+// On Home, Dialog, Photo, Menu, Editor and Popup, keyboard and gamepad walk through the controls below the top page's
 // node, by their places on the screen: nothing has to be linked. `Control::navigable` leaves one out.
 class ScreenPart : public Component {
 public:

@@ -92,7 +92,8 @@ void TARV_Camera_Enhanced::WatchDrift(VOKA_CarController& car)
     driftCheckTimer = 0;
     const std::vector<Ref<VOKA_WheelCollider>>& wheels = car.AllWheelColliders();
     float slip = 0;
-    for (size_t i = wheels.empty() ? 0 : std::min(wheels.size() - 1, size_t(2)); i < std::min(wheels.size(), size_t(4)); ++i)
+    for (size_t i = wheels.empty() ? 0 : std::min(wheels.size() - 1, size_t(2)); i < std::min(wheels.size(), size_t(4));
+         ++i)
         if (wheels[i] && wheels[i]->driftMode) slip = std::max(slip, std::fabs(wheels[i]->SidewaysSlip()));
     currentDriftIntensity = Clamp01(2 * slip);
 }
@@ -179,7 +180,8 @@ void TARV_Camera_Enhanced::AfterFrame()
 
     const float speed = enableSpeedEffects ? std::max(SpeedEffect(), 0.f) : 0;
     vokaCamera->targetFieldOfView =
-        Clamp(vokaCamera->targetFieldOfView + additiveFOV + drift * driftFOVBoost + speed * extremeSpeedFOVBoost, 30.f, 120.f);
+        Clamp(vokaCamera->targetFieldOfView + additiveFOV + drift * driftFOVBoost + speed * extremeSpeedFOVBoost, 30.f,
+              120.f);
 
     const float fading = 1 - std::exp(-10 * Clock::deltaTime);
     additiveShakeOffset = Lerp(additiveShakeOffset, Vec3{}, Clamp01(fading));

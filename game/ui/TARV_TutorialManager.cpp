@@ -99,7 +99,8 @@ Routine TARV_TutorialManager::ShowQueue()
         tutorialQueue.pop_front();
         if (!data) continue;
         Ref<Node> parent = GetPopupParent();
-        while (parent && (!parent->ActiveInTree() || ScreenOwner::Hides(*parent))) { // hidden, as in a replay: the lesson waits
+        while (parent && (!parent->ActiveInTree() || ScreenOwner::Hides(*parent)))
+        { // hidden, as in a replay: the lesson waits
             co_await NextFrame();
             parent = GetPopupParent();
         }

@@ -60,7 +60,8 @@ void TARV_UI_Manager::OnCountDownStarted()
 {
     if (fade) fade->Play();
     if (const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance())
-        countDownTimer = float(gameplay->OnMission() ? gameplay->currentMission->countDown : gameplay->countdownToStart);
+        countDownTimer =
+            float(gameplay->OnMission() ? gameplay->currentMission->countDown : gameplay->countdownToStart);
 }
 void TARV_UI_Manager::OnPaused()
 {

@@ -8,7 +8,8 @@
 static std::string TextOf(Colour c)
 {
     char text[64];
-    std::snprintf(text, sizeof text, "RGBA(%.3f, %.3f, %.3f, %.3f)", double(c.r), double(c.g), double(c.b), double(c.a));
+    std::snprintf(text, sizeof text, "RGBA(%.3f, %.3f, %.3f, %.3f)", double(c.r), double(c.g), double(c.b),
+                  double(c.a));
     return text;
 }
 

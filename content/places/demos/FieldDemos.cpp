@@ -4,6 +4,7 @@
 #include "content/places/demos/DemoPieces.h"
 #include "content/places/demos/Demos.h"
 #include "content/places/demos/Hazards.h"
+#include "content/screens/OptionsPage.h"
 #include "content/screens/demos/ClassicHud.h"
 #include "engine/core/Application.h"
 #include "engine/core/Assets.h"
@@ -22,7 +23,7 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
-#include "vehicle/input_camera_hud/hud/VOKA_UIManager.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
 #include "vehicle/input_camera_hud/touch/VOKA_UI_SetMobileController.h"
 
 namespace {
@@ -100,7 +101,8 @@ void BuildCustomizationDemo()
                                 "showroom, DRIVE-IN opens the page on the spot.");
     AddTuningZone({0, 0, 22}, 0, {});
     AddZone("DRIVE-IN", {0.2f, 0.55f, 1, 1}, {9, 0, 22})->Add<VOKA_CustomizationStation>();
-    Any<VOKA_UIManager>(Which::All)->customization = Any<VOKA_CustomizationDemo>(Which::All)->modificationCanvas;
+    LeadToCustomization(*Any<VOKA_UI_ModernDashboard>(Which::All),
+                        Any<VOKA_CustomizationDemo>(Which::All)->modificationCanvas);
 }
 
 void BuildReplayDemo()

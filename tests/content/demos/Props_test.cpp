@@ -9,6 +9,7 @@
 #include "featurelab_demo/demo/props/VOKA_ParentConst.h"
 #include "featurelab_demo/demo/props/VOKA_Prop.h"
 #include "tests/content/demos/DemoTest.h"
+#include "tests/content/screens/PlayerHands.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "vehicle/core/VOKA_FuelTank.h"
@@ -109,6 +110,18 @@ TEST_F(Props, ZonesMoveAndHoldTheCar)
     Open("Demo customization");
     Launch(At("DRIVE-IN") - Vec3{0, 0, 6}, 5);
     EXPECT_TRUE(Until(2, [] { return VOKA_CustomizationDemo::Instance()->modificationCanvas->OwnActive(); }));
+}
+
+TEST_F(Props, TheMenuLeadsToTheCustomizationPageAndBack)
+{
+    Open("Demo customization");
+    const Ref<Node> page = VOKA_CustomizationDemo::Instance()->modificationCanvas;
+    PlayerHands hands;
+    hands.Tap(KeyCode::Escape), hands.Press("Customize");
+    Pass(0.3f);
+    EXPECT_TRUE(page->OwnActive());
+    hands.Press("Done");
+    EXPECT_FALSE(page->OwnActive() || ScreenOwner::Top());
 }
 
 TEST_F(Props, WithoutAJointOnlyTheHammerGivesUp)

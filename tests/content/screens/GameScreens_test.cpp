@@ -9,6 +9,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/TextGraphic.h"
+#include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
@@ -243,6 +244,10 @@ TEST_F(GameScreens, APhotoHoldsNothingOfTheScreens)
         EXPECT_EQ(photo->orbitYaw, yaw);
         feed.MouseButton(0, true), feed.MouseTo({800, 400}), Pass(0.1f), feed.MouseButton(0, false);
         EXPECT_GT(photo->orbitYaw, yaw + 30);
+        for (const std::string mode : {"Free Cam", "Orbit"}) {
+            Press(mode);
+            EXPECT_EQ(Seen("Camera")->InTree<TextGraphic>()->GetText(), "Camera: " + mode);
+        }
 
         Press("Take picture");
         for (const Ref<Canvas>& canvas : OverlayCanvases())
@@ -274,6 +279,18 @@ TEST_F(GameScreens, ALessonThatAReplayInterruptsEndsAndTheNextOneWaits)
     EXPECT_FALSE(Seen("Resume"));
 }
 
+TEST_F(GameScreens, TheReplaysKeysStayInReachBesideTheLabsPanel)
+{
+    Enter("Feature lab");
+    Pass(3);
+    Tap(KeyCode::P);
+    Pass(0.3f);
+    ASSERT_TRUE(VOKA_ReplayDirector::IsActive && Any<VOKA_FeatureLabUI>()->PanelVisible());
+    Press("Play"); // at the left end of the bar; Press fails when something lies on it
+    Press("Exit");
+    EXPECT_FALSE(VOKA_ReplayDirector::IsActive);
+}
+
 TEST_F(GameScreens, TheHudTellsOfThePlayer)
 {
     Enter();
@@ -295,6 +312,30 @@ TEST_F(GameScreens, TheHudTellsOfThePlayer)
     hud->AfterFrame();
     EXPECT_FALSE(Seen("Wrecked"));
     gameplay->player = player;
+}
+
+TEST_F(GameScreens, TouchControlsAreMovedWhileTheGameStaysPaused)
+{
+    Application::phone = true;
+    Enter();
+    WaitForControl();
+    Press("Pause"), Press("Driving"), Press("Move");
+    EXPECT_EQ(Clock::timeScale, 0);
+    EXPECT_FALSE(Seen("Resume"));
+    const Ref<Node> pedal = Seen("Throttle");
+    ASSERT_TRUE(pedal);
+    const Vec3 before = pedal->Position();
+    const Vec2 grip{before.x - 40, before.y + 40};
+    feed.Touch(0, TouchPhase::Began, grip), OneFrame();
+    for (const float way : {10.f, 110.f}) feed.Touch(0, TouchPhase::Moved, grip + Vec2{0, way}), OneFrame();
+    feed.Touch(0, TouchPhase::Ended, grip + Vec2{0, 110}), OneFrame();
+    Press("Done");
+    EXPECT_EQ(Clock::timeScale, 0);
+
+    Press("Move"), Tap(KeyCode::Escape); // leaves the editor, not the menu
+    Press("Resume");
+    EXPECT_NEAR(pedal->Position().y, before.y + 105, 6);
+    EXPECT_TRUE(Clock::timeScale == 1 && Car()->canControl);
 }
 
 TEST_F(GameScreens, APhoneHasAButtonForEachKey)

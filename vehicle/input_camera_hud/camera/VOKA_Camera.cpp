@@ -248,8 +248,9 @@ void VOKA_Camera::ChangeCamera(CameraMode mode)
 {
     const char* refusal = nullptr;
     if (mode == CameraMode::FPS && !cameraTarget.HoodCamera())
-        refusal = "VOKA: ChangeCamera(FPS) ignored - the active vehicle has no Hood Camera. Add one via Tools > Halvane "
-                  "Games > VOKA > Vehicle Setup, or use TPS.";
+        refusal =
+            "VOKA: ChangeCamera(FPS) ignored - the active vehicle has no Hood Camera. Add one via Tools > Halvane "
+            "Games > VOKA > Vehicle Setup, or use TPS.";
     else if (mode == CameraMode::WHEEL && !cameraTarget.WheelCamera())
         refusal = "VOKA: ChangeCamera(WHEEL) ignored - the active vehicle has no Wheel Camera. Add one via Tools > "
                   "Halvane Games > VOKA > Vehicle Setup, or use TPS.";

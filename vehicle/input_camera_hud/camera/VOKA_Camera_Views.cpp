@@ -274,8 +274,8 @@ void VOKA_Camera::InteriorAudioMuffle()
     const bool muffled = (cameraMode == CameraMode::FPS && muffleInFPSCamera) ||
                          (cameraMode == CameraMode::WHEEL && muffleInWheelCamera);
     interiorLowPassFilter->SetEnabled(true);
-    interiorLowPassFilter->cutoff =
-        Lerp(interiorLowPassFilter->cutoff, muffled ? interiorLowPassCutoff : open, Clock::deltaTime * muffleSmoothness);
+    interiorLowPassFilter->cutoff = Lerp(interiorLowPassFilter->cutoff, muffled ? interiorLowPassCutoff : open,
+                                         Clock::deltaTime * muffleSmoothness);
     if (!muffled && interiorLowPassFilter->cutoff >= 21500) {
         interiorLowPassFilter->cutoff = open;
         interiorLowPassFilter->SetEnabled(false);

@@ -1,5 +1,4 @@
 #pragma once
-#include "engine/core/Clock.h"
 #include "engine/core/Node.h"
 #include "vehicle/core/VOKA_Singleton.h"
 
@@ -12,13 +11,10 @@ public:
 
     Ref<Node> Pivot();    // created when missing
 
-    void Started() override;
-    void Frame() override { Follow(3 * Clock::deltaTime); }
+    void Started() override { Pivot(); }
+    void Frame() override;
 
     FIELDS(VOKA_GenericComponent, pivot, targetFOV)
-
-private:
-    void Follow(float share);           // 1: at once
 };
 
 // Lets an animation drive the view's width.

@@ -47,7 +47,11 @@ void VOKA_PhotoMode::EnterPhotoMode()
     previousAudioPause = Audio::paused;
     if (!Net().InRoom()) Clock::timeScale = 0, Audio::paused = true; // the others' world does not stand still
     BuildCamera(*source);
-    if (rig) rig->node->SetActive(false);
+    if (rig) {
+        // Switched off, a rig on the hood would go down with its vehicle unawares. It finds its mount again by itself.
+        if (rig->node->IsBelow(*target)) rig->node->SetParent({});
+        rig->node->SetActive(false);
+    }
     SeedOrbitFromCurrent();
     SeedFreeCamFromCurrent();
     touchLeftStick = touchRightStick = {};

@@ -1,5 +1,6 @@
 #include "vehicle/input_camera_hud/hud/VOKA_UIManager.h"
 #include "engine/ui/Button.h"
+#include "engine/ui/Optional.h"
 #include "engine/ui/TextGraphic.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Events.h"
@@ -83,10 +84,6 @@ void VOKA_UIManager::RefreshMobileDependentButtons()
 
 bool VOKA_UIManager::ShowsMiles() { return VOKASettings() && VOKASettings()->useMPH; }
 
-void VOKA_UIManager::SetFill(Ref<Image> bar, float share)
-{
-    if (bar) bar->SetFill(share);
-}
 float VOKA_UIManager::FuelOf(VOKA_CarController& vehicle)
 {
     const Ref<VOKA_OtherAddons> addons = vehicle.OtherAddonsManager();
@@ -109,8 +106,8 @@ void VOKA_UIManager::AfterFrame()
     VOKA_CarController& vehicle = *carController;
     if (speedometer.needle) speedometer.Operate(vehicle.engineRPM);
     ShowLamps(vehicle);
-    SetFill(NOS, NitrousOf(vehicle));
-    SetFill(gas, FuelOf(vehicle));
+    Fill(NOS, NitrousOf(vehicle));
+    Fill(gas, FuelOf(vehicle));
     ShowTexts(vehicle);
     ShowRecorderAndGears(vehicle);
 }

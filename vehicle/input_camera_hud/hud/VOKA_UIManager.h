@@ -54,7 +54,6 @@ public:
 
 protected:
     bool ShowsMiles();
-    static void SetFill(Ref<Image> bar, float share);
     static float FuelOf(VOKA_CarController& vehicle);    // 0..1, 0 without the addon
     static float NitrousOf(VOKA_CarController& vehicle); // likewise
 

@@ -5,6 +5,7 @@
 #include "engine/core/Scene.h"
 #include "engine/math/Numbers.h"
 #include "engine/ui/Dropdown.h"
+#include "engine/ui/Optional.h"
 #include "engine/ui/TextGraphic.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Gearbox.h"
@@ -46,9 +47,9 @@ void VOKA_UI_ModernDashboard::AfterFrame()
     ShowSpeedAndGear(vehicle);
     ShowLamps(vehicle);
     const Ref<VOKA_Damage> damage = vehicle.Damage();
-    SetFill(damageFill, damage && damage->IsEnabled() ? damage->GetOverallDamageRatio() : 0);
-    SetFill(fuelFill, FuelOf(vehicle));
-    SetFill(nosFill, NitrousOf(vehicle));
+    Fill(damageFill, damage && damage->IsEnabled() ? damage->GetOverallDamageRatio() : 0);
+    Fill(fuelFill, FuelOf(vehicle));
+    Fill(nosFill, NitrousOf(vehicle));
     if (replaying) return;
     ShowRecorder(vehicle);
     ShowGearControls(vehicle);
@@ -74,8 +75,8 @@ void VOKA_UI_ModernDashboard::ShowEngineSpeed(float engineRPM)
     if (digitalRpmText) digitalRpmText->SetText(ShortText().Number(engineRPM));
     if (share == shownShare) return;
     shownShare = share;
-    SetFill(rpmFill, (share * arcSweep + arcGapHalf) / 360);
-    SetFill(digitalRpmFill, share);
+    Fill(rpmFill, (share * arcSweep + arcGapHalf) / 360);
+    Fill(digitalRpmFill, share);
     for (const Ref<UiRect>& pivot : {needlePivot, analogNeedlePivot})
         if (pivot) pivot->node->SetLocalAngles({0, 0, needleStartZ - arcSweep * share});
 }

@@ -192,7 +192,8 @@ void VOKA_InputManager::ReadActions()
     read("Handbrake", inputs->handbrakeInput);
     read("NOS", inputs->nosInput);
     read("Clutch", inputs->clutchInput);
-    if (Ref<InputAction> look = cameraMap->Find("MouseInput"); look && look->Enabled()) inputs->mouseInput = look->Vector();
+    if (Ref<InputAction> look = cameraMap->Find("MouseInput"); look && look->Enabled())
+        inputs->mouseInput = look->Vector();
 }
 
 void VOKA_InputManager::ReadTouchControls()

@@ -76,7 +76,8 @@ bool VOKA_UI_RebindInput::ResolveActionAndBinding(InputAction*& action, int& bin
     if (!action || m_BindingId.empty()) return false;
     bindingIndex = action->BindingWithId(m_BindingId);
     if (bindingIndex >= 0) return true;
-    if (IsGuid(m_BindingId)) LogError("Cannot find binding with ID '" + m_BindingId + "' on '" + action->name + "'", this);
+    if (IsGuid(m_BindingId))
+        LogError("Cannot find binding with ID '" + m_BindingId + "' on '" + action->name + "'", this);
     return false;
 }
 

@@ -32,9 +32,14 @@ public:
     void SetActionReference(Ref<InputAction> action);
     const std::string& bindingId() const { return m_BindingId; }
     void SetBindingId(std::string id);
+    DisplayOptions displayStringOptions() const { return m_DisplayStringOptions; }
     void SetDisplayStringOptions(DisplayOptions options);
+    Ref<TextGraphic> actionLabel() const { return m_ActionLabel; }
     void SetActionLabel(Ref<TextGraphic> label);
+    Ref<TextGraphic> bindingText() const { return m_BindingText; }
     void SetBindingText(Ref<TextGraphic> text);
+    Ref<TextGraphic> rebindPrompt() const { return m_RebindText; }
+    Ref<Node> rebindOverlay() const { return m_RebindOverlay; }
     UpdateBindingUIEvent& updateBindingUIEvent() { return m_UpdateBindingUIEvent; }
     InteractiveRebindEvent& startRebindEvent() { return m_RebindStartEvent; }
     InteractiveRebindEvent& stopRebindEvent() { return m_RebindStopEvent; }

@@ -21,7 +21,8 @@ void VOKA_UI_DraggableControl::BeginDrag(PointerEvent& event)
     if (!IsUsable()) return;
     const Vec3 place = node->LocalPosition();
     Vec2 point;
-    grabOffset = PointIn(*container, event.position, event.pressCamera, point) ? Vec2{place.x, place.y} - point : Vec2{};
+    grabOffset =
+        PointIn(*container, event.position, event.pressCamera, point) ? Vec2{place.x, place.y} - point : Vec2{};
 }
 
 void VOKA_UI_DraggableControl::Drag(PointerEvent& event)

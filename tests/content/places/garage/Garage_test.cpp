@@ -1,5 +1,6 @@
 // The garage's shop, its camera, and the ways in and out.
 #include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 #include "engine/ui/UiPointers.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
@@ -72,6 +73,42 @@ TEST_F(InGarage, NoUnpaidPartLeavesIt)
     Relaunch(); // with a full cart
     EXPECT_FALSE(Loadout().HasChanges(&built)) << Preferences::GetText("Sedan");
     EXPECT_EQ(TARV::GetMoney(), 10000);
+}
+
+TEST_F(InGarage, ClearingTheCartTakesEverythingOffAgain)
+{
+    Launch();
+    const VOKA_CustomizationLoadout built = Loadout().FullCopy();
+    const auto looks = [] { // what is drawn of the car, and in which colours
+        std::string text;
+        Car().node->EachInTree<Renderer>(Which::Active, [&](Renderer& part) {
+            if (!part.IsEnabled()) return;
+            text += part.node->name;
+            for (int slot = 0; slot < part.SlotCount(); ++slot) {
+                const Ref<Material> material = part.Shown(slot);
+                const Colour colour = material ? material->GetColour("_BaseColor") : Colour{};
+                for (const float channel : {colour.r, colour.g, colour.b}) text += " " + std::to_string(channel);
+            }
+            text += "\n";
+        });
+        return text;
+    };
+    Pass(1); // the headlights are on by now
+    const std::string before = looks();
+    const float handling = Menu().vehicleStats_Handling->Fill();
+    Press({"Customize", "Red", "Wheels", "Trail", "Spoiler", "Wing", "Decals", "Star", "Neon", "Green"});
+    hands->Press("Upgrades"), hands->Press(PlayerHands::Seen("Shelf")->AllInTree<TARV_UI_PurchaseUpgrade>()[1]->node);
+    EXPECT_EQ(Garage().itemsInCart.size(), 6u);
+    EXPECT_NE(looks(), before);
+    EXPECT_GT(Menu().vehicleStats_Handling->Fill(), handling);
+
+    Press({"Clear", "Back"});
+    EXPECT_EQ(looks(), before);
+    EXPECT_EQ(Menu().vehicleStats_Handling->Fill(), handling);
+    Press({"Next"});
+    EXPECT_GT(Menu().vehicleStats_Handling->Fill(), handling); // it costs money
+    Press({"Previous"});
+    EXPECT_FALSE(Loadout().HasChanges(&built)) << Preferences::GetText("Sedan");
 }
 
 TEST_F(InGarage, AnUpgradeCostsThePriceOnShowOnceForEachCar)

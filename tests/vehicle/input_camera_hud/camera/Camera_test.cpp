@@ -12,6 +12,7 @@
 #include "vehicle/input_camera_hud/camera/VOKA_CinematicCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_FixedCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_HoodCamera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/input_camera_hud/camera/VOKA_WheelCamera.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
@@ -319,6 +320,22 @@ TEST_F(Cameras, TheViewOutlivesItsVehicle)
     Run(2);
     EXPECT_LT(FromCar().z, -4);
     EXPECT_TRUE(log.faults.empty());
+}
+
+TEST_F(Cameras, TheHoodViewComesBackAfterAPhotoAlsoWhenItsVehicleIsGone)
+{
+    const Ref<VOKA_CarController> car = NewCar();
+    rig->ChangeCamera(Mode::FPS);
+    OneFrame();
+    const Ref<VOKA_PhotoMode> photo = VOKA_PhotoMode::Instance();
+    photo->EnterPhotoMode(), OneFrame(), photo->ExitPhotoMode();
+    Run(0.1f);
+    EXPECT_TRUE(rig->node->IsBelow(*car->node));
+
+    photo->EnterPhotoMode();
+    Destroy(car->node); // as when its room is lost
+    for (int i = 0; i < 3; ++i) OneFrame();
+    EXPECT_TRUE(rig && rig->IsCameraActive() && !photo->InPhotoMode);
 }
 
 TEST_F(Cameras, ATowedTrailerIsInThePicture)
