@@ -12,11 +12,16 @@
 #include "vehicle/core/VOKA.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 
+namespace {
+template<auto... Gate> Routine InTurn(VOKA_ReplayProbe& probe) { return probe.RunGates<Gate...>(); }
+} // namespace
+
 template<auto... Gate> Routine SeveralCars::EachFromHome()
 {
-    using Start = Routine (VOKA_ReplayProbe::*)();
-    static constexpr Start gates[] = {&VOKA_ReplayProbe::RunGates<&SeveralCars::GoHome, Gate>...};
-    for (const Start gate : gates) co_await (probe.*gate)();
+    // Plain functions: under its sanitizers GCC 12 miscompiles an awaited call through a pointer to a member.
+    using Start = Routine (*)(VOKA_ReplayProbe&);
+    static constexpr Start gates[] = {&InTurn<&SeveralCars::GoHome, Gate>...};
+    for (const Start gate : gates) co_await gate(probe);
 }
 
 Routine SeveralCars::RunTask12Gates()

@@ -23,10 +23,12 @@ static void TownSecond(benchmark::State& state)
     spawner.maximumActiveVehicles = int(state.range(0));
     while (spawner.spawnedTrafficVehicles.empty()) OneFrame();
     spawner.radius = 2000;
-    while (Clock::sceneTime < 8) OneFrame();
+    spawner.autoCalculateCloseRadius = false;
+    const auto& cars = NIVO_SceneManager::Instance()->allVehicles;
+    while (Clock::sceneTime < 8 || (std::ssize(cars) < state.range(0) && Clock::sceneTime < 60)) OneFrame();
     for (auto _ : state)
         for (int i = 0; i < 50; ++i) OneFrame();
-    state.counters["cars"] = double(NIVO_SceneManager::Instance()->allVehicles.size());
+    state.counters["cars"] = double(cars.size());
     EndGame();
 }
 BENCHMARK(TownSecond)->Arg(0)->Arg(26)->Arg(50)->Unit(benchmark::kMillisecond);
