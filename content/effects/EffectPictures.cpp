@@ -1,7 +1,7 @@
 #include "content/effects/EffectPictures.h"
 #include "engine/math/Noise.h"
 #include "engine/math/Numbers.h"
-#include "engine/render/Texture.h"
+#include "engine/render/PaintedTexture.h"
 #include <cmath>
 #include <map>
 #include <string>
@@ -86,18 +86,12 @@ constexpr Plan plans[] = {{"Puff", Puff, 128, false},          {"Flame", Flame, 
 
 Ref<Texture> Draw(const Plan& plan)
 {
-    std::vector<uint8_t> pixels;
-    pixels.reserve(size_t(plan.size * plan.size) * 4);
     const auto place = [&](int i) { return (float(i) + 0.5f) / float(plan.size) * 2 - 1; };
-    for (int y = 0; y < plan.size; ++y)
-        for (int x = 0; x < plan.size; ++x) {
-            const Tone tone = plan.tone({place(x), place(y)});
-            const uint8_t grey = uint8_t(Clamp01(tone.light) * 255);
-            pixels.insert(pixels.end(), {grey, grey, grey, uint8_t(Clamp01(tone.alpha) * 255)});
-        }
-    const Ref<Texture> picture = Texture::Create(plan.size, plan.size, pixels);
+    const Ref<Texture> picture = PaintedTexture(plan.size, plan.size, [&](int x, int y) {
+        const Tone tone = plan.tone({place(x), place(y)});
+        return Colour{tone.light, tone.light, tone.light, tone.alpha};
+    });
     picture->name = plan.name;
-    picture->mipLevels = true;
     picture->wrap = plan.repeats ? Texture::Wrap::Repeat : Texture::Wrap::Clamp;
     return picture;
 }

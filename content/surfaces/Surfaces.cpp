@@ -2,7 +2,7 @@
 #include "engine/math/Noise.h"
 #include "engine/math/Numbers.h"
 #include "engine/render/Material.h"
-#include "engine/render/Texture.h"
+#include "engine/render/PaintedTexture.h"
 
 #include <vector>
 
@@ -26,16 +26,11 @@ float Cloudy(float x, float y, float period) // smooth noise, 0..1, repeats afte
 
 template<class F> Ref<Texture> Paint(int size, F&& shade) // shade(x, y) gives the brightness
 {
-    std::vector<uint8_t> pixels;
-    pixels.reserve(size_t(size) * size * 4);
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x) {
-            const uint8_t grey = Byte(shade(x, y));
-            pixels.insert(pixels.end(), {grey, grey, grey, 255});
-        }
-    const Ref<Texture> picture = Texture::Create(size, size, pixels);
+    const Ref<Texture> picture = PaintedTexture(size, size, [&](int x, int y) {
+        const float grey = shade(x, y);
+        return Colour{grey, grey, grey, 1};
+    });
     picture->wrap = Texture::Wrap::Repeat;
-    picture->mipLevels = true;
     return picture;
 }
 

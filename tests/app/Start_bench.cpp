@@ -1,4 +1,4 @@
-// From the start of the program to its first picture, and the memory that it has taken by then.
+// From the start of the program over its first drawn frame to its end, and the memory that it has taken by then.
 #include <benchmark/benchmark.h>
 #include <fcntl.h>
 #include <filesystem>
@@ -11,13 +11,12 @@ static void Start(benchmark::State& state, const char* scene)
     const std::string game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "game";
     std::string data = std::filesystem::temp_directory_path() / "start-XXXXXX";
     if (!mkdtemp(data.data())) return state.SkipWithError("There is no folder for the game's data.");
-    const std::string picture = data + "/first.png";
     for (auto _ : state) {
         const pid_t child = fork();
         if (child == 0) {
             dup2(open("/dev/null", O_WRONLY), STDOUT_FILENO);
-            execl(game.c_str(), "game", "--off-screen", "--scene", scene, "--seconds", "0.01", "--data", data.c_str(),
-                  "--picture", picture.c_str(), nullptr);
+            execl(game.c_str(), "game", "--off-screen", "--real", "--scene", scene, "--seconds", "0.001", "--data",
+                  data.c_str(), nullptr);
             _exit(127);
         }
         int status = 0;

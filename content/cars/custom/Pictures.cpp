@@ -1,7 +1,7 @@
 #include "content/cars/custom/Pictures.h"
 #include "engine/math/Numbers.h"
 #include "engine/render/Material.h"
-#include "engine/render/Texture.h"
+#include "engine/render/PaintedTexture.h"
 #include <array>
 #include <cmath>
 #include <span>
@@ -33,11 +33,14 @@ Colour Number(Vec2 p) // a seven on a white disc
 
 Colour Star(Vec2 p)
 {
-    std::array<Vec2, 10> star;
-    for (int i = 0; i < 10; ++i) {
-        const float angle = float(i) * pi / 5, radius = i % 2 ? 0.38f : 0.95f;
-        star[size_t(i)] = {std::sin(angle) * radius, std::cos(angle) * radius};
-    }
+    static const auto star = [] {
+        std::array<Vec2, 10> corners;
+        for (int i = 0; i < 10; ++i) {
+            const float angle = float(i) * pi / 5, radius = i % 2 ? 0.38f : 0.95f;
+            corners[size_t(i)] = {std::sin(angle) * radius, std::cos(angle) * radius};
+        }
+        return corners;
+    }();
     if (!Inside(star, p)) return clear;
     return Inside(star, p / 0.82f) ? Colour{1, 0.76f, 0.08f, 1} : black;
 }
@@ -71,24 +74,18 @@ Colour Glow(Vec2 p) // strongest below the car's edges
 Ref<Texture> Paint(Colour (*at)(Vec2), int size)
 {
     constexpr int parts = 3;
-    std::vector<uint8_t> pixels;
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x) {
-            Colour sum{0, 0, 0, 0};
-            for (int i = 0; i < parts * parts; ++i) {
-                const auto place = [&](int pixel, int part) {
-                    return (float(pixel) + (float(part) + 0.5f) / parts) * 2 / float(size) - 1;
-                };
-                const Colour c = at({place(x, i % parts), place(y, i / parts)});
-                sum = sum + Colour{c.r * c.a, c.g * c.a, c.b * c.a, c.a};
-            }
-            const float share = sum.a > 0 ? 255 / sum.a : 0;
-            for (float part : {sum.r * share, sum.g * share, sum.b * share, sum.a * 255 / (parts * parts)})
-                pixels.push_back(uint8_t(Clamp(part, 0.f, 255.f)));
+    const auto place = [&](int pixel, int part) {
+        return (float(pixel) + (float(part) + 0.5f) / parts) * 2 / float(size) - 1;
+    };
+    return PaintedTexture(size, size, [&](int x, int y) {
+        Colour sum{0, 0, 0, 0};
+        for (int i = 0; i < parts * parts; ++i) {
+            const Colour c = at({place(x, i % parts), place(y, i / parts)});
+            sum = sum + Colour{c.r * c.a, c.g * c.a, c.b * c.a, c.a};
         }
-    const Ref<Texture> picture = Texture::Create(size, size, pixels);
-    picture->mipLevels = true;
-    return picture;
+        const float share = sum.a > 0 ? 1 / sum.a : 0;
+        return Colour{sum.r * share, sum.g * share, sum.b * share, sum.a / (parts * parts)};
+    });
 }
 
 Ref<Material> NewDecal(const char* name, Ref<Texture> picture)

@@ -4,7 +4,7 @@
 #include "engine/math/Noise.h"
 #include "engine/math/Numbers.h"
 #include "engine/render/Material.h"
-#include "engine/render/Texture.h"
+#include "engine/render/PaintedTexture.h"
 
 namespace {
 constexpr float bayWidth = 4.4f; // m
@@ -12,16 +12,9 @@ constexpr float bayWidth = 4.4f; // m
 // `at` gets metres from the middle of the lower edge.
 Ref<Material> Painted(Vec2 metres, int width, int height, Colour (*at)(Vec2))
 {
-    std::vector<uint8_t> pixels;
-    pixels.reserve(size_t(width * height * 4));
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x) {
-            const Colour c = at(
-                {((float(x) + 0.5f) / float(width) - 0.5f) * metres.x, (float(y) + 0.5f) / float(height) * metres.y});
-            for (float part : {c.r, c.g, c.b, c.a}) pixels.push_back(uint8_t(Clamp01(part) * 255 + 0.5f));
-        }
-    const Ref<Texture> picture = Texture::Create(width, height, pixels);
-    picture->mipLevels = true;
+    const Ref<Texture> picture = PaintedTexture(width, height, [&](int x, int y) {
+        return at({((float(x) + 0.5f) / float(width) - 0.5f) * metres.x, (float(y) + 0.5f) / float(height) * metres.y});
+    });
     const Ref<Material> material = Material::Create("Unlit");
     material->Set("_BaseMap", picture);
     return material;
