@@ -1,5 +1,6 @@
 #include "content/places/CarScene.h"
 #include "content/places/DrivingScene.h"
+#include "content/places/SceneMeshes.h"
 #include "engine/audio/Listener.h"
 #include "engine/core/Assets.h"
 #include "engine/physics/Collider.h"
@@ -19,6 +20,7 @@ void AddFloor()
     const Ref<BoxCollider> box = floor->Add<BoxCollider>();
     box->size = {400, 10, 400};
     box->centre = {0, -5, 0};
+    floor->Add<SceneMeshes>();
     const Ref<Model> model = floor->Add<Model>();
     model->mesh = MeshBuilder().Plane({400, 400}, 20, 20).Build("Floor");
     const Ref<Material> concrete = Material::Create("Lit");

@@ -1,5 +1,6 @@
 #include "content/places/DrivingScene.h"
 #include "content/places/LookAround.h"
+#include "content/places/SceneMeshes.h"
 #include "content/screens/Hud.h"
 #include "content/screens/Minimap.h"
 #include "content/screens/Pieces.h"
@@ -18,8 +19,8 @@
 #include "engine/render/PostEffects.h"
 #include "engine/render/Render.h"
 #include "engine/ui/Canvas.h"
-#include "featurelab_demo/demo/PlayerStart.h"
 #include "featurelab_demo/demo/KeyHelp.h"
+#include "featurelab_demo/demo/PlayerStart.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
@@ -160,6 +161,7 @@ void AddDistantHills(Vec3 centre, float radius, Colour colour)
     hills.Loft(sections, false, false, 80);
 
     const Ref<Node> node = NewNode("Distant hills");
+    node->Add<SceneMeshes>();
     const Ref<Model> model = node->Add<Model>();
     model->mesh = hills.Build("Distant hills");
     static Ref<Material> material;

@@ -1,4 +1,5 @@
 #include "content/places/Gameplay.h"
+#include "content/places/SceneMeshes.h"
 #include "content/places/SceneViewIds.h"
 #include "content/screens/CustomizationPage.h"
 #include "content/screens/Minimap.h"
@@ -79,6 +80,7 @@ Ref<Node> MarkZone(Node& zone, const ZoneSign& sign)
         ring.Quad(at(i, inner, 0), at(i, inner, height), at(i + 1, inner, height), at(i + 1, inner, 0));
     }
     const Ref<Model> paint = NewNode("Ring", &zone)->Add<Model>();
+    paint->node->Add<SceneMeshes>();
     paint->mesh = ring.Build(sign.words);
     paint->materials = {surfaces::Ground()};
     paint->castsShadows = false;

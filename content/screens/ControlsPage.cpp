@@ -147,8 +147,9 @@ ControlsPage AddControlsPage(Ref<Node> parent)
     AddScreenPart(page, ScreenRole::Menu);
     AddStack(page, Axis::Vertical, 12, 26);
     const Ref<VOKA_GamepadIcons> icons = page->Add<VOKA_GamepadIcons>();
-    icons->xbox = XboxPictures();
-    icons->ps4 = PlayStationPictures();
+    static const VOKA_GamepadIcons::GamepadIcons xbox = XboxPictures(), ps4 = PlayStationPictures(); // for all scenes
+    icons->xbox = xbox;
+    icons->ps4 = ps4;
 
     AddHeader(page);
     const Ref<ScrollView> list = NewScrollView("List", page);

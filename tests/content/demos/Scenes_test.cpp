@@ -1,4 +1,6 @@
 // Every scene that the game offers, and the menu that leads to the demos.
+#include "engine/core/Allocations.h"
+#include "engine/core/Jobs.h"
 #include "engine/net/Client.h"
 #include "engine/ui/Button.h"
 #include "featurelab_demo/demo/BenchExit.h"
@@ -51,6 +53,22 @@ TEST_F(Scenes, EachRunsIsLeftAndComesAgainWithoutAComplaint)
         }
         for (const std::string& line : std::exchange(log.faults, {})) ADD_FAILURE() << scene->name << ": " << line;
     }
+}
+
+TEST_F(Scenes, TheWayToTheTownAndBackKeepsNoMemory)
+{
+    if (!Allocations::Available()) GTEST_SKIP();
+    const auto roundTrip = [] {
+        const auto before = int64_t(Allocations::BytesInUse());
+        for (const char* scene : {"Town", "Garage"}) LoadSceneNow(scene), Pass(0.2f);
+        FinishTasks();
+        return int64_t(Allocations::BytesInUse()) - before;
+    };
+    roundTrip();
+    // What is made or freed once, a piece of music say, may fall into any of them.
+    const int64_t kept[] = {roundTrip(), roundTrip(), roundTrip(), roundTrip()};
+    EXPECT_TRUE(std::ranges::any_of(kept, [](int64_t bytes) { return std::abs(bytes) < 10'000; }))
+        << testing::PrintToString(kept);
 }
 
 TEST_F(Scenes, TheRegistriesNameWhatThereIs)
