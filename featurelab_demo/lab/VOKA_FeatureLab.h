@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/Event.h"
-#include "featurelab_demo/lab/VOKA_FeatureLabCatalog.h"
+#include "featurelab_demo/catalog/VOKA_FeatureLabCatalog.h"
 #include "vehicle/core/VOKA_GenericComponent.h"
 #include <map>
 

@@ -1,4 +1,4 @@
-#include "featurelab_demo/lab/VOKA_FeatureLabCatalog.h"
+#include "featurelab_demo/catalog/VOKA_FeatureLabCatalog.h"
 
 VOKA_FeatureLabCatalog::Entries VOKA_FeatureLabCatalog::Build()
 {

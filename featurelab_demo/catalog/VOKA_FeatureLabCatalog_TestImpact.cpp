@@ -3,7 +3,7 @@
 #include "engine/math/Matrix.h"
 #include "engine/render/Particles.h"
 #include "engine/render/Trail.h"
-#include "featurelab_demo/lab/VOKA_FeatureLabCatalog.h"
+#include "featurelab_demo/catalog/VOKA_FeatureLabCatalog.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"

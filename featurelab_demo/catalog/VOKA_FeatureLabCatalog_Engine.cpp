@@ -1,6 +1,6 @@
-#include "featurelab_demo/lab/AvailabilityReasons.h"
-#include "featurelab_demo/lab/FeatureAccess.h"
-#include "featurelab_demo/lab/VOKA_FeatureLabCatalog.h"
+#include "featurelab_demo/catalog/AvailabilityReasons.h"
+#include "featurelab_demo/catalog/FeatureAccess.h"
+#include "featurelab_demo/catalog/VOKA_FeatureLabCatalog.h"
 #include "vehicle/core/VOKA_Engine.h"
 
 using namespace featureaccess;

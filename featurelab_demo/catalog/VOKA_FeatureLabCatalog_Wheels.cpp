@@ -1,8 +1,8 @@
 #include "engine/math/Numbers.h"
 #include "engine/physics/PhysicsWheel.h"
-#include "featurelab_demo/lab/AvailabilityReasons.h"
-#include "featurelab_demo/lab/FeatureAccess.h"
-#include "featurelab_demo/lab/VOKA_FeatureLabCatalog.h"
+#include "featurelab_demo/catalog/AvailabilityReasons.h"
+#include "featurelab_demo/catalog/FeatureAccess.h"
+#include "featurelab_demo/catalog/VOKA_FeatureLabCatalog.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 
 using namespace featureaccess;
