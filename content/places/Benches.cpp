@@ -2,6 +2,7 @@
 #include "content/places/Places.h"
 #include "engine/core/Node.h"
 #include "featurelab_demo/demo/BenchExit.h"
+#include "featurelab_demo/demo/PlayerStart.h"
 #include "probes/vehicle/benches/VOKA_BehaviorTest.h"
 #include "probes/vehicle/benches/VOKA_ESPDetailedTest.h"
 #include "probes/vehicle/benches/VOKA_StabilityTest.h"
@@ -9,6 +10,7 @@
 template<class Bench> static Ref<Bench> BuildBench()
 {
     BuildBareTestField();
+    DestroyNow(Any<PlayerStart>(Which::All)); // the bench brings the car
     NewNode("Exit")->Add<BenchExit>();
     return NewNode("Bench")->Add<Bench>();
 }

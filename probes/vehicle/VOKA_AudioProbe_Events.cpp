@@ -185,7 +185,6 @@ Routine VOKA_AudioProbe::RunLimiterCheck()
         peak = std::max(peak, audio->CountPoolPlaying(clips));
     }
     const int playsB = audio->LimiterOneShotCount() - before;
-    const float rpm = car->engineRPM;
     Drive(0, 0, 1);
     co_await WaitUntil(3, silent, [&] { return audio->CountPoolPlaying(clips) == 0; });
     limiterClips.PutBack();
@@ -197,7 +196,7 @@ Routine VOKA_AudioProbe::RunLimiterCheck()
                  "concurrent limiter voices = {5} over {6} samples; required 1 <= peak <= 2 with playsB >= 3 so the "
                  "window is provably armed. reachedLimiter={7} peakRPM~{8:F0} cutThreshold={9:F0}. ",
                  playsA, secondsA, secondsA > 0 ? Fixed(playsA / secondsA, 1) : "?", engine->revLimiterCutFrequency,
-                 playsB, peak, samples, reached, rpm, threshold) +
+                 playsB, peak, samples, reached, car->engineRPM, threshold) +
               "WHAT FAILS THIS: deleting the limiter branch from DetectAudioEvents or the LimiterCut case from "
               "DrainAudioEvents zeroes both windows; widening the retrigger gate collapses window A; and removing the "
               "'CountPoolPlaying(clips) < 2' cap lets window B reach 3 or 4 concurrent voices, because a 500 ms tone "

@@ -1,5 +1,6 @@
 // Checks of the layers' arithmetic that need no vehicle.
 #include "engine/audio/Clip.h"
+#include "engine/core/ExceptionText.h"
 #include "engine/core/NumberText.h"
 #include "probes/vehicle/VOKA_AudioProbe.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -8,7 +9,6 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <typeinfo>
 
 namespace {
 using EngineSound = VOKA_AudioProbe::EngineSound;
@@ -167,8 +167,7 @@ void VOKA_AudioProbe::RunDefaultLadderGate()
                      layers.size(), Text(audio->engineBlendMode), audio->useProportionalBlend, refs, highest, clips,
                      settings));
     } catch (const std::exception& e) {
-        Check("audio-default-ladder", false,
-              Format("Threw while authoring the default ladder: {0} {1}", typeid(e).name(), e.what()));
+        Check("audio-default-ladder", false, "Threw while authoring the default ladder: " + ExceptionText(e));
     }
     Destroy(scratch);
 }

@@ -153,7 +153,7 @@ Routine VOKA_AudioProbe::CoastingLoad(const Control& limiter)
     Drive(1, 0, 0);
     bool upToSpeed = false;
     co_await WaitUntil(12, upToSpeed,
-                       [&] { return car->speed >= 35 && car->engineRPM >= 3800 && !car->shiftingNow; });
+                       [&] { return std::fabs(car->speed) >= 35 && car->engineRPM >= 3800 && !car->shiftingNow; });
     Drive(0, 0, 0);
     co_await SampleLoadWindow(75, 6);
     const LoadSamples coast = sample;

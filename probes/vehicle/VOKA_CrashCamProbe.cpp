@@ -42,8 +42,6 @@ static const OfferProbe<VOKA_CrashCamProbe> all{"RunAll",
                                                             "crashcam-photomode-during-sequence-restores-timescale",
                                                             "crashcam-photomode-during-recovery-restores-timescale"},
                                                  .scene = "Test field with two cars"}};
-static constexpr const char* declined = "BeginSequence declined - no viable shot in this scene.";
-
 Routine VOKA_CrashCamProbe::RunAllRoutine()
 {
     results.clear();

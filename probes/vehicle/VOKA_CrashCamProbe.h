@@ -18,6 +18,8 @@ protected:
     Routine RunAllRoutine() override;
 
 private:
+    static constexpr const char* declined = "BeginSequence declined - no viable shot in this scene.";
+
     Routine CheckCameraMode();
     Routine CheckTimeRestore();
     Routine CheckRetriggerInRecovery();

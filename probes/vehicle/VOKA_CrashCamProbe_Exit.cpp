@@ -12,8 +12,6 @@
 #include "vehicle/damage/VOKA_DeformationSolver.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 
-static constexpr const char* declined = "BeginSequence declined - no viable shot in this scene.";
-
 Routine VOKA_CrashCamProbe::WaitForExit(float longest, float& seconds)
 {
     const double start = Clock::unscaledTime;

@@ -3,6 +3,8 @@
 #include "engine/core/Node.h"
 #include "engine/core/NumberText.h"
 #include "engine/math/Numbers.h"
+#include "featurelab_demo/demo/props/VOKA_RepairStation.h"
+#include "featurelab_demo/demo/props/VOKA_Teleporter.h"
 #include "probes/OfferProbe.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Events.h"
@@ -101,8 +103,8 @@ void VOKA_DamageProbe::TakeOver()
         changed.Set(inputs, &VOKA_Input::applyHandBrakeOnDisable, false);
     }
     changed.Set(car, &VOKA_CarController::canControl, false);
-    SwitchOffNodeWith("VOKA_RepairStation");
-    SwitchOffNodeWith("VOKA_Teleporter");
+    SwitchOffNodeOf(Any<VOKA_RepairStation>(Which::All)); // they would repair or move the vehicle
+    SwitchOffNodeOf(Any<VOKA_Teleporter>(Which::All));
 
     VOKA_Events::OnVOKACollision.Add<&VOKA_DamageProbe::OnCarCollision>(this);
     VOKA_Events::OnVOKAZoneDamaged.Add<&VOKA_DamageProbe::OnZone>(this);
@@ -116,16 +118,12 @@ void VOKA_DamageProbe::TakeOver()
     });
 }
 
-// By name: only some scenes and builds have such helpers, which would repair or move the vehicle.
-void VOKA_DamageProbe::SwitchOffNodeWith(std::string_view componentClass)
+void VOKA_DamageProbe::SwitchOffNodeOf(Ref<Component> helper)
 {
-    for (const Ref<Component>& component : All<Component>(Which::Active)) {
-        if (component->Class().name != componentClass) continue;
-        const Ref<Node> place = component->node;
-        place->SetActive(false);
-        changed.Afterwards([place] { if (place) place->SetActive(true); });
-        return;
-    }
+    if (!helper || !helper->node->OwnActive()) return;
+    const Ref<Node> place = helper->node;
+    place->SetActive(false);
+    changed.Afterwards([place] { if (place) place->SetActive(true); });
 }
 
 void VOKA_DamageProbe::EndSection()

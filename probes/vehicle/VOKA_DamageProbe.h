@@ -80,7 +80,7 @@ private:
 
     // Set-up and driving
     void TakeOver();
-    void SwitchOffNodeWith(std::string_view componentClass);
+    void SwitchOffNodeOf(Ref<Component> helper); // may be none
     void FindLane();
     bool TryPlaceLane(float xOffset, Vec3& lanePos) const;
     bool GroundYAt(Vec3 point, float& groundY) const;

@@ -6,6 +6,8 @@
 #include "engine/core/NumberText.h"
 #include "engine/core/Scene.h"
 #include "engine/render/Model.h"
+#include "featurelab_demo/demo/props/VOKA_RepairStation.h"
+#include "featurelab_demo/demo/props/VOKA_Teleporter.h"
 #include "probes/vehicle/VOKA_DamageProbe.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Input.h"
@@ -102,6 +104,8 @@ TEST_F(DamageProbe, MeasuresDentsFoldsAndSeams)
 TEST_F(DamageProbe, StoppedAnywhereItPutsEverythingBack)
 {
     OpenField();
+    NewNode("Workshop")->Add<VOKA_RepairStation>();
+    NewNode("Teleporter")->Add<VOKA_Teleporter>();
     const std::string before = Settings(*car);
     // With a mesh hidden; and with the vehicle hidden, the budget off and the camera frozen.
     for (const char* check : {"xpbd-plasticity-survives-sleep", "budget-t3-not-reached-by-cpu-pressure"}) {
@@ -109,9 +113,11 @@ TEST_F(DamageProbe, StoppedAnywhereItPutsEverythingBack)
         RunUntil(check);
         for (int i = 0; i < 2; i++) OneFrame();
         EXPECT_NE(Settings(*car), before);
+        EXPECT_FALSE(Any<VOKA_RepairStation>() || Any<VOKA_Teleporter>());
         probe->StopRoutines();
         OneFrame();
         EXPECT_EQ(Settings(*car), before);
+        EXPECT_TRUE(Any<VOKA_RepairStation>() && Any<VOKA_Teleporter>());
     }
 }
 
