@@ -1,6 +1,7 @@
 #include "content/places/CarScene.h"
 #include "content/places/DrivingScene.h"
 #include "content/places/SceneMeshes.h"
+#include "content/surfaces/Surfaces.h"
 #include "engine/audio/Listener.h"
 #include "engine/core/Assets.h"
 #include "engine/physics/Collider.h"
@@ -16,16 +17,16 @@ namespace {
 
 void AddFloor()
 {
+    constexpr float edge = 1400; // m
     const Ref<Node> floor = NewNode("Floor");
     const Ref<BoxCollider> box = floor->Add<BoxCollider>();
-    box->size = {400, 10, 400};
+    box->size = {edge, 10, edge};
     box->centre = {0, -5, 0};
     floor->Add<SceneMeshes>();
     const Ref<Model> model = floor->Add<Model>();
-    model->mesh = MeshBuilder().Plane({400, 400}, 20, 20).Build("Floor");
-    const Ref<Material> concrete = Material::Create("Lit");
-    concrete->Set("_BaseColor", Colour{0.46f, 0.46f, 0.47f, 1});
-    model->materials = {concrete};
+    model->mesh = MeshBuilder().Plane({edge, edge}, 14, 14).Build("Floor");
+    model->materials = {surfaces::Field()};
+    AddDistantHills({}, edge * 0.72f, {0.30f, 0.38f, 0.30f, 1});
 }
 
 } // namespace
@@ -47,12 +48,15 @@ void BuildCarScene()
 
     const Ref<Node> eye = NewNode("Camera");
     eye->tag = "MainCamera";
-    eye->Add<Camera>()->fieldOfView = 40;
+    const Ref<Camera> lens = eye->Add<Camera>();
+    lens->fieldOfView = 40;
+    lens->farPlane = 2500;
+    lens->antiAliasing = AntiAliasing::Fxaa;
     eye->Add<Listener>();
     eye->Add<PostEffects>();
     const Ref<VOKA_ShowroomCamera> camera = eye->Add<VOKA_ShowroomCamera>();
     camera->target = middle;
-    camera->distance = 12;
+    camera->distance = 21; // the whole row, also beside a menu
     camera->orbitX = 150;
-    camera->orbitY = 14;
+    camera->orbitY = 8;
 }

@@ -84,8 +84,12 @@ Ref<Node> MarkZone(Node& zone, const ZoneSign& sign)
     paint->mesh = ring.Build(sign.words);
     paint->materials = {surfaces::Ground()};
     paint->castsShadows = false;
+    return AddSign(zone, sign);
+}
 
-    const Ref<Node> label = NewNode("Label", &zone);
+Ref<Node> AddSign(Node& place, const ZoneSign& sign)
+{
+    const Ref<Node> label = NewNode("Label", &place);
     label->SetLocalPosition({0, 2.6f, 0});
     const Ref<Text3D> text = label->Add<Text3D>();
     text->text = sign.words;

@@ -17,3 +17,4 @@ struct ZoneSign {
     Colour colour;
 };
 Ref<Node> MarkZone(Node& zone, const ZoneSign&); // a trigger, a ring on the ground, a sign over it; gives the sign
+Ref<Node> AddSign(Node& place, const ZoneSign&); // that alone; it faces the camera

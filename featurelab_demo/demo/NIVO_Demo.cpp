@@ -67,8 +67,8 @@ void NIVO_Demo::SetRadius(Ref<Slider> slider)
 
 void NIVO_Demo::SetStressTest()
 {
-    constexpr int stress = 200, normal = 20;
-    if (Spawner()) Spawner()->maximumActiveVehicles = Spawner()->maximumActiveVehicles < stress ? stress : normal;
+    if (const Ref<NIVO_TrafficSpawner> spawner = Spawner())
+        spawner->maximumActiveVehicles = spawner->maximumActiveVehicles < stressAmount ? stressAmount : normalAmount;
 }
 
 void NIVO_Demo::SetSpawnBehindCamera(Ref<Toggle> toggle)

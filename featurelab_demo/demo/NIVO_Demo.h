@@ -11,6 +11,8 @@ class Toggle;
 // The panel of the traffic demo: tunes the spawner while it runs, and shows the pedals of the car that is watched.
 class NIVO_Demo : public Component {
 public:
+    static constexpr int stressAmount = 200, normalAmount = 20; // cars
+
     Ref<NIVO_CarController> carController; // watched
     Ref<NIVO_DemoCamera> demoCamera;       // none: that of the scene
     Ref<Node> stressButton;                // offered while the amount is at its most

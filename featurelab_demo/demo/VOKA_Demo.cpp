@@ -13,6 +13,7 @@
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/customization/VOKA_Customizer.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"
@@ -220,6 +221,8 @@ VOKA_Demo::Vehicle VOKA_Demo::SpawnNow()
 void VOKA_Demo::PutAway(Vehicle old)
 {
     VOKA::DeRegisterPlayerVehicle();
+    if (const Ref<VOKA_TrailerController> trailer = old->ConnectedTrailer())
+        trailer->DetachTrailer(); // else it hangs on a car that waits in the pool
     if (useVehiclePool && IsPooledVehicle(old)) return old->node->SetActive(false);
     if (const Ref<VOKA_Customizer> customizer = old->node->InTree<VOKA_Customizer>(Which::All))
         customizer->ReleaseSaveKey();

@@ -110,6 +110,13 @@ void AddSelectionMenu(Ref<VOKA_CarSelectionExample> showroom)
     loading->progressFill->SetFilled(FillKind::Horizontal, FillStart::Left);
 }
 
+void GrowPool(NIVO_TrafficSpawner& spawner, int cars) // each kind keeps its share
+{
+    int now = 0;
+    for (const auto& row : spawner.trafficVehicles) now += row.amount;
+    for (auto& row : spawner.trafficVehicles) row.amount = (row.amount * cars + now - 1) / now;
+}
+
 void AddTrafficPanel(const NIVO_TrafficSpawner& spawner)
 {
     DemoPanel panel("Traffic", "The camera rides behind one of the cars.");
@@ -202,5 +209,6 @@ void BuildTrafficDemo()
     eye->Add<NIVO_DemoCamera>()->pickRandomVehicleOnStart = true;
     NIVO_TrafficSpawner& spawner = *Any<NIVO_TrafficSpawner>(Which::All);
     spawner.initializationDelay = 0.5f; // there is nothing else to look at
+    GrowPool(spawner, NIVO_Demo::stressAmount);
     AddTrafficPanel(spawner);
 }

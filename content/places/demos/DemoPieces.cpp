@@ -1,13 +1,20 @@
 #include "content/places/demos/DemoPieces.h"
 #include "content/places/Gameplay.h"
+#include "content/screens/OptionsPage.h"
+#include "engine/core/Assets.h"
 #include "engine/math/Rotation.h"
+#include "engine/render/Text3D.h"
 #include "featurelab_demo/demo/CinematicSweep.h"
 #include "featurelab_demo/demo/VOKA_Demo.h"
 #include "featurelab_demo/demo/VOKA_DemoVehicles.h"
+#include "featurelab_demo/demo/props/VOKA_CustomizationStation.h"
 #include "featurelab_demo/demo/props/VOKA_GasStation.h"
+#include "featurelab_demo/demo/props/VOKA_ParentConst.h"
 #include "featurelab_demo/demo/props/VOKA_RepairStation.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/customization/VOKA_CustomizationDemo.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CinematicCamera.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
 
 std::string ShownName(const VOKA_CarController& car)
 {
@@ -53,6 +60,25 @@ void AddGasStation(Vec3 onTheGround, float yaw)
 void AddWorkshop(Vec3 onTheGround, float yaw)
 {
     AddZone("REPAIR", {0.16f, 0.78f, 0.42f, 1}, onTheGround, yaw)->Add<VOKA_RepairStation>();
+}
+
+void AddDriveIn(Vec3 onTheGround)
+{
+    AddZone("DRIVE-IN", {0.2f, 0.55f, 1, 1}, onTheGround)->Add<VOKA_CustomizationStation>();
+    LeadToCustomization(*Any<VOKA_UI_ModernDashboard>(Which::All),
+                        Any<VOKA_CustomizationDemo>(Which::All)->modificationCanvas);
+}
+
+void AddTrailer(Vec3 onTheGround)
+{
+    const Ref<Node> trailer = Instantiate(LoadAsset<Node>("Trailer"), onTheGround + Vec3{0, 0.5f, 0}, {});
+    const Ref<Node> group = NewNode("Trailer sign"); // not below it: the sign stays upright, and out of its bounds
+    const Ref<ParentConstraint> follows = group->Add<VOKA_ParentConst>()->ParentConstraint();
+    follows->source = trailer;
+    follows->turns = false;
+    const Ref<Node> sign = AddSign(*group, {"TRAILER", {1, 0.55f, 0.1f, 1}});
+    sign->SetLocalPosition({0, 1.5f, 0});
+    sign->Get<Text3D>()->height = 0.3f;
 }
 
 Ref<Node> AddPlace(const char* name, Vec3 onTheGround, float yaw)

@@ -54,7 +54,7 @@ void OfferDemos()
         scenes.path_demo_OnlineLobby = onlineLobby;
         scenes.path_demo_OnlineCity = onlineCity;
     });
-    OfferAsset<VOKA_DemoContent>("VOKA_DemoContent", [](VOKA_DemoContent&) {});
+    OfferAsset<VOKA_DemoContent>("VOKA_DemoContent", [](VOKA_DemoContent&) {}); // all is built in: nothing to import
 }
 
 void BuildDemoMenu()

@@ -4,7 +4,6 @@
 #include "content/places/demos/DemoPieces.h"
 #include "content/places/demos/Demos.h"
 #include "content/places/demos/Hazards.h"
-#include "content/screens/OptionsPage.h"
 #include "content/screens/demos/ClassicHud.h"
 #include "engine/core/Application.h"
 #include "engine/core/Assets.h"
@@ -15,15 +14,13 @@
 #include "featurelab_demo/demo/VOKA_Demo.h"
 #include "featurelab_demo/demo/VOKA_UI_APITest.h"
 #include "featurelab_demo/demo/VOKA_UI_OverrideVehicleExample.h"
-#include "featurelab_demo/demo/props/VOKA_CustomizationStation.h"
 #include "featurelab_demo/demo/props/VOKA_Prop.h"
 #include "featurelab_demo/demo/props/VOKA_SpeedLimiter.h"
 #include "featurelab_demo/demo/props/VOKA_Teleporter.h"
 #include "featurelab_demo/demo/props/VOKA_TransportOnTrigger.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
-#include "vehicle/customization/VOKA_CustomizationDemo.h"
-#include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UIManager.h"
 #include "vehicle/input_camera_hud/touch/VOKA_UI_SetMobileController.h"
 
 namespace {
@@ -92,7 +89,7 @@ void BuildTransportDemo()
         box->size.z += 10, box->centre.z += 5;
         ring->Add<VOKA_SpeedLimiter>();
     }
-    Instantiate(LoadAsset<Node>("Trailer"), {5, 0.5f, 9}, {});
+    AddTrailer({5, 0, 9});
 }
 
 void BuildCustomizationDemo()
@@ -100,9 +97,7 @@ void BuildCustomizationDemo()
     BuildField("Customization", "Every part is free here and stays out of the game. TUNING takes the car into the "
                                 "showroom, DRIVE-IN opens the page on the spot.");
     AddTuningZone({0, 0, 22}, 0, {});
-    AddZone("DRIVE-IN", {0.2f, 0.55f, 1, 1}, {9, 0, 22})->Add<VOKA_CustomizationStation>();
-    LeadToCustomization(*Any<VOKA_UI_ModernDashboard>(Which::All),
-                        Any<VOKA_CustomizationDemo>(Which::All)->modificationCanvas);
+    AddDriveIn({9, 0, 22});
 }
 
 void BuildReplayDemo()

@@ -1,6 +1,7 @@
 #include "content/places/demos/Hazards.h"
 #include "content/places/SceneMeshes.h"
 #include "content/props/Props.h"
+#include "content/surfaces/Grounds.h"
 #include "content/surfaces/Surfaces.h"
 #include "engine/core/Assets.h"
 #include "engine/math/Rotation.h"
@@ -183,4 +184,39 @@ void AddRamp(Vec3 foot)
     ramp.node->SetAngles({-slope, 0, 0});
     ramp.Solid(concrete, {5, 2.2f, length - 0.6f}, {0, -1.1f, length / 2 - 0.3f});
     ramp.Striped({5, 2.2f, 0.6f}, {0, -1.1f, length - 0.3f}, 9);
+}
+
+void AddHump(Vec3 foot)
+{
+    constexpr float length = 18, slope = 10, top = 8, width = 7, thickness = 3.4f; // m, but the slope in degrees
+    const Vec3 edge = Euler(-slope, 0, 0) * Vec3{0, 0, length};
+    for (const float yaw : {0.f, 180.f}) {
+        Thing side("Slope", foot + Vec3{0, 0, yaw == 0 ? 0 : 2 * edge.z + top});
+        side.node->SetAngles({-slope, yaw, 0});
+        side.Solid(concrete, {width, thickness, length}, {0, -thickness / 2, length / 2});
+    }
+    Thing crest("Crest", foot);
+    crest.Solid(concrete, {width - 0.02f, edge.y, top}, {0, edge.y / 2, edge.z + top / 2});
+}
+
+void AddTunnel(Vec3 foot)
+{
+    constexpr float length = 70, width = 9, height = 5, wall = 0.6f;
+    constexpr Colour inside{0.13f, 0.13f, 0.14f, 1};
+    Thing tunnel("Tunnel", foot);
+    for (const float side : {-0.5f, 0.5f}) {
+        tunnel.Solid(concrete, {wall, height, length}, {side * (width + wall), height / 2, length / 2});
+        tunnel.Look(inside, {0.1f, height, length - 0.2f}, {side * width, height / 2, length / 2});
+    }
+    tunnel.Solid(concrete, {width + 2 * wall, wall, length}, {0, height + wall / 2, length / 2});
+    for (const float y : {0.f, height}) tunnel.Look(inside, {width, 0.02f, length - 0.2f}, {0, y, length / 2});
+    for (const float z : {0.f, length}) tunnel.Striped({width, 0.5f, 0.3f}, {0, height - 0.25f, z}, 15);
+}
+
+void AddPatch(Vec3 foot, const char* surface, Colour colour)
+{
+    constexpr Vec3 size{14, 0.04f, 25}, centre{0, 0, size.z / 2};
+    Thing patch(surface, foot);
+    patch.Look(colour, size, centre);
+    patch.Collide(size, centre)->material = SurfaceNamed(surface);
 }

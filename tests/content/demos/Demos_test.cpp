@@ -121,6 +121,7 @@ TEST_F(Demos, TheTrafficPanelTunesTheSpawner)
     EXPECT_LT(Distance(demo->demoCamera->node->Position(), demo->carController->node->Position()), 13);
 
     const NIVO_TrafficSpawner& spawner = *NIVO_SceneManager::Instance()->spawner;
+    EXPECT_GE(spawner.spawnedTrafficVehicles.size(), 200u) << "enough for the stress test";
     EXPECT_FALSE(demo->stressButton->OwnActive());
     NodeNamed("Amount")->Get<Slider>()->SetNormalized(1);
     Pass(0.1f);

@@ -13,6 +13,7 @@
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "vehicle/core/VOKA_FuelTank.h"
+#include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include <set>
@@ -122,6 +123,32 @@ TEST_F(Props, TheMenuLeadsToTheCustomizationPageAndBack)
     EXPECT_TRUE(page->OwnActive());
     hands.Press("Done");
     EXPECT_FALSE(page->OwnActive() || ScreenOwner::Top());
+}
+
+TEST_F(Props, ACarThatWaitsInThePoolKeepsNeitherTrailerNorSlowZone)
+{
+    Open("Demo transport");
+    Press("Offroader");
+    const float usual = Car()->Rigid()->LinearDamping();
+    Launch(At("SLOW") - Vec3{0, 0, 6}, 30);
+    ASSERT_TRUE(Until(1, [&] { return Car()->Rigid()->LinearDamping() > 1; }));
+    Press("Hatchback");
+    Launch({-60, 0, 0}, 0);
+    Press("Offroader");
+    EXPECT_NEAR(Car()->Rigid()->LinearDamping(), usual, 0.02f);
+
+    const Ref<VOKA_TrailerController> trailer = Any<VOKA_TrailerController>();
+    Launch(At("Trailer sign") + Vec3{0, 0, 6}, 0);
+    feed.Key(KeyCode::S, true);
+    ASSERT_TRUE(Until(5, [&] { return trailer->attached; }));
+    feed.Key(KeyCode::S, false);
+    Launch({-60, 0, 0}, 0);
+    Pass(0.5f);
+    EXPECT_LT(Distance(At("Trailer sign"), {-60, 0, 0}), 7) << "both came along";
+    Press("Hatchback");
+    Pass(0.2f);
+    EXPECT_FALSE(trailer->attached);
+    EXPECT_TRUE(trailer->legs->OwnActive());
 }
 
 TEST_F(Props, WithoutAJointOnlyTheHammerGivesUp)
