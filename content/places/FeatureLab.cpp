@@ -1,8 +1,10 @@
-// "Feature lab": the test field with the lab's panel open, all cars to choose from and a trailer.
+// "Feature lab": the test field with the lab's panel open, all cars to choose from and a course.
 #include "content/places/DrivingScene.h"
 #include "content/places/Places.h"
+#include "content/places/demos/DemoPieces.h"
+#include "content/places/demos/Hazards.h"
+#include "content/screens/CustomizationPage.h"
 #include "engine/core/Assets.h"
-#include "engine/math/Rotation.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/ScreenPart.h"
 #include "featurelab_demo/demo/PlayerStart.h"
@@ -27,12 +29,21 @@ static Ref<VOKA_FeatureLab> AddFeatureLab()
     return lab;
 }
 
-// Vehicles stand with their origin half a metre above the road.
-static Ref<Node> AddAnchor(std::string name, Vec3 onTheRoad, Quat rotation)
+// All that the rows' descriptions send the player to. Straight ahead stays free.
+static void AddCourse()
 {
-    const Ref<Node> anchor = NewNode(std::move(name));
-    anchor->SetPose(onTheRoad + Vec3{0, 0.5f, 0}, rotation);
-    return anchor;
+    AddGasStation({10, 0, 25});
+    AddWorkshop({17, 0, 25});
+    AddCustomizationPage();
+    AddDriveIn({24, 0, 25});
+    AddSpikeStrip({10, 0, 60});
+    AddParkedVehicle("Hatchback", {5, 0, 45}, 70);
+    AddWall({17, 0, 110});
+    AddTunnel({-14, 0, 70});
+    AddHump({-30, 0, 60});
+    AddPatch({38, 0, 50}, "Grass", {0.30f, 0.45f, 0.20f, 1});
+    AddPatch({38, 0, 75}, "Dirt", {0.42f, 0.31f, 0.21f, 1});
+    AddPatch({38, 0, 100}, "Sand", {0.82f, 0.72f, 0.50f, 1});
 }
 
 void BuildFeatureLab()
@@ -43,20 +54,17 @@ void BuildFeatureLab()
     for (const char* covered : {"Keys", "Status"}) // panel and bar stand there, and tell the same
         if (const Ref<Node> screen = NodeNamed(covered)) screen->SetActive(false);
     const Ref<VOKA_FeatureLab> lab = AddFeatureLab();
-    lab->spawnAnchor = AddAnchor("Respawn", start->Position(), start->Rotation());
+    lab->spawnAnchor = AddPlace("Respawn", start->Position(), 0);
 
     const Vec3 trailer{-12, 0, 10};
-    Instantiate(LoadAsset<Node>("Trailer"), trailer + Vec3{0, 0.5f, 0}, {});
-    lab->trailerAnchor = AddAnchor("Trailer place", trailer + Vec3{0, 0, 7}, {}); // then reverse
+    AddTrailer(trailer);
+    lab->trailerAnchor = AddPlace("Trailer place", trailer + Vec3{0, 0, 7}, 0); // then reverse
 
     const Ref<VOKA_FeatureLabVehicleSelector> bar = NewNode("Vehicles")->Add<VOKA_FeatureLabVehicleSelector>();
     bar->vehicleTemplates = VOKA_DemoVehicles::Instance()->vehicles;
     bar->vehicleTemplates.push_back(LoadAsset<VOKA_CarController>("Hatchback_Recorder"));
-    for (const Ref<VOKA_CarController>& vehicle : bar->vehicleTemplates) {
-        std::string name = vehicle->node->name;
-        std::ranges::replace(name, '_', ' ');
-        bar->displayNames.push_back(name);
-    }
+    for (const Ref<VOKA_CarController>& vehicle : bar->vehicleTemplates)
+        bar->displayNames.push_back(ShownName(*vehicle));
     bar->spawnPoint = start;
-    AddParkedVehicle("Hatchback", {5, 0, 45}, 70); // half of the lab is about damage
+    AddCourse();
 }

@@ -64,7 +64,7 @@ private:
 
     // What the player does
     void Close() { SetPanelVisible(false); }
-    void Open() { panelVisible = true; }
+    void Open() { SetPanelVisible(true); }
     void SelectFromRail(int category);
     void ResetCurrentCategory();
     void ResetEverything();

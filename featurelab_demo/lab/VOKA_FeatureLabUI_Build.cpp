@@ -116,7 +116,7 @@ void VOKA_FeatureLabUI::BuildRow(const VOKA_FeatureLabEntry& entry)
 
     const Ref<Image> head = UI::Panel("Head", back->node, {0, 0, 0, 0});
     SetHeight(head->node, 34);
-    const Ref<Button> open = head->node->Add<Button>();
+    const Ref<Button> open = UI::NoNavigation(head->node->Add<Button>());
     open->transition = Transition::None;
     open->click.Add<&VOKA_FeatureLabUI::ToggleCard>(this, index);
     const Ref<PlainText> name = UI::LineText("Name", head->node, entry.name, 11, 15, UI::TextMain, Align::Left);

@@ -2,10 +2,13 @@
 #include "content/Content.h"
 #include "engine/core/Application.h"
 #include "engine/core/Clock.h"
+#include "engine/core/Files.h"
 #include "engine/core/Frame.h"
+#include "engine/core/Json.h"
 #include "engine/core/NumberText.h"
 #include "engine/core/Scene.h"
 #include "engine/input/DeviceFeed.h"
+#include "engine/render/Model.h"
 #include "engine/render/Render.h"
 #include "engine/ui/PressAt.h"
 #include "engine/ui/UiGroup.h"
@@ -16,9 +19,14 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Differential.h"
 #include "vehicle/core/VOKA_Engine.h"
+#include "vehicle/core/VOKA_FuelTank.h"
+#include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Stability.h"
+#include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
+#include "vehicle/customization/VOKA_CustomizationDemo.h"
+#include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/effects/VOKA_Audio.h"
 
 #include <gtest/gtest.h>
@@ -64,6 +72,19 @@ struct FeatureLab : testing::Test {
     static std::string Status(const std::string& id)
     {
         return Entry<VOKA_FeatureLabAction>(id).status(Lab().Context());
+    }
+    static std::string Read(const std::string& id) { return Entry<VOKA_FeatureLabReadout>(id).read(Lab().Context()); }
+    static void Do(const std::string& id, int frames = 2)
+    {
+        const auto& action = Entry<VOKA_FeatureLabAction>(id);
+        ASSERT_TRUE(action.IsAvailable(Lab().Context())) << id;
+        action.invoke(Lab().Context());
+        Frames(frames);
+    }
+    static void Launch(Vec3 onTheGround, float metresASecond)
+    {
+        VOKA::Transport(&Car(), onTheGround + Vec3{0, 0.5f, 0}, {});
+        Car().Rigid()->SetVelocity({0, 0, metresASecond});
     }
     void Press(Ref<Node> node)
     {
@@ -190,6 +211,139 @@ TEST_F(FeatureLab, EveryActionWorks)
     EXPECT_TRUE(Lab().HasVehicle());
 }
 
+TEST_F(FeatureLab, ActionsShiftDentRepairAndRefuel)
+{
+    Open("Feature lab");
+    Set<VOKA_FeatureLabEnum>("drivetrain-transmission-type", 0);
+    const std::pair<const char*, const char*> shifts[] = {{"up", "2"}, {"down", "1"}, {"reverse", "R"}};
+    for (const auto& [way, gear] : shifts) {
+        Do("drivetrain-shift-" + std::string(way) + "-action", 40);
+        EXPECT_EQ(Read("drivetrain-gear-readout"), gear);
+    }
+
+    Set<Toggle_>("lights-low-beam", true); // their beams are no part of the body
+    Frames(60);
+    const VOKA_Damage& damage = *Car().Damage();
+    const auto deepestDent = [&] { // its place on the car; the origin when there is none
+        Vec3 place;
+        float deepest = 0.005f;
+        for (size_t i = 0; i < damage.meshFilters.size(); i++)
+            for (size_t k = 0; k < damage.originalMeshData[i].meshVerts.size(); k++) {
+                const Vec3 whole = damage.originalMeshData[i].meshVerts[k];
+                const float depth = Distance(whole, damage.damagedMeshData[i].meshVerts[k]);
+                if (depth <= deepest) continue;
+                deepest = depth;
+                place = Car().node->PointToLocal(damage.meshFilters[i]->node->PointToWorld(whole));
+            }
+        return place;
+    };
+    const std::pair<const char*, Vec3> sides[] = {
+        {"front", {0, 0, 0.5f}}, {"rear", {0, 0, -0.5f}}, {"left", {-1, 0, 0}}, {"right", {1, 0, 0}}};
+    for (const auto& [side, outward] : sides) {
+        Do("damage-deformation-impact-" + std::string(side), 50);
+        EXPECT_GT(Dot(deepestDent(), outward), 0.6f) << side;
+        EXPECT_EQ(Status("damage-repair"), "Damaged");
+        Do("wheels-deflate");
+        Do("damage-repair", 150);
+        EXPECT_EQ(Status("damage-repair") + ", " + Status("wheels-inflate"), "Intact, 0/4 flat");
+        EXPECT_TRUE(IsZero(deepestDent())) << side;
+    }
+
+    Car().OtherAddonsManager()->FuelTank()->fuelTankCapacity = 5;
+    Do("fuel-refill");
+    EXPECT_TRUE(Read("fuel-level").ends_with("(100%)")) << Read("fuel-level");
+}
+
+TEST_F(FeatureLab, ActionsTowRecordReplayAndTakePhotos)
+{
+    Open("Feature lab");
+    Press(NodeNamed("Vehicle_5")); // it has a recorder
+    const auto drive = [&](KeyCode key, int frames) { feed.Key(key, true), Frames(frames), feed.Key(key, false); };
+    Frames(30);
+    Do("recorder-record");
+    EXPECT_EQ(Read("recorder-mode"), "Record");
+    drive(KeyCode::W, 120);
+    Do("recorder-record"); // once more: it keeps the clip
+    const float reached = Car().node->Position().z;
+    Do("recorder-replay");
+    EXPECT_LT(Car().node->Position().z, reached - 2);
+    Do("recorder-stop");
+    EXPECT_EQ(Read("recorder-mode"), "Neutral");
+
+    Do("teleport-trailer", 30);
+    feed.Key(KeyCode::S, true);
+    for (int i = 0; i < 300 && !Car().ConnectedTrailer(); i++) OneFrame();
+    feed.Key(KeyCode::S, false);
+    EXPECT_EQ(Status("trailer-detach"), "Attached");
+    Do("trailer-detach");
+    Do("respawn");
+    EXPECT_LT(Length(Car().node->Position()), 1);
+    EXPECT_GT(Length(Any<VOKA_TrailerController>()->node->Position()), 10) << "it stayed behind";
+
+    for (const char* end : {"replay-stop", "replay-resume"}) {
+        drive(KeyCode::W, 100);
+        Do("replay-start", 5);
+        EXPECT_EQ(Read("replay-status"), "Replaying");
+        EXPECT_EQ(PressAt(feed, NodeNamed("Timeline")), "") << "the bar of vehicles has made room";
+        Do(end);
+        EXPECT_EQ(Read("replay-status"), "Recording");
+    }
+
+    Do("cam-crashcam-trigger");
+    EXPECT_EQ(Status("cam-crashcam-trigger"), "Playing");
+    Do("photo-enter");
+    EXPECT_EQ(Status("photo-enter"), "Active");
+    Do("photo-exit");
+    EXPECT_EQ(Clock::timeScale, 1);
+
+    Set<Toggle_>("mobile-enabled", true);
+    Do("factory-reset", 10);
+    EXPECT_FALSE(Entry<Toggle_>("mobile-enabled").get(Lab().Context()));
+}
+
+TEST_F(FeatureLab, TheCourseHasWhatTheRowsSpeakOf)
+{
+    Open("Feature lab");
+    for (const char* ground : {"Grass", "Dirt", "Sand"}) {
+        Launch(NodeNamed(ground)->Position() + Vec3{0, 0, 10}, 0);
+        Frames(30);
+        EXPECT_TRUE(Read("fx-ground-surface").ends_with(ground)) << Read("fx-ground-surface");
+    }
+    Launch(NodeNamed("Spike strip")->Position() - Vec3{0, 0, 4}, 10);
+    Frames(50);
+    EXPECT_EQ(Status("wheels-inflate"), "4/4 flat");
+    Launch(NodeNamed("REPAIR")->Position(), 0);
+    Frames(100);
+    EXPECT_EQ(Status("wheels-inflate"), "0/4 flat");
+
+    Set<Toggle_>("hill-start-assist", true);
+    Launch(NodeNamed("Slope")->Position() - Vec3{0, 0, 4}, 7);
+    for (int i = 0; i < 400 && !(Car().node->Position().y > 1 && Read("hill-hold-lamp") == "True"); i++) OneFrame();
+    Frames(100);
+    EXPECT_EQ(Read("hill-hold-lamp"), "True");
+    EXPECT_GT(Car().node->Position().y, 0.8f);
+
+    Launch(NodeNamed("DRIVE-IN")->Position(), 0);
+    Frames(10);
+    EXPECT_TRUE(VOKA_CustomizationDemo::Instance()->modificationCanvas->OwnActive());
+}
+
+TEST_F(FeatureLab, TheSelfTestListsEveryEntryWhenTheVehicleGoes)
+{
+    Open("Feature lab");
+    VOKA_FeatureLabSelfTest& test = *NewNode("Test")->Add<VOKA_FeatureLabSelfTest>();
+    test.RunAll();
+    Frames(10);
+    VOKA::DeRegisterPlayerVehicle();
+    Frames(40);
+    std::string text;
+    VOKA_FeatureLabSelfTest::Report report;
+    ASSERT_TRUE(Files::ReadText(test.LastReportPath, text) && FromJson(text, report));
+    EXPECT_EQ(report.total, 167);
+    EXPECT_GT(report.passed, 20);
+    EXPECT_GT(report.unavailable, 100);
+}
+
 TEST_F(FeatureLab, ThePanelServesKeysAndMouse)
 {
     Open("Feature lab");
@@ -216,7 +370,16 @@ TEST_F(FeatureLab, ThePanelServesKeysAndMouse)
     Panel().ClearSearch();
     EXPECT_TRUE(Row("abs").root->node->ActiveInTree());
 
+    search->SetText("pitch inertia"); // it has no effect for now
+    Frames(2);
+    PressAt(feed, Row("phys-inertia-pitch").slider->node);
+    EXPECT_EQ(Entry<Slider_>("phys-inertia-pitch").get(Lab().Context()), 1);
+
     Tap(KeyCode::F10);
+    EXPECT_FALSE(Panel().PanelVisible());
+    Press(NodeNamed("FeaturesButton"));
+    EXPECT_TRUE(Panel().PanelVisible());
+    Tap(KeyCode::Escape);
     EXPECT_FALSE(Panel().PanelVisible());
 }
 
