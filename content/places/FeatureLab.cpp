@@ -4,6 +4,8 @@
 #include "content/places/demos/DemoPieces.h"
 #include "content/places/demos/Hazards.h"
 #include "content/screens/CustomizationPage.h"
+#include "content/screens/Pieces.h"
+#include "engine/core/Application.h"
 #include "engine/core/Assets.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/ScreenPart.h"
@@ -13,12 +15,14 @@
 #include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabVehicleSelector.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_RuntimeSettings.h"
+#include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
 static Ref<VOKA_FeatureLab> AddFeatureLab()
 {
     const Ref<Canvas> canvas = NewCanvas("Feature lab");
-    canvas->order = 50; // over the dashboard
+    canvas->order = 50;                   // over the dashboard
     canvas->referenceSize = {1920, 1080}; // wide enough for panel and bar
     AddScreenPart(canvas->node, ScreenRole::Readout);
     const Ref<VOKA_FeatureLab> lab = canvas->node->Add<VOKA_FeatureLab>();
@@ -29,18 +33,36 @@ static Ref<VOKA_FeatureLab> AddFeatureLab()
     return lab;
 }
 
-// All that the rows' descriptions send the player to. Straight ahead stays free.
+// Panel and bar take the left and the bottom, and the lab's switches bring touch controls and telemetry at any time.
+static void MakeRoomOnTheScreen()
+{
+    if (const Ref<Node> keys = NodeNamed("Keys")) keys->SetActive(false);
+    const Ref<Node> status = NodeNamed("Status"), gauges = status->Parent();
+    status->SetActive(false); // the rows tell the same
+    Place(*UiRect::Of(*gauges), {1, 1}, {-hudMargin, Application::phone ? -110.f : -170.f},
+          UiRect::Of(*gauges)->SizeDelta());
+    gauges->SetLocalScale({0.6f, 0.6f, 1});
+
+    const Ref<Node> telemetry = Instantiate(VOKA_RuntimeSettings::VOKASettingsInstance()->VOKATelemetry);
+    telemetry->SetActive(false);
+    for (int i = 0; i < telemetry->ChildCount(); ++i) {
+        UiRect& part = *UiRect::Of(*telemetry->Child(i));
+        part.SetAnchoredPosition(part.AnchoredPosition() + Vec2{480, 128});
+    }
+}
+
+// All that the rows' descriptions send the player to. Straight ahead leads through the tunnel.
 static void AddCourse()
 {
     AddGasStation({10, 0, 25});
     AddWorkshop({17, 0, 25});
     AddCustomizationPage();
     AddDriveIn({24, 0, 25});
-    AddSpikeStrip({10, 0, 60});
+    AddSpikeStrip({14, 0, 60});
     AddParkedVehicle("Hatchback", {5, 0, 45}, 70);
     AddWall({17, 0, 110});
-    AddTunnel({-14, 0, 70});
-    AddHump({-30, 0, 60});
+    AddTunnel({0, 0, 70});
+    AddHump({-18, 0, 60});
     AddPatch({38, 0, 50}, "Grass", {0.30f, 0.45f, 0.20f, 1});
     AddPatch({38, 0, 75}, "Dirt", {0.42f, 0.31f, 0.21f, 1});
     AddPatch({38, 0, 100}, "Sand", {0.82f, 0.72f, 0.50f, 1});
@@ -51,8 +73,7 @@ void BuildFeatureLab()
     BuildTestField();
     const Ref<Node> start = NodeNamed("VOKA_SpawnPoint");
     DestroyNow(start->Get<PlayerStart>()); // the bar brings the car
-    for (const char* covered : {"Keys", "Status"}) // panel and bar stand there, and tell the same
-        if (const Ref<Node> screen = NodeNamed(covered)) screen->SetActive(false);
+    MakeRoomOnTheScreen();
     const Ref<VOKA_FeatureLab> lab = AddFeatureLab();
     lab->spawnAnchor = AddPlace("Respawn", start->Position(), 0);
 

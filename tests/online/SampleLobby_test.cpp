@@ -3,6 +3,7 @@
 #include "engine/ui/TextField.h"
 #include "engine/ui/TextGraphic.h"
 #include "featurelab_demo/demo/VOKA_Demo.h"
+#include "featurelab_demo/demo/VOKA_RealtimeDemo.h"
 #include "game/multiplayer/lobby/VOKA_RealtimeManager.h"
 #include "tests/online/harness/Games.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -125,6 +126,18 @@ TEST_F(SampleLobby, WithoutTheLobbyTheTownFindsARoomByItself)
     EXPECT_EQ(anna.Run(OthersCars), Texts{"Hatchback_Realtime(Clone)"});
     const auto place = [] { return VOKA_SceneManager::Instance()->activePlayerVehicle->node->Position(); };
     EXPECT_NEAR(Distance(anna.Run(place), bert.Run(place)), 8, 0.5f) << "each has a spawn point of its own";
+
+    const Vec3 before = bert.Run(place);
+    Tap(bert, KeyCode::Escape);
+    Spawn(bert, 1);
+    EXPECT_EQ(anna.Run(OthersCars), Texts{"Sport_Coupe_Realtime(Clone)"});
+    EXPECT_LT(Distance(bert.Run(place), before), 0.5f) << "it takes the place of the first";
+
+    bert.Run([] { Any<VOKA_RealtimeDemo>()->RestartScene(); });
+    Pass(1);
+    EXPECT_EQ(anna.Run(OthersCars), Texts{});
+    Spawn(bert, 2); // he is still in the room
+    EXPECT_EQ(anna.Run(OthersCars), Texts{"Offroader_Realtime(Clone)"});
 }
 
 } // namespace

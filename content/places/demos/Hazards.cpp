@@ -202,7 +202,7 @@ void AddHump(Vec3 foot)
 void AddTunnel(Vec3 foot)
 {
     constexpr float length = 70, width = 9, height = 5, wall = 0.6f;
-    constexpr Colour inside{0.13f, 0.13f, 0.14f, 1};
+    constexpr Colour inside{0.3f, 0.3f, 0.31f, 1};
     Thing tunnel("Tunnel", foot);
     for (const float side : {-0.5f, 0.5f}) {
         tunnel.Solid(concrete, {wall, height, length}, {side * (width + wall), height / 2, length / 2});

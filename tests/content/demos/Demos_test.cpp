@@ -1,4 +1,5 @@
 // What the panels of the demos do.
+#include "engine/net/Client.h"
 #include "engine/render/Decal.h"
 #include "engine/render/Flare.h"
 #include "engine/render/Light.h"
@@ -70,6 +71,25 @@ TEST_F(Demos, ACarIsSwappedAtSpeedForOneThatWasPrepared)
     Settle();
     EXPECT_EQ(Car()->node->name, "Sedan(Clone)");
     EXPECT_EQ(Car(), demo->pooledVehicles[0]);
+}
+
+TEST_F(Demos, WithoutTheOnlineTownTheSpawnerAsksTheRoomItself)
+{
+    Open("Demo replay");
+    Net().SetOffline(true);
+    Net().CreateRoom();
+    Launch({50, 0, 0}, 0, 70);
+    const Ref<VOKA_CarController> first = Car();
+    const Ref<VOKA_Demo> demo = Any<VOKA_Demo>();
+    demo->SelectVehicle(99);
+    demo->SpawnRealtime();
+    Settle();
+    EXPECT_FALSE(first);
+    EXPECT_EQ(Car()->node->name, "Touring_Realtime(Clone)");
+    EXPECT_EQ(demo->selectedVehicleIndex, 99);
+    EXPECT_LT(Distance(Car()->node->Position(), {50, 0.5f, 0}), 0.3f);
+    EXPECT_NEAR(Car()->node->Angles().y, 70, 1);
+    EXPECT_TRUE(Car()->canControl && Car()->engineRunning);
 }
 
 TEST_F(Demos, TheShowroomBrowsesHandsOverAndRemembers)
