@@ -1,19 +1,25 @@
 // The benches judge the cars that the game ships, each in a game of its own.
-#include "engine/core/Ticks.h"
-
 #include <array>
 #include <cstdio>
 #include <filesystem>
 #include <gtest/gtest.h>
 #include <string>
+#include <sys/resource.h>
 #include <sys/wait.h>
 
 namespace {
 struct ProbeRun {
     int code = -1;
     std::string verdicts; // one a line, without the path of the report
-    double seconds = 0;   // true ones
+    double seconds = 0;   // of processor time, which a busy machine does not stretch
 };
+
+double SecondsOfEndedChildren()
+{
+    rusage used{};
+    getrusage(RUSAGE_CHILDREN, &used);
+    return double(used.ru_utime.tv_sec) + double(used.ru_utime.tv_usec) / 1e6;
+}
 
 ProbeRun RunInGame(const std::string& probe)
 {
@@ -21,12 +27,12 @@ ProbeRun RunInGame(const std::string& probe)
     const std::string command = "'" + game.string() + "' --strict --probe " + probe + " --data '" + testing::TempDir() +
                                 "probe' 2>/dev/null";
     ProbeRun run;
-    const Stopwatch watch;
+    const double before = SecondsOfEndedChildren();
     FILE* output = popen(command.c_str(), "r");
     for (std::array<char, 1024> line; std::fgets(line.data(), line.size(), output);)
         if (!std::string_view(line.data()).starts_with("Report: ")) run.verdicts += line.data();
     run.code = WEXITSTATUS(pclose(output));
-    run.seconds = watch.Seconds();
+    run.seconds = SecondsOfEndedChildren() - before;
     return run;
 }
 
