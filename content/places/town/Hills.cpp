@@ -1,6 +1,7 @@
 #include "content/places/town/Hills.h"
 #include "content/places/town/Greenery.h"
 #include "content/places/town/StreetMap.h"
+#include "content/places/town/Streets.h"
 #include "content/places/town/TownMesh.h"
 #include "content/surfaces/Grounds.h"
 #include "content/surfaces/Surfaces.h"
@@ -133,7 +134,6 @@ void BuildTerrain(const HillShape& terrain, Ref<Node> parent)
     ground->material = SurfaceNamed("Hills");
 }
 
-// The road's own surface, and walls to both sides of the bridge.
 void AddRoadColliders(const StreetMap::Road& road, Ref<Node> parent)
 {
     const Ref<CollisionMesh> solid = NewAsset<CollisionMesh>("Hill road");
@@ -144,6 +144,27 @@ void AddRoadColliders(const StreetMap::Road& road, Ref<Node> parent)
     for (uint32_t i = 0; i + 3 < uint32_t(solid->vertices.size()); i += 2)
         solid->indices.insert(solid->indices.end(), {i, i + 2, i + 3, i, i + 3, i + 1});
     parent->Add<MeshCollider>()->mesh = solid;
+}
+
+void AddBankColliders(const StreetMap::Road& road, Ref<Node> parent)
+{
+    const Ref<CollisionMesh> solid = NewAsset<CollisionMesh>("Banks");
+    for (size_t n = 0; n + 1 < road.line.size(); ++n) {
+        const StreetMap::Station &a = road.line[n], &b = road.line[n + 1];
+        if (a.way >= road.plan->bridgeFrom && b.way <= road.plan->bridgeTo) continue;
+        for (const float side : {-1.f, 1.f}) {
+            const uint32_t i = uint32_t(solid->vertices.size());
+            for (const StreetMap::Station& s : {a, b}) {
+                const Vec3 top = s.at + s.right * (side * (road.half + 1));
+                const Vec3 foot = top + s.right * (side * footOfBank.x) + Vec3{0, footOfBank.y, 0};
+                solid->vertices.insert(solid->vertices.end(), {side < 0 ? foot : top, side < 0 ? top : foot});
+            }
+            solid->indices.insert(solid->indices.end(), {i, i + 2, i + 3, i, i + 3, i + 1});
+        }
+    }
+    const Ref<MeshCollider> banks = NewNode("Banks", parent)->Add<MeshCollider>();
+    banks->mesh = solid;
+    banks->material = SurfaceNamed("Grass");
 }
 
 void BuildBridge(const StreetMap::Road& road, Ref<Node> parent)
@@ -258,6 +279,7 @@ void BuildCountry(const StreetMap& map, Ref<Node> town)
         const HillShape terrain(road);
         BuildTerrain(terrain, country);
         AddRoadColliders(road, country);
+        AddBankColliders(road, country);
         BuildBridge(road, country);
         PlantTrees(terrain, road, country);
     }

@@ -115,10 +115,11 @@ void AddEdges(MeshBuilder& mesh, const Road& road, const Station& a, const Stati
     const float half = road.half, outer = road.Outer();
     if (road.plan->pavement <= 0) { // a shoulder that dips into the meadow
         if (a.way >= road.plan->bridgeFrom && b.way <= road.plan->bridgeTo) return;
+        const float foot = half + 1 + footOfBank.x;
         Band(mesh, a, b, {half, 0}, {half + 1, -0.05f}, palette::gravel);
-        Band(mesh, a, b, {half + 1, -0.05f}, {half + 3, -0.9f}, palette::grass);
+        Band(mesh, a, b, {half + 1, -0.05f}, {foot, footOfBank.y}, palette::grass);
         Band(mesh, a, b, {-half - 1, -0.05f}, {-half, 0}, palette::gravel);
-        Band(mesh, a, b, {-half - 3, -0.9f}, {-half - 1, -0.05f}, palette::grass);
+        Band(mesh, a, b, {-foot, footOfBank.y}, {-half - 1, -0.05f}, palette::grass);
         return;
     }
     Band(mesh, a, b, {half, 0}, {half + 0.03f, kerbHeight}, palette::kerbFace);

@@ -107,6 +107,28 @@ void RollOverKerbs()
     }
 }
 
+// Who has slid off the hill road gets back onto it, from either side.
+void RollUpTheBanks()
+{
+    const StreetMap map(TownPlan::District());
+    const StreetMap::Road& road = map.roads.back();
+    for (const float side : {-1.f, 1.f}) {
+        const StreetMap::Station s = road.On(250);
+        const Quat way = LookAlong(s.right * -side);
+        const Ref<VOKA_CarController> car = VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("Sport_Coupe"),
+                                                           s.at + s.right * (side * 11), way, false, false, false);
+        float nearest = 100;
+        for (const double end = Clock::time + 4; Clock::time < end && nearest > 1.5f; OneFrame()) {
+            Body& body = *car->Rigid();
+            if (Length(body.Velocity()) < 4) body.SetVelocity(body.Velocity() + car->node->Forward() * 0.4f);
+            nearest = std::min(nearest, std::fabs(Dot(car->node->Position() - s.at, s.right)));
+        }
+        EXPECT_LE(nearest, 1.5f) << side;
+        EXPECT_GT(car->node->Position().y, s.at.y) << "on the road, not under it";
+        DestroyNow(car->node);
+    }
+}
+
 TEST_F(Town, WithoutADisplayTheCarDrivesTheWholeRound)
 {
     LoadSceneNow("Town");
@@ -130,6 +152,7 @@ TEST_F(Town, WithoutADisplayTheCarDrivesTheWholeRound)
     for (const Ref<NIVO_CarController>& other : All<NIVO_CarController>(Which::All)) DestroyNow(other->node);
     for (const Ref<VOKA_AI>& other : All<VOKA_AI>()) DestroyNow(other->CarController()->node); // out of the way
     RollOverKerbs();
+    RollUpTheBanks();
     LoadSceneNow("Town at night"); // what both share outlives the first one's meshes
     while (Clock::sceneTime < 1) OneFrame();
     EXPECT_TRUE(VOKA_SceneManager::Instance()->activePlayerVehicle);
