@@ -1,10 +1,14 @@
 #include "content/cars/DrivenCars.h"
+#include "content/cars/CarData.h"
 #include "content/cars/Cars.h"
 #include "content/cars/Condition.h"
 #include "content/cars/FarCar.h"
+#include "content/cars/custom/Pictures.h"
 #include "content/sounds/Sounds.h"
 #include "engine/audio/Source.h"
 #include "engine/core/Assets.h"
+#include "engine/math/Rotation.h"
+#include "engine/render/Decal.h"
 #include "game/missions/TARV_MissionObjective_Pursuit_Vehicle_MP.h"
 #include "game/missions/TARV_MissionObjective_Race_Vehicle_MP.h"
 #include "game/multiplayer/TARV_AI_CopRealtimeSync.h"
@@ -94,9 +98,23 @@ void BuildSuspect(Node& root)
     AddConditionMarks(root);
 }
 
+void AddPoliceBands(Node& root) // along both sides, between the wheels
+{
+    const float height = 0.62f - CarData::Of(root.name).rootHeight;
+    for (const float side : {-1.f, 1.f}) {
+        const Ref<Decal> band = NewNode("Band", &root)->Add<Decal>();
+        band->node->SetLocalPose({side, height, -0.03f}, LookAlong({-side, 0, 0}));
+        band->size = {1.9f, 0.4f, 0.2f};
+        band->pivot = {0, 0, 0.1f};
+        band->material = PoliceDecal();
+        band->drawDistance = 70;
+    }
+}
+
 void BuildPoliceCar(Node& root)
 {
     BuildPlainCar(root);
+    AddPoliceBands(root);
     const Ref<VOKA_AI> driver = AddDriver(root);
     driver->behaviour = VOKA_AI::BehaviourType::ChaseTarget;
     driver->minLookAhead = 6;

@@ -118,8 +118,8 @@ Ref<Light> AddFlash(Ref<Node> parent, float x, Colour colour)
     const Ref<Node> node = NewNode("Flash", parent);
     node->SetLocalPosition({x, 0.55f, 0});
     const Ref<Light> light = node->Add<Light>();
-    light->colour = colour * 3.5f; // the flasher goes no higher than intensity 1
-    light->range = 20;
+    light->colour = colour * 2; // the flasher goes no higher than intensity 1
+    light->range = 15;
     light->mode = LightMode::PerPixel; // before the street lamps
     light->intensity = 0;
     return light;

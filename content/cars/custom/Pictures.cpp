@@ -63,6 +63,13 @@ Colour Chequers(Vec2 p) // they thin out towards both ends
     return (int(std::floor(at.x)) + int(std::floor(at.y))) % 2 ? black : white;
 }
 
+Colour PoliceBand(Vec2 p) // two rows of blue and yellow blocks
+{
+    if (std::fabs(p.y) > 0.94f || std::fabs(p.x) > 0.99f) return clear;
+    const bool blue = (int((p.x + 1) * 3.5f) + (p.y > 0)) % 2 == 0;
+    return blue ? Colour{0.04f, 0.16f, 0.62f, 1} : Colour{0.93f, 0.9f, 0.1f, 1};
+}
+
 Colour Glow(Vec2 p) // strongest below the car's edges
 {
     const float far = std::pow(std::pow(std::fabs(p.x), 4.f) + std::pow(std::fabs(p.y), 4.f), 0.25f);
@@ -124,6 +131,12 @@ const std::vector<Ref<Material>>& NeonMaterials()
         NewNeon("Blue", glow, {0.1f, 0.35f, 1, 1}), NewNeon("Green", glow, {0.1f, 1, 0.25f, 1}),
         NewNeon("Violet", glow, {0.7f, 0.1f, 1, 1}), NewNeon("Red", glow, {1, 0.08f, 0.05f, 1})};
     return all;
+}
+
+Ref<Material> PoliceDecal()
+{
+    static const Ref<Material> band = NewDecal("Police", Paint(PoliceBand, 128));
+    return band;
 }
 
 Ref<Material> EmptyDecal()
