@@ -58,6 +58,20 @@ void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
     TARV_NetworkBinding::Ensure(*chat, TARV_NetworkBinding::Use::Calls)->sceneId = sceneViewIds::chat;
 }
 
+static void AddBoardBehind(Text3D& text) // coloured letters alone are lost before trees and houses
+{
+    const float width = text.LocalBounds().Size().x + text.height * 0.6f;
+    MeshBuilder shape;
+    shape.colour = {0.04f, 0.045f, 0.06f, 1};
+    shape.Box({width, text.height * 1.15f, 0.02f}, {0, 0, 0.06f});
+    static Ref<Material> unlit;
+    if (!unlit) unlit = Material::Create("Unlit");
+    const Ref<Model> board = NewNode("Board", text.node)->Add<Model>();
+    board->mesh = shape.Build("Board");
+    board->materials = {unlit};
+    board->castsShadows = board->receivesShadows = false;
+}
+
 Ref<Node> MarkZone(Node& zone, const ZoneSign& sign)
 {
     constexpr float radius = 2.5f, width = 0.2f, height = 0.12f; // m
@@ -90,12 +104,13 @@ Ref<Node> MarkZone(Node& zone, const ZoneSign& sign)
 Ref<Node> AddSign(Node& place, const ZoneSign& sign)
 {
     const Ref<Node> label = NewNode("Label", &place);
-    label->SetLocalPosition({0, 2.6f, 0});
+    label->SetLocalPosition({0, 3, 0}); // the camera passes below it
     const Ref<Text3D> text = label->Add<Text3D>();
     text->text = sign.words;
-    text->height = 0.7f;
+    text->height = 0.6f;
     text->colour = sign.colour;
     text->bold = true;
+    AddBoardBehind(*text);
     label->Add<VOKA_UI_3DText>();
     return label;
 }

@@ -37,15 +37,28 @@ void AddMessage(Ref<Node> root, Ref<Node> parent)
 }
 
 namespace {
+// Behind a text, while it says something.
+class TextShade : public Component {
+public:
+    Ref<TextGraphic> text;
+    Ref<Image> shade;
+
+    void AfterFrame() override { shade->SetEnabled(!text->GetText().empty()); }
+
+    FIELDS(Component, text, shade)
+};
+
 // A hard crash is a good moment to learn of the replay.
 void AddReplayHint(Ref<Node> root, Ref<Node> parent, HudKind kind)
 {
-    const Ref<PlainText> text = NewLabel("Replay hint", parent, "", {}, looks::body, looks::text, true);
+    // Between the damage diagram and the gauges.
+    const Ref<Image> shade = NewShade("Hint shade", parent, {0.5f, 0}, {-46, hudMargin}, {336, 0});
+    const Ref<PlainText> text = NewLabel("Replay hint", shade->node, "", {}, looks::small + 2);
     text->SetWraps(true);
-    text->SetAlignment(Align::Bottom);
-    text->Rect().SetAnchors({0, 0}, {1, 0}); // between the damage diagram and the gauges
-    text->Rect().SetOffsetMin({430, hudMargin});
-    text->Rect().SetOffsetMax({-520, 120});
+    AddStack(shade->node, Axis::Vertical, 0, 10);
+    shade->node->Add<FitHeight>();
+    const Ref<TextShade> whileTold = shade->node->Add<TextShade>();
+    whileTold->text = text, whileTold->shade = shade;
     const Ref<VOKA_UI_ReplayDemoHint> hint = root->Add<VOKA_UI_ReplayDemoHint>();
     hint->statusText = text;
     if (kind != HudKind::Alone) return; // the game has lessons of its own

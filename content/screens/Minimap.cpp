@@ -20,6 +20,7 @@ constexpr float reach = 115; // m from the map's middle to its edge
 constexpr float ahead = 40;  // m of that which the player sees more in front than behind
 
 constexpr Vec2 house[] = {{0, 1}, {1, 0.1f}, {0.7f, 0.1f}, {0.7f, -0.8f}, {-0.7f, -0.8f}, {-0.7f, 0.1f}, {-1, 0.1f}};
+constexpr Vec2 diamond[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}};
 constexpr Vec2 cross[] = {{-0.33f, 1},  {0.33f, 1},   {0.33f, 0.33f},  {1, 0.33f},   {1, -0.33f},  {0.33f, -0.33f},
                           {0.33f, -1}, {-0.33f, -1}, {-0.33f, -0.33f}, {-1, -0.33f}, {-1, 0.33f}, {-0.33f, 0.33f}};
 
@@ -138,7 +139,7 @@ Ref<Model> AddMapSign(Ref<Node> place, MapSign kind)
     switch (kind) {
     case MapSign::Mission: return AddSignShape(item->node, Disc(), 8, looks::accent);
     case MapSign::Gate: return AddSignShape(item->node, Disc(), 6, {1, 1, 1, 1});
-    case MapSign::Online: return AddSignShape(item->node, Disc(), 7, {0.2f, 0.75f, 1, 1});
+    case MapSign::Online: return AddSignShape(item->node, diamond, 9, {0.2f, 0.75f, 1, 1}); // a blue disc is police
     case MapSign::Repair: return AddSignShape(item->node, cross, 7, looks::good);
     case MapSign::Garage: return AddSignShape(item->node, house, 8, {0.75f, 0.5f, 1, 1});
     }

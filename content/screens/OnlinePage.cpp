@@ -8,6 +8,7 @@
 
 namespace {
 using Menu = TARV_UI_MultiplayerPanel;
+constexpr float pageWidth = 540; // leaves room for a lesson beside it
 
 Ref<Node> Row(Ref<Node> parent)
 {
@@ -33,7 +34,7 @@ Ref<PlainText> Line(const char* name, Ref<Node> parent, const char* words, float
 
 void AddQuestion(Menu& menu, Ref<Node> screen)
 {
-    const Ref<Node> page = NewPage("Enter online play", screen, "", 620);
+    const Ref<Node> page = NewPage("Enter online play", screen, "", pageWidth);
     menu.confirmTitleText = page->InTree<TextGraphic>(Which::All);
     menu.multiplayerConfirmPanel = page;
     menu.confirmMessageText = Line("Words", page, "", 190);
@@ -86,8 +87,8 @@ void AddRoomList(Menu& menu, Ref<Node> page)
     const Ref<Node> item = menu.roomItemPrefab = Row(section); // copied for each room
     item->name = "Room";
     NewText("Name", item, "");
-    for (const char* part : {"Players", "Scene"}) SetWidth(NewText(part, item, "")->node, 90);
-    SetWidth(NewButton("Join", item, "Join")->node, 110);
+    for (const char* part : {"Players", "Scene"}) SetWidth(NewText(part, item, "")->node, 64);
+    SetWidth(NewButton("Join", item, "Join")->node, 84);
     item->SetActive(false);
 
     const Ref<Node> row = Row(section);
@@ -97,7 +98,7 @@ void AddRoomList(Menu& menu, Ref<Node> page)
 
 void AddMainPage(Menu& menu, Ref<Node> screen)
 {
-    const Ref<Node> page = menu.mainPanel = NewPage("Online play", screen, "", 620);
+    const Ref<Node> page = menu.mainPanel = NewPage("Online play", screen, "", pageWidth);
     menu.titleText = page->InTree<TextGraphic>(Which::All);
     menu.statusText = Line("Status", page, "");
     const Ref<Node> section = menu.mainMenuSection = Section("Ways", page);
@@ -136,7 +137,9 @@ void OfferNameTag() { OfferTemplate("Name tag", BuildNameTag); }
 
 void AddOnlinePage(Ref<Node> root, Ref<Node> screen)
 {
-    root->Add<TARV_UI_NametagManager>();
+    const Ref<TARV_UI_NametagManager> tags = root->Add<TARV_UI_NametagManager>();
+    tags->verticalOffset = 2.2f;
+    tags->fadeStartDistance = 4, tags->fadeFullVisibleDistance = 8; // who drives alongside can be read
     const Ref<Menu> menu = root->Add<Menu>();
     AddRoomHud(root, screen);
     AddQuestion(*menu, screen);

@@ -17,7 +17,7 @@ struct Layout {
 
     void AddBar(Ref<Node> root)
     {
-        const float width = touch ? 1190 : 1276;
+        const float width = touch ? 1190 : 1232;
         const Ref<Image> back = NewPanel("Bar", root);
         back->SetColour(screenShade);
         Place(back->Rect(), {0.5f, 0}, {0, touch ? 24.f : 30.f}, {width, key + 82});
@@ -105,7 +105,7 @@ struct Layout {
         controls.focusPrevButton->click.Add<&Replay::FocusPrevious>(&panel);
         const Ref<PlainText> name = NewText("Car", row, "-", looks::body, looks::text, Align::Middle);
         name->SetWraps(false);
-        SetWidth(name->node, touch ? 150 : 136);
+        SetWidth(name->node, touch ? 150 : 124);
         SetHeight(name->node, key);
         controls.focusLabel = name;
         controls.focusNextButton = AddKey("Next car", ">", 40);
@@ -141,10 +141,20 @@ struct Layout {
     {
         controls.saveButton = AddKey("Save", "SAVE", 72);
         controls.saveButton->click.Add<&Replay::SaveReplay>(&panel);
-        controls.resumeButton = AddKey("Resume", "RESUME", 128, ButtonLook::Accent);
+        controls.resumeButton = AddKey("Resume", "RESUME", touch ? 128 : 104, ButtonLook::Accent);
         controls.resumeButton->click.Add<&Replay::ResumeReplay>(&panel);
         controls.exitButton = AddKey("Exit", "EXIT", 68);
         controls.exitButton->click.Add<&Replay::ExitReplay>(&panel);
+    }
+
+    void AddKeyLine(Ref<Node> root) // a replay opens at its end, where there is nothing left to play
+    {
+        const Ref<Node> line = NewShade("Key line", root, {0.5f, 1}, {0, -72}, {620, 32})->node;
+        const Ref<PlainText> text = NewLabel("Text", line, "", {}, looks::small);
+        text->SetMarkup(true);
+        text->SetText("<b>Left arrow</b> rewinds     <b>Space</b> plays     <b>Enter</b> drives on from here     "
+                      "<b>Esc</b> exits");
+        text->Rect().Fill(4);
     }
 
     Ref<Node> Build(const char* name, Ref<Node> parent)
@@ -159,6 +169,7 @@ struct Layout {
         text->Rect().Fill(6);
         text->SetAutoSize(10, 17); // a message may be longer
         controls.tagLabel = text;
+        if (!touch) AddKeyLine(root->node);
         AddBar(root->node);
         AddPlayKeys();
         AddFocusKeys();

@@ -60,6 +60,7 @@ void AddChat(Node& root, Ref<Node> column)
     chat->sendButton = EndButton("Send", chat->inputPanel, "Send");
     chat->messageContainer = NewRect("Lines", node)->node;
     AddStack(chat->messageContainer, Axis::Vertical, 2);
+    if (!Application::phone) chat->messageContainer->SetSiblingIndex(0);
     chat->chatMessagePrefab = LoadAsset<Node>("Chat line");
 }
 
@@ -119,10 +120,12 @@ void AddRoomHud(Ref<Node> root, Ref<Node> screen)
 {
     const Ref<Node> layer = NewLayer("In a room", screen, ScreenRole::Hud);
     const Ref<UiRect> column = NewRect("Room and chat", layer);
-    Place(*column, {0, 1}, {24, Application::phone ? -312.f : -256.f}, {width, 0}); // below the map; below a lesson
+    if (Application::phone) Place(*column, {0, 1}, {hudMargin, -312}, {width, 0}); // grows down from the map
+    else Place(*column, {0, 0}, {hudMargin, 262}, {width, 0});                     // grows up from it
     AddStack(column->node, Axis::Vertical, 4);
     column->node->Add<FitHeight>();
     AddBadge(*root, column->node);
     AddChat(*root, column->node);
+    if (!Application::phone) column->node->ChildNamed("Chat")->SetSiblingIndex(0);
     AddPlayerList(*root, layer);
 }

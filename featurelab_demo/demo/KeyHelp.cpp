@@ -4,7 +4,7 @@
 #include "engine/input/Rebind.h"
 #include "engine/math/Numbers.h"
 #include "engine/ui/Build.h"
-#include "engine/ui/ScreenPart.h"
+#include "engine/ui/ScreenOwner.h"
 #include "engine/ui/UiGroup.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -46,6 +46,7 @@ void KeyHelp::Started()
     place.SetPivot({1, 1});
     place.SetAnchoredPosition({-24, -190}); // between the money and the gauges
     place.SetSizeDelta({2 * (columnWidth + margin) - 36, rowsOfAColumn * rowHeight + 2 * margin});
+    back->node->SetLocalScale({0.83f, 0.83f, 1}); // clear of the messages in the smallest window
     for (const Row& row : rows)
         if (const Ref<InputAction> action = player->inputActions->FindAction(row.map, row.action))
             AddRow(back->node, KeysOf(*action), row.meaning);
@@ -98,7 +99,7 @@ void KeyHelp::Frame()
     if (!panel || !car) return;
     if (driven > 0 || car->absoluteSpeed() > 10) driven += Clock::unscaledDelta;
     const Ref<VOKA_FeatureLabUI> lab = Any<VOKA_FeatureLabUI>();
-    const bool covered = lab && lab->PanelVisible();
+    const bool covered = (lab && lab->PanelVisible()) || ScreenOwner::TakesKeys();
     panel->SetAlpha(covered ? 0 : Clamp01((stays + fades - driven) / fades));
     if (driven > stays + fades) Destroy(node->TopParent());
 }

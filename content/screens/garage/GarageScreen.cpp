@@ -221,7 +221,9 @@ void FillProfilePanels(Menu& menu, const Panels& panels)
     NewLine("Text", question, "Your money, cars and parts will be deleted.", {0, 1}, {28, -70}, 460, 20,
             looks::dimText);
     AddBackButton(menu, question, "Cancel", panels.profile, "Profile");
-    const Ref<Button> erase = NewGarageButton("Delete", question, "Delete", {1, 0}, {-28, 24}, {164, 54});
+    // Where "New game" was: the second click of a double one deletes nothing.
+    Place(*UiRect::Of(*question->ChildNamed("Back")), {1, 0}, {-28, 24}, {164, 54});
+    const Ref<Button> erase = NewGarageButton("Delete", question, "Delete", {0, 0}, {28, 24}, {130, 54});
     erase->ink->SetColour(looks::bad);
     erase->click.Add<&Menu::DeletePlayerSaveData>(&menu);
 }
@@ -233,9 +235,12 @@ void AddNews(Ref<Node> root, Ref<Node> screen)
     panel->catchesPointer = false;
     const Ref<TARV_UI_Informer> informer = root->Add<TARV_UI_Informer>();
     informer->content = panel->node;
-    informer->infoText = NewLine("Title", panel->node, "", {0.5f, 0.5f}, {0, 12}, 470, 21, looks::text, true);
+    informer->infoText = NewLabel("Title", panel->node, "", {}, 20, looks::text, true);
     informer->infoText->SetMarkup(true);
-    informer->infoDescriptionText = NewLine("Line", panel->node, "", {0.5f, 0}, {0, 6}, 470, 17, looks::dimText);
+    informer->infoDescriptionText = NewLabel("Line", panel->node, "", {}, 17, looks::dimText);
+    for (const Ref<TextGraphic>& text : {informer->infoText, informer->infoDescriptionText}) text->SetWraps(true);
+    AddStack(panel->node, Axis::Vertical, 2, 11);
+    panel->node->Add<FitHeight>();
     panel->node->SetActive(false);
 }
 

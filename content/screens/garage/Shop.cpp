@@ -22,7 +22,7 @@
 
 namespace {
 constexpr float shelfWidth = 1040, shelfHeight = 184, tabHeight = 42, tileHeight = 116, inside = 10;
-constexpr Vec2 pictureAt{0, 20}; // from the middle of a tile
+constexpr Vec2 pictureAt{0, 22}; // from the middle of a tile
 
 // ---- tiles ----
 
@@ -31,7 +31,7 @@ Ref<Button> NewTile(const std::string& name, Ref<Node> row)
     const Ref<Button> tile = NewButton(name, row, "");
     SetWidth(tile->node, 50); // all are equally wide
     AddClick(*tile);
-    NewLine("Name", tile->node, name, {0.5f, 0}, {0, 22}, 130, 17);
+    NewLine("Name", tile->node, name, {0.5f, 0}, {0, 25}, 130, 17);
     MarkChoice(*tile);
     return tile;
 }
