@@ -52,7 +52,8 @@ Routine VOKA_AI::WarnWhenOffTheMesh()
 void VOKA_AI::Reload()
 {
     currentBrakeZone = {};
-    stuckTimer = pidIntegral = lastSpeedError = 0;
+    stuckTimer = pidIntegral = lastSpeedError = reverseSteer = 0;
+    stuckAt.reset();
     stopNow = reverseNow = false;
 }
 
@@ -143,12 +144,18 @@ void VOKA_AI::HandleStuckVehicle()
     recovery = Run(RecoverFromStuck());
 }
 
+// Straight back and forth, it would meet a post for ever. Stuck in the same place again, it backs out farther and
+// round, to each side in turn.
 Routine VOKA_AI::RecoverFromStuck()
 {
+    constexpr float samePlace = 6; // m
+    const bool again = stuckAt && Distance(*stuckAt, VehiclePosition()) < samePlace;
+    stuckAt = VehiclePosition();
+    reverseSteer = !again ? 0 : reverseSteer != 0 ? -reverseSteer : inputs->steerInput > 0 ? -1 : 1;
     const Ref<VOKA_Input> input = CarController()->Inputs();
     if (input) input->autoReverse = true;
     reverseNow = true;
-    co_await Seconds(1.5f);
+    co_await Seconds(again ? 2.5f : 1.5f);
     reverseNow = false;
     if (input) input->autoReverse = false;
     if (CarController()->Gearbox()) CarController()->Gearbox()->ShiftToGear(0);

@@ -4,6 +4,7 @@
 #include "vehicle/core/VOKA_Component.h"
 #include "vehicle/input_camera_hud/input/VOKA_Inputs.h"
 #include <memory>
+#include <optional>
 #include <vector>
 
 class NavAgent;
@@ -102,4 +103,6 @@ private:
     std::vector<float> defaultSteerSpeedOfAxle;
     std::vector<bool> defaultInputStates; // automatic reverse, pedals in reverse, counter steering, limiter
     RoutineHandle recovery;
+    std::optional<Vec3> stuckAt; // the last time
+    float reverseSteer = 0;      // while backing out
 };

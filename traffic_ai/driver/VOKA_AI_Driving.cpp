@@ -194,7 +194,7 @@ void VOKA_AI::ComputeControls()
     Quat facing;
     PredictFutureState(0.5f, place, facing, velocity, spin);
     if (stopNow || !_agent->HasPath()) return Output(0, 0, maxBrake);
-    if (reverseNow) return Output(0, 0, 1); // with automatic reverse it backs out
+    if (reverseNow) return Output(reverseSteer, 0, 1); // with automatic reverse it backs out
 
     const float speed = std::max(0.f, CarController()->speed);
     const float lookAhead = std::max(minLookAhead, lookAheadPerKph * speed);

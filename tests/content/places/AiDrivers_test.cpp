@@ -5,6 +5,7 @@
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/nav/NavSurface.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
@@ -103,6 +104,22 @@ TEST_F(AiDrivers, DriveALapWithoutLeavingTheRoad)
     EXPECT_EQ(hits, 0);
     EXPECT_EQ(allocated, 0u);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(AiDrivers, GetRoundAPostThatTheyMeetHeadOn)
+{
+    EnterAlone();
+    const Ref<VOKA_CarController> car = Spawn("AI Vehicles/Hatchback", 20);
+    const Ref<Node> post = NewNode("Post");
+    post->SetPose(car->node->PointToWorld({0, 0, 4}), car->node->Rotation());
+    post->Add<BoxCollider>()->size = {1, 3, 1};
+    const Ref<VOKA_AI> driver = car->node->InTree<VOKA_AI>();
+    while (!driver->reverseNow && Clock::time < 10) OneFrame();
+    Pass(1);
+    EXPECT_LT(car->speed, -1);
+    EXPECT_EQ(driver->inputs->steerInput, 0) << "straight back, the first time";
+    Pass(30);
+    EXPECT_GT(Distance(car->node->Position(), post->Position()), 30);
 }
 
 TEST_F(AiDrivers, PoliceChaseAndArrestAWantedPlayer)
