@@ -66,6 +66,7 @@ static void LeaveFor(int scene)
     Audio::volume = TARV::GetAudioVolume();
     if (const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance())
         return network->DisconnectAndLoadScene(scene); // at once while there is no connection
+    if (Net().Connected()) Net().Disconnect();
     LoadScene(scene);
 }
 void TARV::RestartGame() { LeaveFor(ActiveScene().index); }

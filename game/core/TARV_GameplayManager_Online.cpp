@@ -45,10 +45,12 @@ void TARV_GameplayManager::ReportToOthers()
 
 bool TARV_GameplayManager::NeedsImmediateSync() const
 {
+    constexpr float HEALTH_SYNC_THRESHOLD = 10, SCORE_SYNC_THRESHOLD = 100, FELONY_SYNC_THRESHOLD = 1;
     if (!player) return false;
-    return std::fabs(player->health - lastSyncedHealth) >= 10 || std::fabs(player->Score() - lastSyncedScore) >= 100 ||
-           std::fabs(player->felony - lastSyncedFelony) >= 1 || player->busted != lastSyncedBusted ||
-           player->IsAlive() != lastSyncedAlive;
+    return std::fabs(player->health - lastSyncedHealth) >= HEALTH_SYNC_THRESHOLD ||
+           std::fabs(player->Score() - lastSyncedScore) >= SCORE_SYNC_THRESHOLD ||
+           std::fabs(player->felony - lastSyncedFelony) >= FELONY_SYNC_THRESHOLD ||
+           player->busted != lastSyncedBusted || player->IsAlive() != lastSyncedAlive;
 }
 
 void TARV_GameplayManager::ForceNetworkSync()
@@ -171,7 +173,6 @@ void TARV_GameplayManager::RPC_SpawnRoomObject(const std::string&, Vec3, Quat, c
     Rightful(false, info, "RPC_SpawnRoomObject"); // no game sends it, and it would make any template for its sender
 }
 
-// Every machine hears that a player left, and clears up for itself.
 void TARV_GameplayManager::CleanupDisconnectedPlayers()
 {
     const auto gone = [](const Ref<TARV_Player>& car) {
@@ -180,7 +181,12 @@ void TARV_GameplayManager::CleanupDisconnectedPlayers()
         return view && view->Id() && !view->Owner();
     };
     std::erase_if(allPlayers, gone);
-    std::erase_if(playersByActorNumber, [&](const auto& entry) { return gone(entry.second); });
+    const Ref<NetView> own = TARV::IsMultiplayer() ? RealtimeViewComp() : Ref<NetView>();
+    for (const auto& [actor, car] : std::map(playersByActorNumber)) {
+        if (!gone(car)) continue;
+        playersByActorNumber.erase(actor);
+        if (car && own) own->Call("RPC_UnregisterPlayer", Target::AllBuffered, int32_t{actor}); // it outlived its owner
+    }
 }
 
 void TARV_GameplayManager::OnNetworkPlayerJoined(std::string_view playerName)

@@ -54,6 +54,7 @@ void TARV_GameplayManager::SpawnPlayer()
         TARV::DebugLogWarning("Customizer couldn't found on this player vehicle named " + car->node->name +
                               ", please add customizer component through the VOKA_CarController!");
     allPlayers = {player};
+    hasNetworkVehicle = false;
     player->isLocalPlayer = true;
     player->playerName = TARV::GetPlayerName();
     TARV_Events::Event_OnLocalPlayerSpawned(player);

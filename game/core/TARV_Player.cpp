@@ -25,6 +25,11 @@ constexpr float drifting = 0.25f;          // sideways slip of the rear axle
 constexpr float escapeSpeed = 40;          // km/h, at which an arrest loosens
 } // namespace
 
+void TARV_Player::SetDefaults()
+{
+    if (vehicleSaveName.empty()) vehicleSaveName = "Player_" + node->name;
+}
+
 bool TARV_Player::IsRemoteCopy() const { return !isLocalPlayer && TARV::IsMultiplayer(); }
 
 float TARV_Player::Score() const

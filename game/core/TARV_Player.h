@@ -61,6 +61,7 @@ public:
     void WriteStream(StreamWriter& out) override;
     void ReadStream(StreamReader& in, const MessageInfo& info) override;
 
+    void SetDefaults() override;
     void Started() override;
     void Frame() override;
     void Destroyed() override;

@@ -199,7 +199,7 @@ void TARV_SaveGameManager::Save(bool force)
     saveData.version = CURRENT_SAVE_VERSION;
     const std::string json = ToJson(saveData, JsonStyle::Indented);
     const Ref<TARV_SaveGameManager> manager = Instance();
-    if (!manager || manager->createBackup) CreateBackup();
+    if (manager && manager->createBackup) CreateBackup();
     if (const FileResult written = Files::WriteText(SaveFilePath(), json); !written) {
         saveLog.Fail("Failed to save game data: " + written.error);
         if (Files::Exists(BackupPath())) saveLog.Warn("Attempting to restore from backup due to save failure.");

@@ -1,4 +1,5 @@
 // The town's missions in a room of three, whoever the master is and whoever leaves.
+#include "engine/physics/Contact.h"
 #include "game/missions/TrailResult.h"
 #include "tests/online/MissionOrders.h"
 
@@ -148,6 +149,50 @@ TEST_F(MissionRoom, TheSignCountsWhoStandsInItAndRestsWhenAllHaveLeft)
     ASSERT_TRUE(bob->Run(OnMission));
     Join(*bob);
     EXPECT_FALSE(bob->Run(OnMission));
+}
+
+TEST_F(MissionRoom, ASuspectWhoCrashesAloneIsNobodysAndALostLastWordIsMadeUpFor)
+{
+    ChooseForAll("Getaway");
+    STEP("start", Begin({bob, cid}));
+    bob->Run([] {
+        Contact wall;
+        wall.relativeVelocity = {0, 0, 20};
+        wall.impulse = {0, 0, 1e6f};
+        Mission().As<Pursuit>()->pursuitVehicle()->ContactBegan(wall);
+    });
+    STEP("a wall", ExpectEnd(nullptr));
+    EXPECT_TRUE(Until(8, [&] { return bob->Told("AI crashed!") && cid->Told("AI crashed!"); }));
+
+    STEP("again", Begin({bob, cid}));
+    bob->Run( // only the stream and the room tell of the end
+        [](int killer) {
+            Net().SetRoomProps({{"pursuitLastHit", int32_t{killer}}});
+            Mission()->missionCompleted = true;
+            Mission().As<Pursuit>()->pursuitVehicle()->health = 0;
+        },
+        cid->Run(orders::Actor));
+    Pass(4.5f);
+    EXPECT_TRUE(cid->Run(OnMission));
+    Pass(1.5f);
+    EXPECT_EQ(cid->TakeFaults("killer info not received"), 1);
+    EXPECT_NEAR(cid->Run(orders::Money) - money[cid], reward, 150);
+}
+
+TEST_F(MissionRoom, AWreckStaysOneWhenItsRoomIsLeftAndTimeIsTheMastersToAdd)
+{
+    const auto timeLimit = [] { return TARV_GameplayManager::Instance()->timeLimit; };
+    ann->Run([] { TARV_GameplayManager::Instance()->timeLimit = 20; });
+    bob->Run([] { TARV_GameplayManager::Instance()->AddTime(10); });
+    EXPECT_EQ(bob->Run(timeLimit), -1);
+    Pass(0.3f);
+    for (Game* game : all) EXPECT_EQ(game->Run(timeLimit), 30) << game->name;
+
+    bob->Run([] { orders::Me().health = 0, orders::Me().Wrecked(); });
+    bob->Run(orders::Leave);
+    Pass(1);
+    ASSERT_FALSE(bob->Run(orders::HasRoomCar));
+    EXPECT_FALSE(bob->Run([] { return orders::Me().CanControl(); }));
 }
 
 TEST_F(MissionRoom, TheMostHitsWinATrail)

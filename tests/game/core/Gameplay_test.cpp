@@ -1,4 +1,6 @@
 // A gameplay scene on a plane: the player's car, its scores, its troubles, and what becomes money.
+#include "engine/input/DeviceFeed.h"
+#include "engine/math/Rotation.h"
 #include "engine/physics/Contact.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_AutoHandbrake.h"
@@ -11,6 +13,7 @@
 #include "game/missions/TARV_SpawnPoint.h"
 #include "tests/game/TestGame.h"
 #include "traffic_ai/police/TARV_CopsManager.h"
+#include "vehicle/core/VOKA.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
@@ -133,6 +136,58 @@ TEST_F(GameplayScene, FastDrivingBecomesMoneyButNotWhileItIsShownAgain)
     EXPECT_EQ(player->Score(), score);
     EXPECT_EQ(TARV::GetMoney(), before);
     VOKA_ReplayDirector::IsActive = false;
+}
+
+TEST_F(GameplayScene, FlightsAndDriftsCountAfterHalfASecond)
+{
+    Begin();
+    const auto hold = [&](Vec3 velocity, float seconds) {
+        for (const double end = Clock::time + seconds; Clock::time < end; OneFrame()) {
+            car->Rigid()->SetVelocity(velocity);
+            car->Rigid()->SetAngularVelocity({});
+        }
+    };
+    hold({8, 0, 10}, 0.4f);
+    EXPECT_EQ(player->score_Drift, 0);
+    hold({8, 0, 10}, 1);
+    EXPECT_GT(player->score_Drift, 50);
+
+    VOKA::Transport({0, 30, 0}, {});
+    hold({0, 0, 20}, 1); // too slow for a stunt
+    EXPECT_EQ(player->score_Stunt, 0);
+    hold({0, 0, 25}, 1.5f);
+    EXPECT_NEAR(player->score_Stunt, 90 * 5, 40); // 90 km/h for a second
+}
+
+TEST_F(GameplayScene, TheResetKeyLiftsTheCarAndHeldTakesItToTheStart)
+{
+    Begin();
+    DeviceFeed feed;
+    const auto lifts = [&] {
+        const float before = car->node->Position().y;
+        for (const bool down : {true, false}) feed.Key(KeyCode::R, down), OneFrame();
+        return car->node->Position().y > before + 1.5f;
+    };
+    VOKA::Transport({40, 0.6f, 0}, Euler(0, 90, 0));
+    Pass(0.5f);
+    car->Rigid()->SetVelocity({9, 0, 0});
+    Pass(0.1f);
+    EXPECT_FALSE(lifts()) << "too fast";
+    car->Rigid()->SetVelocity({});
+    Pass(0.2f);
+    player->busting = 50;
+    EXPECT_FALSE(lifts()) << "in the grip of the police";
+    player->busting = 0;
+    EXPECT_TRUE(lifts());
+    EXPECT_NEAR(HeadingDegrees(car->node->Rotation()), 90, 2);
+    Pass(1.2f);
+    EXPECT_FALSE(lifts()) << "too soon";
+
+    feed.Key(KeyCode::R, true);
+    Pass(2.5f);
+    EXPECT_GT(car->node->Position().x, 39);
+    Pass(0.7f);
+    EXPECT_NEAR(car->node->Position().x, 0, 0.5f);
 }
 
 TEST_F(GameplayScene, HitsHurtWreckAndAngerThePolice)

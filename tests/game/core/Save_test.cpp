@@ -85,6 +85,7 @@ TEST_F(SaveFile, SkipsWritingTheSameAgain)
 // Each text lies there instead of the save; the backup holds 777 money.
 TEST_F(SaveFile, ADamagedOneFallsBackToTheBackupAndLosesNothing)
 {
+    NewNode("Save")->Add<Save>(); // it asks for backups
     TARV::ChangeMoney(777 - 10000);
     TARV::ChangeMoney(5); // the backup holds the write before the latest
     const std::string good = Content(Path());
@@ -98,6 +99,7 @@ TEST_F(SaveFile, ADamagedOneFallsBackToTheBackupAndLosesNothing)
         Files::WriteText(Path(), bad);
         const size_t faultsBefore = log.faults.size();
         Relaunch();
+        NewNode("Save")->Add<Save>();
         EXPECT_EQ(TARV::GetMoney(), 777) << bad.substr(0, 40);
         EXPECT_GT(log.faults.size(), faultsBefore);
         EXPECT_TRUE(bad.empty() || Content(Path() + ".damaged") == bad);
@@ -137,12 +139,14 @@ TEST_F(SaveFile, TakesWhatIsUsableFromAnAbsurdOne)
 
 TEST_F(SaveFile, DeletingStartsAfreshAndForgetsTheCars)
 {
+    NewNode("Save")->Add<Save>();
     Preferences::SetText("First car", "paint");
     Preferences::SetText("First car_DamageData", "dent");
     Preferences::SetText("rebinds", "keys");
     Preferences::SetText("other", "stays");
     TARV::ChangeMoney(5);
     TARV::ChangeMoney(5);
+    ASSERT_TRUE(Files::Exists(Path() + ".backup"));
     Save::Delete();
     EXPECT_FALSE(Files::Exists(Path()));
     EXPECT_FALSE(Files::Exists(Path() + ".backup"));
@@ -176,6 +180,16 @@ TEST_F(SaveFile, IsWrittenByItselfOnceThePlayerHasBegun)
     OneFrame();
     EXPECT_EQ(All<Save>().size(), 1u);
     EXPECT_EQ(Save::Instance(), manager);
+}
+
+TEST_F(SaveFile, AManagerThatComesLateKeepsWhatIsNotWrittenYet)
+{
+    TARV::ChangeMoney(1);
+    for (const bool won : {true, false, false, false}) Save::RecordMatchResult(won);
+    NewNode("Save")->Add<Save>();
+    EXPECT_EQ(Save::GetWinRate(), 25);
+    EXPECT_TRUE(Save::GetSaveDataInfo().ends_with("Money: $10001\nVehicle: 0\nOwned Vehicles: 1\n"
+                                                  "First Gameplay: False\nNetwork Stats - Wins: 1, Losses: 3"));
 }
 
 TEST_F(SaveFile, NamesThatAreTooShortAreRefused)

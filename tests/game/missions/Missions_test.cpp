@@ -195,6 +195,7 @@ TEST_F(MissionScene, OnlyThePlayerIsTakenToTheGarage)
     Pass(1);
     Go({0, 1, 0});
     EXPECT_FALSE(manager->player->garaging);
+    Pass(3);
     EXPECT_TRUE(garage);
 }
 
