@@ -1,4 +1,5 @@
 #include "content/missions/SignHint.h"
+#include "engine/input/Prompt.h"
 #include "engine/ui/Optional.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/missions/TARV_Marker_MultiplayerMission.h"
@@ -10,9 +11,10 @@ void SignHint::Frame()
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     const bool open =
         marker && marker->logicalState == Marker::MarkerLogicalState::Ready && gameplay && !gameplay->OnMission();
-    const Hint now = !open ? Hint::None : marker->playerInZone ? Hint::Press : Hint::DriveIn;
+    const Hint press = PlaysWithPad() ? Hint::PressPad : Hint::PressKey;
+    const Hint now = !open ? Hint::None : marker->playerInZone ? press : Hint::DriveIn;
     if (std::exchange(shown, now) == now) return;
-    if (now == Hint::Press)
+    if (now == press)
         Write(line, "Press " + Marker::GetConfirmKeyName() + " to begin");
     else
         Write(line, now == Hint::DriveIn ? "Drive into the ring" : "");

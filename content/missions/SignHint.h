@@ -14,6 +14,6 @@ public:
     FIELDS(Component, line)
 
 private:
-    enum class Hint { Unknown, None, DriveIn, Press };
+    enum class Hint { Unknown, None, DriveIn, PressKey, PressPad };
     Hint shown = Hint::Unknown;
 };

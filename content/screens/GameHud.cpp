@@ -4,6 +4,7 @@
 #include "content/screens/Lessons.h"
 #include "content/screens/LoadingPicture.h"
 #include "content/screens/Minimap.h"
+#include "content/screens/NewsPlace.h"
 #include "content/screens/OnlinePage.h"
 #include "content/screens/MissionCaption.h"
 #include "content/screens/Pieces.h"
@@ -167,6 +168,8 @@ void AddNews(Ref<Node> root, Ref<Node> screen)
     for (const Ref<PlainText>& text : {title, line}) text->SetWraps(true);
     AddStack(panel, Axis::Vertical, 4, 14);
     panel->Add<FitHeight>();
+    const Ref<NewsPlace> place = panel->Add<NewsPlace>();
+    place->usual = -130, place->belowSign = -350;
     const Ref<TARV_UI_Informer> informer = root->Add<TARV_UI_Informer>();
     informer->content = panel;
     informer->infoText = title;

@@ -165,6 +165,7 @@ bool DeviceState::Set(int index, float value)
     if (down != c.down) {
         c.down = down;
         c.flipped = true;
+        if (down && (index < controls::mouse || index >= controls::pad)) padUsedLast = index >= controls::pad;
         if (!c.muted) (down ? c.wentDown : c.wentUp) = true;
     }
     if (!capturing && value < releasePoint) c.muted = false;
@@ -263,7 +264,7 @@ void DeviceState::Reset()
     queued.clear();
     rawStick[0] = rawStick[1] = mouseMovement = {};
     scroll = tilt = 0;
-    typing = keyboardRests = actionsRest = capturing = false;
+    typing = keyboardRests = actionsRest = capturing = padUsedLast = false;
 }
 
 int DeviceState::LayoutNumber(std::string_view layout)

@@ -56,6 +56,7 @@ public:
     bool mousePresent = false, touchPresent = false, tiltPresent = false, tiltEnabled = true;
     float tilt = 0;
     std::string_view padLayout;         // empty without a pad
+    bool padUsedLast = false;           // and no key since
     std::string clipboard;              // without a window
     std::vector<Finger> fingers;        // in the order of their presses
     std::vector<InputEvent> events;     // of this frame, in their order

@@ -1,4 +1,5 @@
 #include "engine/input/DeviceState.h"
+#include "engine/input/Prompt.h"
 #include "engine/input/Rebind.h"
 
 namespace {
@@ -91,4 +92,12 @@ std::string DisplayText(const InputAction& action, int index, const DisplayOptio
     if (layout) *layout = device;
     if (control) *control = name;
     return shown;
+}
+
+bool PlaysWithPad() { return Gamepad::Present() && DeviceState::Get().padUsedLast; }
+
+std::string PromptText(KeyCode key, std::string_view padControl)
+{
+    if (!PlaysWithPad()) return std::string(KeyName(key));
+    return PadText(padControl, LayoutIs(Gamepad::Layout(), "DualSenseGamepadHID"));
 }

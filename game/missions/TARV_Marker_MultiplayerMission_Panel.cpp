@@ -1,6 +1,7 @@
 // What a mission marker tells by its panel and its colours.
 #include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
+#include "engine/input/Prompt.h"
 #include "engine/math/Numbers.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/Camera.h"
@@ -10,6 +11,7 @@
 #include "game/core/TARV_Settings.h"
 #include "game/missions/ATARV_Mission.h"
 #include "game/missions/TARV_Marker_MultiplayerMission.h"
+#include "game/missions/TARV_MissionMarkerInputHandler.h"
 #include "game/missions/TARV_UI_MultiplayerMarkerUI.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
@@ -43,7 +45,8 @@ std::string TARV_Marker_MultiplayerMission::GetConfirmKeyName()
     const Ref<TARV_Settings> settings = TARV_Settings::Instance();
     const Ref<VOKA_Settings> controls = VOKA_RuntimeSettings::VOKASettingsInstance();
     const bool touch = controls && controls->mobileControllerEnabled; // a button stands for the key
-    const std::string name(touch ? "START" : KeyName(settings ? settings->missionConfirmKey : KeyCode::Y));
+    const KeyCode key = settings ? settings->missionConfirmKey : KeyCode::Y;
+    const std::string name = touch ? "START" : PromptText(key, TARV_MissionMarkerInputHandler::padButton);
     return "<b><color=#FFA500>" + name + "</color></b>";
 }
 

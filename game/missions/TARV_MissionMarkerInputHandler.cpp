@@ -19,21 +19,33 @@ void TARV_MissionMarkerInputHandler::Interact()
     if (currentMultiplayerMarker) currentMultiplayerMarker->OnConfirmStartMission();
 }
 
+void TARV_MissionMarkerInputHandler::OnEnteredMultiplayerMarker(Ref<TARV_Marker_MultiplayerMission> marker)
+{
+    currentMultiplayerMarker = marker;
+    lastPromptTime = Clock::time;
+}
+
 void TARV_MissionMarkerInputHandler::OnExitedMultiplayerMarker(Ref<TARV_Marker_MultiplayerMission> marker)
 {
     if (currentMultiplayerMarker == marker) currentMultiplayerMarker = {};
 }
 
+void TARV_MissionMarkerInputHandler::FindLocalPlayer()
+{
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (gameplay && gameplay->player) localPlayer = gameplay->player;
+}
+
 void TARV_MissionMarkerInputHandler::Frame()
 {
+    if (!localPlayer) FindLocalPlayer();
     if (!currentMultiplayerMarker) return;
-    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
-    const Ref<TARV_Player> player = gameplay ? gameplay->player : Ref<TARV_Player>();
-    if (!player || player->OnMission() || !currentMultiplayerMarker->playerInZone) {
+    if (!localPlayer || localPlayer->OnMission() || !currentMultiplayerMarker->playerInZone) {
         currentMultiplayerMarker = {};
         return;
     }
     const Ref<TARV_Settings> settings = TARV_Settings::Instance();
-    const bool pressed = (settings && Keyboard::WentDown(settings->missionConfirmKey)) || Gamepad::WentDown("buttonWest");
+    const bool pressed = (settings && Keyboard::WentDown(settings->missionConfirmKey)) || Gamepad::WentDown(padButton);
     if (pressed && !ScreenOwner::TakesKeys()) Interact();
+    if (showPrompt && Clock::time - lastPromptTime > PROMPT_INTERVAL) lastPromptTime = Clock::time;
 }

@@ -3,6 +3,7 @@
 #include "engine/core/NumberText.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Settings.h"
 #include "game/missions/DrivenIn.h"
 #include "game/missions/MissionRoom.h"
 #include "game/missions/TARV_MissionObjective_Checkpoint_MP.h"
@@ -11,6 +12,12 @@
 using Gate = TARV_MissionObjective_CheckpointItem_MP;
 
 static constexpr int alone = -1; // the actor number outside a room
+
+void Gate::Created()
+{
+    if (const Ref<TARV_Settings> settings = TARV_Settings::Instance())
+        TARV::EnsureLayer(node, settings->layerTARVCheckpoint, true);
+}
 
 Ref<TARV_MissionObjective_Checkpoint_MP> Gate::Mission() const
 {

@@ -19,6 +19,7 @@ public:
     void Restart() { playersPassed.clear(); }
     int GetCheckpointIndex() const; // in its mission; -1 none
 
+    void Created() override;
     void Enabled() override { Restart(); }
     void TriggerEntered(Ref<Collider> other) override;
 

@@ -72,7 +72,7 @@ bool TARV_MissionObjective_Race_Finisher_MP::CheckIfPlayerCanWinTheRace()
         TARV::DebugLog("Player cannot win - AI racer " + racer.node->name + how);
         return false;
     };
-    std::vector<Ref<ATARV_Vehicle>> racers = raceMission->spawnedRacers;
+    std::vector<Ref<ATARV_Vehicle>> racers = raceMission->racers();
     std::erase_if(racers, [](const auto& racer) { return !racer || !racer->node->ActiveInTree(); });
     for (const Ref<ATARV_Vehicle>& racer : racers)
         if (racer->finished) return beaten(*racer, " finished first");

@@ -41,6 +41,7 @@ void Race::Disabled()
     skipAIRespawnOnRestart = false;
     DestroySpawnedAIRacers();
     RemoveAllPositioners();
+    ResetLocalTimer();
 }
 
 void Race::OnMissionRestart()
@@ -113,11 +114,17 @@ Ref<TARV_RacePositioner> Race::OwnPositioner() const
     return player ? player->node->Get<TARV_RacePositioner>() : Ref<TARV_RacePositioner>();
 }
 
+int Race::SortOrder(Ref<TARV_RacePositioner> a, Ref<TARV_RacePositioner> b)
+{
+    if (!a || !b) return int(!a) - int(!b);
+    return int(b->totalDistance > a->totalDistance) - int(b->totalDistance < a->totalDistance);
+}
+
 int Race::UpdateRacePositions()
 {
     std::erase_if(positioners, [](const auto& positioner) { return !positioner || !positioner->IsValid(); });
     for (size_t next = 1; next < positioners.size(); ++next) // of two on one stretch, who reached it first stays ahead
-        for (size_t i = next; i > 0 && positioners[i]->totalDistance > positioners[i - 1]->totalDistance; --i)
+        for (size_t i = next; i > 0 && SortOrder(positioners[i], positioners[i - 1]) < 0; --i)
             std::swap(positioners[i], positioners[i - 1]);
     const auto own = std::ranges::find(positioners, OwnPositioner());
     if (own == positioners.end()) return 0;
@@ -151,9 +158,7 @@ bool Race::CheckIfPlayerWon()
 {
     if (AnyRacerFinished()) return false;
     const Ref<TARV_RacePositioner> own = OwnPositioner();
-    return !own || std::ranges::none_of(positioners, [&](const Ref<TARV_RacePositioner>& other) {
-        return other && other->totalDistance > own->totalDistance;
-    });
+    return !own || std::ranges::none_of(positioners, [&](const auto& other) { return SortOrder(other, own) < 0; });
 }
 
 void Race::Completed(bool success)

@@ -18,6 +18,7 @@ public:
     static constexpr float POSITION_SYNC_INTERVAL = 0.5f; // s between two reports of the distance
     static constexpr float WINNER_GRACE_PERIOD = 0.5f;    // s that the master waits for an earlier finish on its way
 
+    bool firstTimeUsed = true;
     bool useAIRacersInMultiplayer = false;
     std::vector<Ref<VOKA_CarController>> aiRacerPrefabs; // also offered as "AI Vehicles/" + name
     std::vector<Ref<Node>> aiSpawnPositions;             // of the racer with the same place in its list
@@ -30,7 +31,9 @@ public:
     int remainingRacers = 0, totalRacers = 0;          // of the game's own
     bool skipAIRespawnOnRestart = false;               // while the mission is put away
 
+    const std::vector<Ref<ATARV_Vehicle>>& racers() const { return spawnedRacers; }
     bool ShouldUseAIRacers() const;
+    static int SortOrder(Ref<TARV_RacePositioner> a, Ref<TARV_RacePositioner> b); // below 0: a is ahead
     void PlayerFinished(int actorNumber, double finishTime); // the local one; s of the service's clock; alone 0, 0
     void AIRacerFinished(Ref<ATARV_Vehicle> aiRacer);
     bool CheckIfPlayerWon();
@@ -51,8 +54,8 @@ public:
     void Frame() override;
     void SetDefaults() override;
 
-    FIELDS(ATARV_MultiplayerMissionBase, useAIRacersInMultiplayer, aiRacerPrefabs, aiSpawnPositions, waypointPath,
-           finisher)
+    FIELDS(ATARV_MultiplayerMissionBase, firstTimeUsed, useAIRacersInMultiplayer, aiRacerPrefabs, aiSpawnPositions,
+           waypointPath, finisher)
 
 protected:
     void OnMissionRestart() override;

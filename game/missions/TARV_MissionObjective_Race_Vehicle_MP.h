@@ -6,6 +6,7 @@ class TARV_MissionObjective_Race_MP;
 // A racer that the game drives. It waits without control until its race sets it off.
 class TARV_MissionObjective_Race_Vehicle_MP : public ATARV_Vehicle {
 public:
+    bool firstTimeUsed = true;
     bool enableInMultiplayer = true;
 
     bool IsInitialized() const { return initialized; }
@@ -15,7 +16,7 @@ public:
     void Disabled() override { UnlockControl(); }
     void SetDefaults() override;
 
-    FIELDS(ATARV_Vehicle, enableInMultiplayer)
+    FIELDS(ATARV_Vehicle, firstTimeUsed, enableInMultiplayer)
 
 private:
     Routine LeaveAfterAFrame();

@@ -1,5 +1,6 @@
 #include "content/places/town/TownMissions.h"
 #include "content/missions/MissionPieces.h"
+#include "content/missions/OwnBrakeZones.h"
 #include "content/places/SceneViewIds.h"
 #include "content/places/town/RacingLine.h"
 #include "content/places/town/StreetMap.h"
@@ -160,8 +161,9 @@ void BuildMissions(const StreetMap& map, Ref<Node> town, Ref<HiddenThings> hidde
         mission->time = plan.time;
         mission->reward = plan.reward;
         mission->traffic = false; // the streets are closed
-        if (plan.kind == Plan::Kind::Race || plan.kind == Plan::Kind::Pursuit) // these bring zones of their own
-            mission->gameobjectsToDisable = {town->ChildNamed("Driver roads/VOKA_AIBrakeZonesContainer")};
+        if (plan.kind == Plan::Kind::Race || plan.kind == Plan::Kind::Pursuit)
+            site.node->Add<OwnBrakeZones>()->zonesOfTheTown =
+                town->ChildNamed("Driver roads/VOKA_AIBrakeZonesContainer");
         mission->missionStartInfo = plan.text;
         mission->transportToThisLocation = AddStartPlaces(site, places);
         const Ref<Node> sign =

@@ -1,21 +1,34 @@
 // The town's missions, alone and by driving.
 #include "content/Content.h"
+#include "content/missions/SignHint.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
 #include "engine/input/DeviceFeed.h"
 #include "engine/math/Random.h"
+#include "engine/nav/NavSurface.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Queries.h"
+#include "engine/ui/PressAt.h"
 #include "engine/ui/TextGraphic.h"
 #include "game/core/TARV.h"
+#include "game/missions/TARV_ArrowIndicator.h"
 #include "game/missions/TARV_MarkerManager.h"
 #include "game/missions/TARV_Marker_Garage.h"
+#include "game/missions/TARV_MissionObjectiveManager.h"
 #include "game/missions/TARV_MissionObjectivePosition.h"
+#include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
+#include "game/missions/TARV_MissionObjective_Checkpoint_MP.h"
 #include "game/missions/TARV_MissionObjective_Race_MP.h"
+#include "game/missions/TARV_MobileUI_InteractionButton.h"
+#include "game/missions/TARV_UI_MultiplayerMarkerUI.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "tests/content/places/MissionDriver.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "traffic_ai/driver/VOKA_AIBrakeZone.h"
+#include "traffic_ai/police/TARV_CopsManager.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_RuntimeSettings.h"
+#include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <gtest/gtest.h>
 
@@ -96,6 +109,8 @@ TEST_P(EachTownMission, IsLostStartedAgainAndWonWithTheFirstCar)
 {
     ASSERT_NO_FATAL_FAILURE(Begin(GetParam().mission));
     const auto mission = sign->mission.As<ATARV_MultiplayerMissionBase>();
+    const Ref<Node> zonesOfThePolice = Any<NavSurface>()->node->ChildNamed("VOKA_AIBrakeZonesContainer");
+    EXPECT_EQ(zonesOfThePolice->OwnActive(), !mission->node->InTree<VOKA_AIBrakeZone>());
     EXPECT_EQ(dynamic_cast<ITARV_CheckEditorError&>(*mission).CheckErrors(), std::vector<std::string>());
     const float atTheStart = mission->percentage;
     EXPECT_EQ(atTheStart, mission.As<Race>() ? 4 : 0);
@@ -109,6 +124,7 @@ TEST_P(EachTownMission, IsLostStartedAgainAndWonWithTheFirstCar)
     EXPECT_NEAR(gameplay->timeLimit, mission->time, 0.3f);
     MissionDriver::TakeTheWheel();
     ExpectEndWith(mission->reward);
+    EXPECT_TRUE(zonesOfThePolice->OwnActive());
     for (const Ref<Marker>& other : Signs())
         EXPECT_EQ(other->node->Get<TARV_MarkerVisualEffects>()->currentState,
                   other == sign ? Marker::MarkerState::Cooldown : Marker::MarkerState::Available);
@@ -148,9 +164,8 @@ TEST_P(Rivals, FinishTheLapAfterABump)
     const double start = Clock::time;
     VOKA::Transport({-290, 0.5f, 0}, {}); // out of their way
     Pass(4);
-    sign->mission.As<Race>()->spawnedRacers[0]->CarController()->Rigid()->SetAngularVelocity(
-        {0, 2.5f, 0}); // a knock on the tail
-    ExpectEndWith(0);  // when the last of them is through
+    sign->mission.As<Race>()->spawnedRacers[0]->CarController()->Rigid()->SetAngularVelocity({0, 4, 0}); // a full spin
+    ExpectEndWith(0); // when the last of them is through
     EXPECT_LT(Clock::time - start, 100);
 }
 
@@ -216,6 +231,77 @@ TEST_F(TownMissions, ARingHoldsTheCarWhileAPartOfItIsInsideAndWaitsOutPauseAndRe
     Pass(20);
     EXPECT_EQ(sign->mission->percentage, damage);
     EXPECT_EQ(gameplay->timeLimit, left);
+}
+
+TEST_F(TownMissions, TheSignNamesWhatTheDeviceInHandHasAndEachOneStartsIt)
+{
+    StandIn("District Race");
+    const auto panel = sign->node->InTree<TARV_UI_MultiplayerMarkerUI>();
+    EXPECT_EQ(panel->missionTypeText->GetText(), "Race");
+    EXPECT_EQ(panel->rewardText->GetText(), "$7,500");
+    const auto says = [&](const std::string& name) {
+        Pass(0.1f);
+        return panel->node->Get<SignHint>()->line->GetText().find(">" + name + "<") != std::string::npos;
+    };
+    const auto push = [&](const char* control) {
+        for (const float value : {1.f, 0.f}) feed.Pad(control, value), OneFrame();
+    };
+    feed.PadConnected("Gamepad");
+    EXPECT_TRUE(says("Y")) << "the pad only lies there";
+    push("buttonSouth");
+    EXPECT_TRUE(says("X"));
+    Press(KeyCode::Space);
+    EXPECT_TRUE(says("Y"));
+    push("buttonWest");
+    ASSERT_TRUE(gameplay->OnMission());
+    feed.PadLost();
+
+    TARV::RestartGame(); // in the middle of a race
+    Pass(1);
+    gameplay = TARV_GameplayManager::Instance();
+    VOKA_RuntimeSettings::VOKASettingsInstance()->mobileControllerEnabled = true;
+    const Ref<Node> button = Any<TARV_MobileUI_InteractionButton>()->actualButton;
+    EXPECT_FALSE(button->OwnActive());
+    StandIn("Town Sprint");
+    EXPECT_EQ(PressAt(feed, button), "");
+    Pass(0.1f);
+    EXPECT_TRUE(gameplay->OnMission());
+    EXPECT_FALSE(button->OwnActive());
+
+    Pass(4); // the arrow shows the way, also to a gate behind the car
+    const Vec3 gate = sign->mission->currentTarget;
+    VOKA::Transport(gate + Vec3{0, 0.5f, 30}, {});
+    Pass(2);
+    const Node& arrow = *Any<TARV_ArrowIndicator>()->node;
+    EXPECT_LT(Angle(arrow.Forward(), gate - arrow.Position()), 25);
+}
+
+TEST_F(TownMissions, WhatIsMadeWhileTheGameRunsIsRegisteredAndPlays)
+{
+    const Vec3 place = gameplay->player->node->Position();
+    const Ref<Node> cop = TARV::CreateCop(place + Vec3{0, 0, 12});
+    ASSERT_TRUE(cop);
+    EXPECT_EQ(TARV_CopsManager::Instance()->allCops.back()->node, cop);
+    EXPECT_TRUE(TARV::IsCopCar(cop) && !TARV::IsAICar(cop) && !TARV::IsClientCar(cop));
+
+    const Ref<TARV_MissionObjectiveManager> missions = TARV_MissionObjectiveManager::Instance();
+    const Ref<Node> object = TARV::CreateMission("", TARV::MissionType::Checkpoint);
+    const auto mission = missions->allMissions.back().As<TARV_MissionObjective_Checkpoint_MP>();
+    ASSERT_TRUE(mission && mission->node == object);
+    mission->transportToThisLocation = TARV::CreateMissionPosition(place, {}, "Start");
+    const Ref<Node> gate = NewNode("Gate", object);
+    gate->SetPosition(place);
+    gate->Add<BoxCollider>()->trigger = true;
+    mission->AddCheckpoint(gate->Add<TARV_MissionObjective_CheckpointItem_MP>());
+    EXPECT_TRUE(TARV::IsOnLayer(gate, "TARV_Checkpoint"));
+
+    missions->DeactivateAllMissions();
+    const int money = TARV::GetMoney();
+    gameplay->currentMission = mission;
+    ASSERT_TRUE(missions->ActivateMission(mission, false));
+    mission->Initialize();
+    Pass(0.2f); // the car stands in the only gate
+    EXPECT_EQ(TARV::GetMoney(), money + mission->reward);
 }
 
 TEST_F(TownMissions, AHedgeEndsTheDriveOverTheLawn)

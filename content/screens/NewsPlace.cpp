@@ -1,0 +1,12 @@
+#include "content/screens/NewsPlace.h"
+#include "engine/ui/UiRect.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/missions/TARV_MissionMarkerInputHandler.h"
+
+void NewsPlace::Enabled()
+{
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    const Ref<TARV_MissionMarkerInputHandler> rings = FoundInScene<TARV_MissionMarkerInputHandler>();
+    const bool atSign = rings && rings->IsMarkerActive() && gameplay && !gameplay->OnMission();
+    UiRect::Of(*node)->SetAnchoredPosition({0, atSign ? belowSign : usual});
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Fields.h"
+
+// On the panel of the news. While the player stands in a mission's ring, its sign fills the top of the picture: a
+// message that comes then shows below it.
+class NewsPlace : public Component {
+public:
+    float usual = 0, belowSign = 0; // points from the top of the screen, down negative
+
+    void Enabled() override;
+
+    FIELDS(Component, usual, belowSign)
+};

@@ -1,0 +1,6 @@
+#pragma once
+#include "engine/input/Devices.h"
+
+bool PlaysWithPad(); // a pad is there, and no key was pressed since its last use
+// What to press, on the device that the player has in his hands: "Y", or "X", or "Square".
+std::string PromptText(KeyCode key, std::string_view padControl);
