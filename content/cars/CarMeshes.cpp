@@ -1,8 +1,10 @@
 #include "content/cars/CarMeshes.h"
+#include "content/ContentFile.h"
 #include "content/cars/CarData.h"
 #include "content/cars/body/Fittings.h"
 #include "content/cars/body/Ties.h"
 #include "content/cars/body/WheelMesh.h"
+#include "engine/core/Log.h"
 
 #include <future>
 #include <map>
@@ -85,5 +87,11 @@ const CarMeshes& CarMeshes::Of(const std::string& name, const CarData& car)
     CarMeshes& meshes = finished[name];
     if (meshes.cabin) return meshes;
     auto prepared = underWay.extract(name);
-    return meshes = Finish(prepared ? prepared.mapped().get() : Tailor(car), car);
+    const BodyMeshes sheets = prepared ? prepared.mapped().get() : Tailor(car);
+    if (!sheets.crumpled) return meshes = Finish(sheets, car);
+
+    LogError(ContentPath("cars/" + name + ".json") + ": the curves of body contradict each other; the usual one serves.");
+    CarData usual = car;
+    usual.body = {};
+    return meshes = Finish(Tailor(usual), usual);
 }

@@ -81,5 +81,10 @@ TEST_F(Program, NamesTheFileAndFieldOfBrokenContent)
     Files::WriteText(content / "cars/Sedan.json", "{}"); // says nothing: the usual saloon
     Files::Settle();
     EXPECT_EQ(Run(), 0) << said;
+
+    Files::WriteText(content / "cars/Sedan.json", R"({"body": {"tail": {"bow": 8}}})"); // each number within its limits
+    Files::Settle();
+    EXPECT_EQ(Run(), 0) << said;
+    EXPECT_NE(said.find("cars/Sedan.json: the curves of body"), std::string::npos) << said;
 }
 } // namespace

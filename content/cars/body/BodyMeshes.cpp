@@ -274,6 +274,7 @@ BodyMeshes::BodyMeshes(const BodyShape& shape, const BodyLines& lines, const Car
     lamps.parts.resize(lampCount);
     Skin skin(shape);
     lines.CutInto(skin);
+    crumpled = skin.Crumpled();
     Tailor tailor(*this, lines, skin, car);
     tailor.AddSurfaces();
     tailor.AddWalls();

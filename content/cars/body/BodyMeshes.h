@@ -39,6 +39,7 @@ struct BodyMeshes {
     MeshParts lampGlass;
     MeshParts lining;
     MeshParts underside; // wheel houses and floor
+    bool crumpled = false;
 
     BodyMeshes(const BodyShape& shape, const BodyLines& lines, const CarData& car);
 };

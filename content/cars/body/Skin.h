@@ -29,6 +29,9 @@ public:
 
     void Join(float closest); // vertices of one side that are closer than that
 
+    // Curves that contradict each other crumple the surface, and each cut multiplies it. Then nothing more is cut.
+    bool Crumpled() const { return vertices.size() > 20000; } // a sound body has about 6,000
+
     Vec3 Middle(const Triangle& t) const;
 
     // Calls with each triangle, two of its corners in order, and the neighbour there (-1 none).

@@ -5,6 +5,7 @@
 // The function gives the vertex that divides a side, the same for both of its triangles, or 0.
 template<class F> void Skin::Divide(F&& middleOf)
 {
+    if (Crumpled()) return;
     std::vector<Triangle> before;
     before.swap(triangles);
     triangles.reserve(before.size() + before.size() / 4);
