@@ -25,10 +25,13 @@ struct Program : testing::Test {
     }
     ~Program() override { fs::remove_all(top); }
 
-    int Run(const std::string& options = "")
+    int Run(const std::string& options = "") { return Start("--off-screen --scene 'Test field' " + options); }
+
+    int Start(const std::string& options) // a window is one that nobody sees
     {
-        const std::string command = "cd '" + top.string() + "' && bin/game --off-screen --data data --seconds 0.2 " +
-                                    "--width 64 --height 64 --scene 'Test field' " + options + " >said 2>&1";
+        const std::string command = "cd '" + top.string() + "' && SDL_VIDEODRIVER=offscreen ALSOFT_DRIVERS=null " +
+                                    "bin/game --data data --seconds 0.2 --width 64 --height 64 " + options +
+                                    " >said 2>&1";
         const int status = std::system(command.c_str());
         Files::ReadText(top / "said", said);
         return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
@@ -43,6 +46,22 @@ TEST_F(Program, RunsAnywhereAndAPictureThatIsNotWrittenIsAFailure)
     EXPECT_EQ(Run("--picture seen.png"), 0) << said;
     EXPECT_TRUE(fs::exists(top / "seen.png"));
     EXPECT_EQ(Run("--picture seen.png/below.png"), 1) << said;
+}
+
+TEST_F(Program, StartsAsAPlayerStartsIt)
+{
+    const struct {
+        const char *options, *told;
+    } cases[] = {{"", "Drawing in a window"},
+                 {"--phone", "Drawing in a window"},
+                 {"--off-screen", "Drawing off screen"}}; // through the garage to the town
+    for (const auto& [options, told] : cases) {
+        EXPECT_EQ(Start(std::string(options) + " --picture seen.png"), 0) << said;
+        EXPECT_NE(said.find(told), std::string::npos) << said;
+        for (const char* complaint : {"Error", "Warning", "Exception"})
+            EXPECT_EQ(said.find(complaint), std::string::npos) << said;
+        EXPECT_TRUE(fs::remove(top / "seen.png")) << options;
+    }
 }
 
 TEST_F(Program, RefusesOptionsOutOfRange)
