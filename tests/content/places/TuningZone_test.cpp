@@ -5,6 +5,7 @@
 #include "engine/core/Preferences.h"
 #include "engine/core/Scene.h"
 #include "engine/input/DeviceFeed.h"
+#include "engine/render/Render.h"
 #include "engine/ui/PressAt.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA.h"
@@ -12,6 +13,7 @@
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
 #include "vehicle/customization/VOKA_UI_Color.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
+#include "vehicle/input_camera_hud/camera/VOKA_ShowroomCamera.h"
 #include <gtest/gtest.h>
 
 TEST(TuningZone, StopsTheCarOnceAndKeepsWhatWasChosenOutOfTheGame)
@@ -44,6 +46,11 @@ TEST(TuningZone, StopsTheCarOnceAndKeepsWhatWasChosenOutOfTheGame)
     EXPECT_LT(Length(car->Rigid()->Velocity()), 0.3f);
 
     DeviceFeed feed;
+    const Vec2 beside{Render::Width() * 0.7f, Render::Height() * 0.5f}; // the page
+    const float yaw = showroom.showroomCamera->orbitX;
+    feed.MouseTo(beside), feed.MouseButton(0, true), OneFrame();
+    feed.MouseTo(beside + Vec2{100, 0}), OneFrame(), feed.MouseButton(0, false), OneFrame();
+    EXPECT_NEAR(showroom.showroomCamera->orbitX - yaw, 20, 1);
     for (const Ref<Node>& button : {Ref<Node>(Any<VOKA_UI_Color>()->node), NodeNamed("Done")}) {
         EXPECT_EQ(PressAt(feed, button), "");
         pass(0.1f);

@@ -1,5 +1,6 @@
 // The screens over the game, pressed as a player would.
 #include "content/Content.h"
+#include "engine/audio/Audio.h"
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
@@ -13,6 +14,7 @@
 #include "vehicle/core/VOKA.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/input_camera_hud/hud/VOKA_Telemetry.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UIGraph.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
 #include "vehicle/input_camera_hud/touch/VOKA_UIController.h"
 #include "vehicle/input_camera_hud/touch/VOKA_UI_MobileLayoutManager.h"
@@ -143,6 +145,26 @@ TEST_F(Screens, APhoneIsDrivenWithThumbs)
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
 }
 
+TEST_F(Screens, EachChoiceOfTheOptionsActs)
+{
+    Application::phone = true;
+    Open();
+    const auto choose = [&](const char* row, int index) { Named(row)->InTree<Dropdown>()->SetIndex(index); };
+    const Ref<VOKA_CarController> car = VOKA_SceneManager::Instance()->activePlayerVehicle;
+    Press("Menu");
+    choose("Handling", 1), choose("Steer with", 2);
+    Press("System");
+    choose("Sound", 1), choose("Quality", 0);
+    Press("Resume");
+    EXPECT_TRUE(car->AllWheelColliders()[2]->driftMode);
+    EXPECT_TRUE(Named("Steering wheel"));
+    EXPECT_FALSE(Named("Touch controls")->ChildNamed("Left")->OwnActive());
+    EXPECT_TRUE(Audio::paused);
+    EXPECT_EQ(Render::QualityLevel(), 0);
+    Audio::paused = false;
+    Render::SetQualityLevel(2);
+}
+
 TEST_F(Screens, TelemetryComesAndGoes)
 {
     Open();
@@ -155,6 +177,16 @@ TEST_F(Screens, TelemetryComesAndGoes)
     ASSERT_TRUE(telemetry);
     for (const VOKA_Telemetry::WheelInfo& wheel : telemetry->wheelInfos)
         EXPECT_TRUE(wheel.GroundHit_Wheel->GetText().starts_with("Hit: "));
+
+    Press("Resume");
+    const Ref<Node> curve = telemetry->node->ChildNamed("Curve");
+    const VOKA_UIGraph::GraphSeries& line = curve->Get<VOKA_UIGraph>()->series[0];
+    for (const auto& [button, risesAtFirst] : {std::pair{"Torque", true}, {"Steering", false}}) {
+        EXPECT_EQ(PressAt(feed, curve->ChildNamed(button)), "");
+        Frames(2);
+        ASSERT_EQ(line.count, 64);
+        EXPECT_EQ(line.Sample(20) > line.Sample(0), risesAtFirst) << button;
+    }
     choice->SetOn(false);
     EXPECT_FALSE(Any<VOKA_Telemetry>());
     choice->SetOn(true);

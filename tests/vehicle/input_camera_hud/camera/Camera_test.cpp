@@ -298,6 +298,22 @@ TEST_F(Cameras, StoppedTimeHoldsTheViewExceptWhenAsked)
     EXPECT_TRUE(Same(Eye()->Position(), after));
 }
 
+TEST_F(Cameras, ABorrowedViewIsGivenBackAsItWas)
+{
+    NewCar();
+    Run(1);
+    const Vec3 place = rig->node->Position(), borrowed{30, 9, 30};
+    rig->SuspendControl();
+    rig->node->SetPosition(borrowed);
+    rig->cameraMode = Mode::TOP;
+    rig->SuspendControl(); // a second time remembers nothing
+    Run(0.2f);
+    EXPECT_LT(Distance(rig->node->Position(), borrowed), 1e-4f);
+    rig->ResumeControl(true);
+    EXPECT_LT(Distance(rig->node->Position(), place), 1e-4f);
+    EXPECT_TRUE(rig->cameraMode == Mode::TPS && rig->IsEnabled() && !rig->IsSuspended());
+}
+
 TEST_F(Cameras, TheViewOutlivesItsVehicle)
 {
     Ref<VOKA_CarController> car = NewCar();
