@@ -28,7 +28,10 @@ Ref<VOKA_AI> ATARV_Vehicle::AI()
     return ai;
 }
 
-Ref<NetView> ATARV_Vehicle::RealtimeViewComp() { return realtimeView ? realtimeView : realtimeView = node->Get<NetView>(); }
+Ref<NetView> ATARV_Vehicle::RealtimeViewComp()
+{
+    return realtimeView ? realtimeView : realtimeView = node->Get<NetView>();
+}
 
 Ref<NetView> ATARV_Vehicle::OwnViewInRoom()
 {
@@ -39,7 +42,8 @@ Ref<NetView> ATARV_Vehicle::OwnViewInRoom()
 void ATARV_Vehicle::GetClosestWaypoint()
 {
     if (!waypointPath) {
-        TARV::DebugLogError("Waypoint Path is not selected on the " + node->name + ". Can't get the closest waypoint...");
+        TARV::DebugLogError("Waypoint Path is not selected on the " + node->name +
+                            ". Can't get the closest waypoint...");
         if (AI()) AI()->currentWaypointIndex = 0;
         return;
     }

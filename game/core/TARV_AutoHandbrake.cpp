@@ -41,7 +41,8 @@ void TARV_AutoHandbrake::PhysicsStep()
 
     currentAutoHandbrakeInput = handbrakeStrength * intensity;
     if (requireActiveSteeringInput)
-        currentAutoHandbrakeInput *= Clamp01(std::fabs(input->inputs->steerInput) / std::max(minimumSteeringInput, 1e-6f));
+        currentAutoHandbrakeInput *=
+            Clamp01(std::fabs(input->inputs->steerInput) / std::max(minimumSteeringInput, 1e-6f));
     input->handbrakeInput = std::max(input->handbrakeInput, currentAutoHandbrakeInput);
     isAutoHandbrakeActive = currentAutoHandbrakeInput > 0.01f;
 }

@@ -67,7 +67,8 @@ Vec3 TARV_GameplayManager::GetRandomOffsetPosition(Vec3 basePosition, float minR
     for (int i = 0; i < maxAttempts; ++i) {
         const float angle = i < 8 ? float(i) * 45 + Random::Range(-10.f, 10.f) : Random::Range(0.f, 360.f);
         const float distance = Random::Range(minRadius, maxRadius);
-        candidate = basePosition + Vec3{std::cos(angle * degreesToRadians), 0, std::sin(angle * degreesToRadians)} * distance;
+        candidate =
+            basePosition + Vec3{std::cos(angle * degreesToRadians), 0, std::sin(angle * degreesToRadians)} * distance;
         if (IsSpawnPathClear(basePosition, candidate)) break;
     }
     return candidate;
@@ -81,7 +82,8 @@ Vec3 TARV_GameplayManager::ValidateSpawnPosition(Vec3 desiredPos, float safetyBu
         gameplayLog.Tell(Format("Spawn position validated - distance to nearest player: {0:F2}m", nearest));
         return desiredPos;
     }
-    gameplayLog.Tell(Format("Desired spawn position too close to other players ({0:F2}m). Attempting offset...", nearest));
+    gameplayLog.Tell(
+        Format("Desired spawn position too close to other players ({0:F2}m). Attempting offset...", nearest));
     // Who has not driven off yet gets a marked place: a random one beside the start lies on the pavement.
     if (spawnPoint && Distance(spawnPoint->node->Position(), desiredPos) < room)
         for (const Ref<TARV_SpawnPoint>& place : multiplayerSpawnPoints)
@@ -115,9 +117,10 @@ Vec3 TARV_GameplayManager::GetMultiplayerSpawnPoint(Quat& rotation)
         rotation = best->node->Rotation();
         if (distance < minSafeSpawnDistance) {
             position = GetRandomOffsetPosition(position, minSafeSpawnDistance, minSafeSpawnDistance + ring, attempts);
-            TARV::DebugLogWarning(Format("TARV Gameplay Manager: All spawn points occupied within {0}m. Applying random "
-                                         "offset to prevent player stacking. Final position: {1}",
-                                         minSafeSpawnDistance, PlaceText(position)));
+            TARV::DebugLogWarning(
+                Format("TARV Gameplay Manager: All spawn points occupied within {0}m. Applying random "
+                       "offset to prevent player stacking. Final position: {1}",
+                       minSafeSpawnDistance, PlaceText(position)));
         }
     } else if (multiplayerSpawnPoints.empty() && spawnPoint) { // side by side
         rotation = spawnPoint->node->Rotation();
@@ -138,7 +141,8 @@ void TARV_GameplayManager::RPC_ClearSpawnPosition(int actorNumber, const Message
     const Room* room = Net().CurrentRoom();
     const bool left = room && !room->Find(actorNumber);
     if (!Rightful(info.number == actorNumber || left, info, "RPC_ClearSpawnPosition")) return;
-    if (playerSpawnPositions.erase(actorNumber)) gameplayLog.Tell(Format("Cleared spawn position for player {0}", actorNumber));
+    if (playerSpawnPositions.erase(actorNumber))
+        gameplayLog.Tell(Format("Cleared spawn position for player {0}", actorNumber));
 }
 
 void TARV_GameplayManager::ReserveSpawnPosition(Vec3 position)
@@ -147,7 +151,8 @@ void TARV_GameplayManager::ReserveSpawnPosition(Vec3 position)
     if (!view) return;
     localActorNumber = Net().Local().number;
     view->Call("RPC_ReserveSpawnPosition", Target::AllBuffered, int32_t{localActorNumber}, position);
-    gameplayLog.Tell(Format("Reserved validated spawn position at {0} for actor {1}", PlaceText(position), localActorNumber));
+    gameplayLog.Tell(
+        Format("Reserved validated spawn position at {0} for actor {1}", PlaceText(position), localActorNumber));
 }
 
 bool TARV_GameplayManager::SendClearSpawnPosition(int actorNumber)

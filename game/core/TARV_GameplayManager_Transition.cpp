@@ -69,8 +69,8 @@ TARV_GameplayManager::SavedState TARV_GameplayManager::SavePlayerState() const
         .felonyMultiplier = p.felonyMultiplier,
         .bustingMP = p.bustingMP,
     };
-    gameplayLog.Tell(Format("Saved player state - Health: {0}, Felony: {1}, Score: {2}, Velocity: {3:F2} m/s", p.health, p.felony,
-                p.score_Speed + p.score_Drift + p.score_Stunt, Length(data.velocity)));
+    gameplayLog.Tell(Format("Saved player state - Health: {0}, Felony: {1}, Score: {2}, Velocity: {3:F2} m/s", p.health,
+                            p.felony, p.score_Speed + p.score_Drift + p.score_Stunt, Length(data.velocity)));
     return data;
 }
 
@@ -89,7 +89,8 @@ void TARV_GameplayManager::RestorePlayerState(const PlayerStateData& data)
     p.felonyMultiplier = data.felonyMultiplier, p.bustingMP = data.bustingMP;
     p.busted = data.busted;
     if (p.busted || !p.IsAlive()) p.SetControlWithLock(false); // a wreck that drove on could not be hurt
-    gameplayLog.Tell(Format("Restored player state - Health: {0}, Felony: {1}, Score: {2}", p.health, p.felony, p.Score()));
+    gameplayLog.Tell(
+        Format("Restored player state - Health: {0}, Felony: {1}, Score: {2}", p.health, p.felony, p.Score()));
 }
 
 Routine TARV_GameplayManager::RestoreVelocityAfterDelay(PlayerStateData data, float delay)
@@ -107,8 +108,8 @@ Routine TARV_GameplayManager::RestoreVelocityAfterDelay(PlayerStateData data, fl
     rigid->SetVelocity(data.velocity);
     rigid->SetAngularVelocity(data.angularVelocity);
     target->skipVelocityResetOnEnable = false;
-    gameplayLog.Tell(Format("Restored vehicle velocity - Linear: {0:F2} m/s, Angular: {1:F2} rad/s", Length(data.velocity),
-                Length(data.angularVelocity)));
+    gameplayLog.Tell(Format("Restored vehicle velocity - Linear: {0:F2} m/s, Angular: {1:F2} rad/s",
+                            Length(data.velocity), Length(data.angularVelocity)));
 }
 
 void TARV_GameplayManager::PutBack(const PlayerStateData& data)

@@ -70,7 +70,8 @@ static void ReplaceAbsurdValues(TARV_SaveData& data)
     keep(&TARV_SaveData::drawDistance, "drawDistance", 10, 100000);
     keep(&TARV_SaveData::maxRealtimeLights, "maxRealtimeLights", 0, 1000);
     keep(&TARV_SaveData::trafficDensity, "trafficDensity", 0, 1000);
-    if (!replaced.empty()) saveLog.Warn("The save held impossible values, replaced by the usual ones: " + replaced + ".");
+    if (!replaced.empty())
+        saveLog.Warn("The save held impossible values, replaced by the usual ones: " + replaced + ".");
 }
 
 // A field that can't be read makes the whole a damaged one: it would start from nothing, and so would be lost.
@@ -139,10 +140,12 @@ void TARV_SaveGameManager::MigrateDataIfNeeded()
         saveData.version = 1;
         MarkDirty();
     }
-    if (saveData.version == CURRENT_SAVE_VERSION) saveLog.Tell(Format("Save data is current version ({0}).", saveData.version));
+    if (saveData.version == CURRENT_SAVE_VERSION)
+        saveLog.Tell(Format("Save data is current version ({0}).", saveData.version));
     else if (saveData.version > CURRENT_SAVE_VERSION)
-        saveLog.Warn(Format("Save data version ({0}) is newer than current version ({1}). This may cause compatibility issues.",
-                    saveData.version, CURRENT_SAVE_VERSION));
+        saveLog.Warn(
+            Format("Save data version ({0}) is newer than current version ({1}). This may cause compatibility issues.",
+                   saveData.version, CURRENT_SAVE_VERSION));
 }
 
 void TARV_SaveGameManager::EnsureInitialized()
@@ -182,7 +185,8 @@ void TARV_SaveGameManager::SetDefaultValues()
     std::vector<int>& owned = saveData.ownedVehicles;
     if (std::find(owned.begin(), owned.end(), saveData.selectedVehicle) == owned.end())
         owned.push_back(saveData.selectedVehicle);
-    saveLog.Tell(Format("Default values set. Player name: {0}, Money: ${1}", saveData.playerName, saveData.playerMoney));
+    saveLog.Tell(
+        Format("Default values set. Player name: {0}, Money: ${1}", saveData.playerName, saveData.playerMoney));
 }
 
 // ---- writing ----
@@ -235,8 +239,9 @@ void TARV_SaveGameManager::Delete()
 
 void TARV_SaveGameManager::DeletePreferences()
 {
-    std::vector<std::string> keys = {"TARV_QualityLevel", "TARV_AudioVolume",  "TARV_MusicVolume", "TARV_Shadows",
-                                     "TARV_ImageEffects", "TARV_Language",     "rebinds",          "SelectedVOKAVehicle"};
+    std::vector<std::string> keys = {"TARV_QualityLevel", "TARV_AudioVolume",   "TARV_MusicVolume",
+                                     "TARV_Shadows",      "TARV_ImageEffects",  "TARV_Language",
+                                     "rebinds",           "SelectedVOKAVehicle"};
     if (const Ref<TARV_PlayerVehicles> list = TARV_PlayerVehicles::Instance())
         for (const TARV_PlayerVehicles::PlayerVehicle& entry : list->playerVehicles)
             if (entry.vehicle) {
