@@ -1,5 +1,6 @@
 // The town's missions in a room of three, whoever the master is and whoever leaves.
 #include "engine/physics/Contact.h"
+#include "game/missions/TARV_SpawnPoint.h"
 #include "game/missions/TrailResult.h"
 #include "tests/online/MissionOrders.h"
 
@@ -177,6 +178,28 @@ TEST_F(MissionRoom, ASuspectWhoCrashesAloneIsNobodysAndALostLastWordIsMadeUpFor)
     Pass(1.5f);
     EXPECT_EQ(cid->TakeFaults("killer info not received"), 1);
     EXPECT_NEAR(cid->Run(orders::Money) - money[cid], reward, 150);
+}
+
+TEST_F(MissionRoom, WithoutASignPlacesGoByActorNumberAndAHardResetKeepsAwayFromOthers)
+{
+    ChooseForAll("Town Sprint");
+    bob->Run([] { Mission()->node->SetActive(true); });
+    Pass(0.4f);
+    EXPECT_TRUE(bob->Run([] {
+        return Mission()->playerSpawnAssignments == std::map<int, int>{{1, 0}, {2, 1}, {3, 2}} &&
+               Mission()->missionPlayers.size() == 3 && Mission()->GetAIOwner(-1)->number == 1 &&
+               Mission()->GetAIOwner(1)->number == 2;
+    }));
+
+    bob->Run(orders::Place, Vec3{-290, 0, -250}, 0);
+    bob->Run([] { orders::Me().HardResetVehicle(); });
+    Pass(0.3f);
+    EXPECT_TRUE(bob->Run([] {
+        return std::ranges::any_of(TARV_GameplayManager::Instance()->multiplayerSpawnPoints, [](const auto& place) {
+            return Distance(place->node->Position(), orders::Position()) < 2;
+        });
+    }));
+    for (Game* other : {ann, cid}) EXPECT_GT(Distance(bob->Run(orders::Position), other->Run(orders::Position)), 6);
 }
 
 TEST_F(MissionRoom, AWreckStaysOneWhenItsRoomIsLeftAndTimeIsTheMastersToAdd)

@@ -69,6 +69,11 @@ TEST_F(Screens, ThreePlayersTalk)
     ann.Run([] {
         for (int i = 0; i < 9; ++i) TARV_ChatManager::Instance()->SendMessage(std::to_string(i));
     });
+    for (const auto change : {TARV::HideChat, TARV::ToggleChatVisibility, TARV::ToggleChatVisibility, TARV::ShowChat}) {
+        const bool shown = cat.Run(ChatShows);
+        cat.Run(change);
+        EXPECT_NE(cat.Run(ChatShows), shown);
+    }
     bob.Run(TARV::SetChatVisibilityMode, ChatVisibilityMode::ShowOnNewMessages);
     EXPECT_FALSE(bob.Run(ChatShows));
     Pass(0.6f);

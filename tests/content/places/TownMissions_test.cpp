@@ -16,9 +16,12 @@
 #include "game/missions/TARV_Marker_Garage.h"
 #include "game/missions/TARV_MissionObjectiveManager.h"
 #include "game/missions/TARV_MissionObjectivePosition.h"
+#include "game/missions/TARV_MissionObjectivePositionsManager.h"
 #include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
 #include "game/missions/TARV_MissionObjective_Checkpoint_MP.h"
+#include "game/missions/TARV_MissionObjective_Race_Finisher_MP.h"
 #include "game/missions/TARV_MissionObjective_Race_MP.h"
+#include "game/missions/TARV_MissionObjective_Trailblazer_MP.h"
 #include "game/missions/TARV_MobileUI_InteractionButton.h"
 #include "game/missions/TARV_UI_MultiplayerMarkerUI.h"
 #include "game/ui/TARV_UI_Manager.h"
@@ -35,6 +38,7 @@
 namespace {
 using Marker = TARV_Marker_MultiplayerMission;
 using Race = TARV_MissionObjective_Race_MP;
+using Trail = TARV_MissionObjective_Trailblazer_MP;
 
 class TownMissions : public testing::Test {
 protected:
@@ -142,6 +146,7 @@ TEST_F(TownMissions, NeitherReversingWinsTheRaceNorGoingStraightTheSlalom)
 {
     ASSERT_NO_FATAL_FAILURE(Begin("District Race"));
     const double start = Clock::time;
+    EXPECT_FALSE(sign->mission.As<Race>()->finisher->CheckIfPlayerCanWinTheRace());
     feed.Key(KeyCode::S, true);
     ExpectEndWith(0);
     feed.Key(KeyCode::S, false);
@@ -302,6 +307,21 @@ TEST_F(TownMissions, WhatIsMadeWhileTheGameRunsIsRegisteredAndPlays)
     mission->Initialize();
     Pass(0.2f); // the car stands in the only gate
     EXPECT_EQ(TARV::GetMoney(), money + mission->reward);
+
+    const auto trail = TARV::CreateMission("Trail", TARV::MissionType::Trailblazer)->Get<Trail>();
+    trail->AddTrailblazerObstacle(NewNode("Cone", trail->node)->Add<TARV_MissionObjective_TrailblazerItem_MP>());
+    missions->Run(missions->DeactivateMissionWithDelay(trail, 0.5f));
+    Pass(0.3f);
+    EXPECT_EQ(trail->remainingObstacles, 1);
+    Pass(0.3f);
+    EXPECT_FALSE(trail->node->OwnActive());
+
+    for (ITARV_CheckEditorError* registry : std::initializer_list<ITARV_CheckEditorError*>{
+             gameplay.Pointer(), missions.Pointer(), TARV_MarkerManager::Instance().Pointer(),
+             TARV_MissionObjectivePositionsManager::Instance().Pointer()})
+        EXPECT_EQ(registry->CheckErrors(), std::vector<std::string>());
+    DestroyNow(object);
+    EXPECT_EQ(missions->CheckErrors().size(), 1u);
 }
 
 TEST_F(TownMissions, AHedgeEndsTheDriveOverTheLawn)

@@ -365,6 +365,30 @@ TEST_F(GameplayScene, TheHandbrakeAidPullsInADriftAlone)
     EXPECT_EQ(car->Inputs()->handbrakeInput, 1);
 }
 
+TEST_F(GameplayScene, EachWayOfTheAidReachesTheCarsHandbrake)
+{
+    using Method = TARV_DriftDetectionMethod;
+    Begin();
+    const Ref<TARV_AutoHandbrake> aid = player->node->Add<TARV_AutoHandbrake>();
+    aid->requireActiveSteeringInput = false;
+    aid->wheelSlipThreshold = 0.1f;
+    TARV::SetAutoHandbrake(true);
+    const auto handbrakeInASlide = [&] {
+        for (int step = 0; step < 20; ++step, OneFrame()) {
+            car->Rigid()->SetVelocity({12, 0, 15}); // 39 degrees, without turning
+            car->Rigid()->SetAngularVelocity({});
+        }
+        return car->handbrakeInput_V;
+    };
+    for (const Method method : {Method::Legacy, Method::SlipAngle, Method::YawRate, Method::WheelSlip}) {
+        aid->driftDetectionMethod = method;
+        EXPECT_EQ(handbrakeInASlide() > 0.1f, method != Method::YawRate) << int(method);
+    }
+    aid->limitDriftAngle = true, aid->maxDriftAngle = 30;
+    handbrakeInASlide();
+    EXPECT_FALSE(aid->isAutoHandbrakeActive);
+}
+
 TEST_F(GameplayScene, LayersAreKeptAsTheSettingsWish)
 {
     NameLayer(13, "TARV_Marker");
@@ -379,6 +403,8 @@ TEST_F(GameplayScene, LayersAreKeptAsTheSettingsWish)
     top->layer = 0;
     EXPECT_FALSE(TARV::EnsureLayer(top, "TARV_Marker", true));
     EXPECT_EQ(top->layer, 0);
+    TARV::SetLayerRecursively(top, "TARV_Marker", true); // asks no settings
+    EXPECT_EQ(LayerBit(top->layer), TARV::GetLayerMask("TARV_Marker"));
 }
 
 } // namespace

@@ -182,6 +182,23 @@ TEST_F(SaveFile, IsWrittenByItselfOnceThePlayerHasBegun)
     EXPECT_EQ(Save::Instance(), manager);
 }
 
+TEST_F(SaveFile, KeepsWhichCarsAreOwnedAndWhenThePlayerWasOnline)
+{
+    const TARV_SaveData& data = Save::LoadedData();
+    TARV::UnlockAllVehicles();
+    TARV::Load();
+    EXPECT_EQ(data.ownedVehicles, (std::vector<int>{0, 1}));
+    TARV::LockAllVehicles();
+    TARV::SetFirstGameplay();
+    const Ref<Save> manager = NewNode("Save")->Add<Save>();
+    Save::UpdateLastOnlineTime();
+    while (Clock::unscaledTime < 3) OneFrame();
+    manager->Paused(true); // a phone may never wake the game again
+    TARV::Load();
+    EXPECT_TRUE(data.ownedVehicles.empty() && !data.firstGameplay);
+    EXPECT_EQ(data.lastOnlineTime.size(), std::string("12/31/2025 23:59:59").size());
+}
+
 TEST_F(SaveFile, AManagerThatComesLateKeepsWhatIsNotWrittenYet)
 {
     TARV::ChangeMoney(1);

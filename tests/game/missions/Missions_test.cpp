@@ -176,6 +176,12 @@ TEST_F(MissionScene, PlayersStartFromTheirOwnPlaces)
     EXPECT_FALSE(mission->GetPlayerSpawnPosition(6, at, way));
     DestroyNow(place->node->Child(3));
     EXPECT_FALSE(mission->GetPlayerSpawnPosition(5, at, way)); // too few for all
+
+    const auto old = [&](int child) { return place->node->Child(child)->Get<TARV_MissionObjectivePosition>(); };
+    place->MigrateFromArrayToChildren({old(2), {}, old(1)});
+    ASSERT_EQ(place->node->ChildCount(), 2);
+    EXPECT_EQ(place->node->Child(1)->name, "P3_Spawn");
+    EXPECT_NEAR(Distance(place->node->Child(1)->Position(), {5, 1, 55}), 0, 0.01f);
 }
 
 TEST_F(MissionScene, OnlyThePlayerIsTakenToTheGarage)
