@@ -69,13 +69,6 @@ DemoPanel DemoPanel::AddRow()
     return DemoPanel(row);
 }
 
-DemoPanel DemoPanel::AddGroup(std::string name)
-{
-    const Ref<Node> group = NewRect(std::move(name), rows)->node;
-    AddStack(group, Axis::Vertical);
-    return DemoPanel(group);
-}
-
 Ref<Button> AddBackButton(Ref<Node> canvas)
 {
     const Ref<Button> back = NewButton("Back to the demos", canvas, "Demos");

@@ -12,8 +12,7 @@ public:
     Ref<Toggle> AddToggle(const std::string& label, bool on);
     Ref<Slider> AddSlider(const std::string& label, float min, float max, float value);
     Ref<Dropdown> AddDropdown(const std::string& label, std::vector<std::string> options, int chosen);
-    DemoPanel AddRow();                   // what is added to it stands side by side
-    DemoPanel AddGroup(std::string name); // rows that can be hidden together
+    DemoPanel AddRow(); // what is added to it stands side by side
 
     Ref<Node> rows;
 

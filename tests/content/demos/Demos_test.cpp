@@ -35,6 +35,7 @@ TEST_F(Demos, ACarIsSwappedAtSpeedForOneThatWasPrepared)
     const Ref<VOKA_Demo> demo = Any<VOKA_Demo>();
     const Ref<VOKA_CarController> first = Car();
     ASSERT_TRUE(demo->IsWarmingUp());
+    EXPECT_LT(demo->WarmUpProgress(), 1);
     demo->Spawn();
     EXPECT_NE(PressAt(feed, NodeNamed("Offroader")), "") << "the loading picture swallows the pointer";
     Settle();
@@ -126,6 +127,10 @@ TEST_F(Demos, TheShowroomBrowsesHandsOverAndRemembers)
     EXPECT_FALSE(Car() || car->engineRunning || car->canControl);
     EXPECT_LT(Distance(car->node->Position(), showroom->spawnPosition->Position()), 0.3f);
     EXPECT_TRUE(orbit->IsEnabled());
+
+    showroom->nextScene = "Test field";
+    Press("Select");
+    EXPECT_EQ(ActiveScene().name, "Test field");
 }
 
 TEST_F(Demos, TheTrafficPanelTunesTheSpawner)
@@ -149,6 +154,12 @@ TEST_F(Demos, TheTrafficPanelTunesTheSpawner)
         Press("Stress test");
         EXPECT_EQ(spawner.maximumActiveVehicles, most);
     }
+    Press("Spawn only ahead");
+    EXPECT_TRUE(spawner.dontSpawnBehindCamera && !spawner.disableVehiclesBehindCamera);
+    Press("Remove cars behind");
+    EXPECT_TRUE(spawner.disableVehiclesBehindCamera);
+    NodeNamed("Radius")->Get<Slider>()->SetValue(300.7f);
+    EXPECT_EQ(spawner.radius, 300);
     Press("Simplify distant cars");
     EXPECT_FALSE(demo->carController->optimization);
     demo->timeScaleSlider->SetValue(2);

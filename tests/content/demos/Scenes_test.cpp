@@ -104,6 +104,9 @@ TEST_F(Scenes, TheRegistriesNameWhatThereIs)
     EXPECT_NE(online->path_demo_OnlineCity, "");
     online->Clean();
     EXPECT_EQ(online->path_demo_OnlineCity, "");
+    copy->path_demo_Replay = "Scenes/Demo replay";
+    copy->Clean();
+    EXPECT_EQ(copy->path_demo_Replay, "");
 }
 
 TEST_F(Scenes, ClicksLeadFromTheMenuToEachDemoAndBack)

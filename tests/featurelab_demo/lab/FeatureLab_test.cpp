@@ -383,6 +383,28 @@ TEST_F(FeatureLab, ThePanelServesKeysAndMouse)
     EXPECT_FALSE(Panel().PanelVisible());
 }
 
+TEST_F(FeatureLab, ClicksTuneActAndReset)
+{
+    Open("Feature lab");
+    const VOKA_Engine& engine = *Car().Engine();
+    const float torque = engine.maximumTorqueAsNM;
+    const auto toast = [] { return Panel().node->ChildNamed("Toast")->InTree<PlainText>()->GetText(); };
+    Press(NodeNamed("Cat_Engine"));
+    Press(Row("engine-max-torque").slider->node); // in its middle
+    EXPECT_NEAR(engine.maximumTorqueAsNM, 525, 10);
+    EXPECT_TRUE(Row("engine-max-torque").valueLabel->GetText().ends_with(" Nm"));
+
+    Press(NodeNamed("Cat_Wheels"));
+    Press(Row("wheels-deflate").root->node->ChildNamed("Head/Ctrl/Run"));
+    EXPECT_EQ(Row("wheels-deflate").statusLabel->GetText(), "4/4 flat");
+    EXPECT_EQ(toast(), "Deflate Tires — done");
+    Press(NodeNamed("ResetCategory"));
+    EXPECT_NE(engine.maximumTorqueAsNM, torque) << "it belongs to another category";
+    Press(NodeNamed("ResetAll"));
+    EXPECT_EQ(engine.maximumTorqueAsNM, torque);
+    EXPECT_EQ(toast(), "All features reset");
+}
+
 TEST_F(FeatureLab, AnotherVehicleTakesOverAtSpeed)
 {
     Open("Feature lab");
