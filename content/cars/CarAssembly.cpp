@@ -16,6 +16,7 @@
 #include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_Limiter.h"
+#include "vehicle/core/VOKA_Modules.h"
 #include "vehicle/core/VOKA_Nos.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_Stability.h"
@@ -30,9 +31,9 @@ namespace {
 
 template<class T> Ref<T> Module(Node& parent, const char* name) { return NewNode(name, &parent)->Add<T>(); }
 
-Ref<VOKA_Gearbox> AddDrive(Node& root, const CarData& car)
+Ref<VOKA_Gearbox> AddDrive(Node& holder, const CarData& car)
 {
-    const Ref<VOKA_Engine> engine = Module<VOKA_Engine>(root, "VOKA_Engine");
+    const Ref<VOKA_Engine> engine = Module<VOKA_Engine>(holder, "VOKA_Engine");
     engine->maximumTorqueAsNM = car.engine.torque;
     engine->peakRPM = car.engine.peakRPM;
     engine->minEngineRPM = car.engine.minRPM;
@@ -42,8 +43,8 @@ Ref<VOKA_Gearbox> AddDrive(Node& root, const CarData& car)
     engine->engineFriction = car.engine.friction;
     engine->turboCharged = car.engine.turbo;
 
-    const Ref<VOKA_Clutch> clutch = Module<VOKA_Clutch>(root, "VOKA_Clutch");
-    const Ref<VOKA_Gearbox> gearbox = Module<VOKA_Gearbox>(root, "VOKA_Gearbox");
+    const Ref<VOKA_Clutch> clutch = Module<VOKA_Clutch>(holder, "VOKA_Clutch");
+    const Ref<VOKA_Gearbox> gearbox = Module<VOKA_Gearbox>(holder, "VOKA_Gearbox");
     gearbox->gearRatios = car.gearbox.ratios;
     gearbox->shiftingTime = car.gearbox.shiftingTime;
     gearbox->shiftThreshold = car.gearbox.shiftThreshold;
@@ -120,8 +121,9 @@ Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWhe
     body->SetInterpolation(Interpolation::Interpolate);
     const Ref<VOKA_CarController> controller = root.Add<VOKA_CarController>();
 
-    Module<VOKA_Input>(root, "VOKA_Inputs");
-    const Ref<VOKA_Gearbox> gearbox = AddDrive(root, car);
+    Node& holder = *Module<VOKA_Modules>(root, VOKA_Modules::DefaultName)->node;
+    Module<VOKA_Input>(holder, "VOKA_Inputs");
+    const Ref<VOKA_Gearbox> gearbox = AddDrive(holder, car);
     AddAxles(root, car, wheels, *gearbox);
     // The final drives that the engine would otherwise correct at each start
     controller->Engine()->UpdateMaximumSpeed();

@@ -92,6 +92,17 @@ void VOKA_MainComponent::UpdateDifferentials()
     differentialsKnown = true;
 }
 
+void VOKA_MainComponent::SetDifferentials(std::vector<Ref<VOKA_Differential>> modules)
+{
+    _differentials = std::move(modules);
+    differentialsKnown = true;
+}
+
+void VOKA_MainComponent::SetAllWheelColliders(std::vector<Ref<VOKA_WheelCollider>> modules)
+{
+    _allWheelColliders = std::move(modules);
+}
+
 int VOKA_MainComponent::ActiveDifferentials()
 {
     int active = 0;

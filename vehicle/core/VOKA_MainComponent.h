@@ -63,6 +63,27 @@ public:
     int ActiveDifferentials();  // switched on and connected to an axle
     const std::vector<Ref<VOKA_WheelCollider>>& AllWheelColliders();
 
+    // Put another module in the place of the one that was found; after none the search runs again.
+    void SetInputs(Ref<VOKA_Input> module) { _inputs = module; }
+    void SetEngineModule(Ref<VOKA_Engine> module) { _engine = module; } // SetEngine starts and stops it
+    void SetClutch(Ref<VOKA_Clutch> module) { _clutch = module; }
+    void SetGearbox(Ref<VOKA_Gearbox> module) { _gearbox = module; }
+    void SetAxleManager(Ref<VOKA_Axles> module) { _axles = module; }
+    void SetAeroDynamics(Ref<VOKA_AeroDynamics> module) { _aero = module; }
+    void SetAudio(Ref<VOKA_Audio> module) { _audio = module; }
+    void SetLights(Ref<VOKA_Lights> module) { _lights = module; }
+    void SetStability(Ref<VOKA_Stability> module) { _stability = module; }
+    void SetDamage(Ref<VOKA_Damage> module) { _damage = module; }
+    void SetDamageMechanics(Ref<VOKA_DamageMechanics> module) { _damageMechanics = module; }
+    void SetDeformationSolver(Ref<VOKA_DeformationSolver> module) { _deformationSolver = module; }
+    void SetParticles(Ref<VOKA_Particles> module) { _particles = module; }
+    void SetOtherAddonsManager(Ref<VOKA_OtherAddons> module) { _otherAddons = module; }
+    void SetCustomizer(Ref<VOKA_Customizer> module) { _customizer = module; }
+    void SetLOD(Ref<VOKA_Lod> module) { _LOD = module; }
+    void SetModulesManager(Ref<VOKA_Modules> module) { _modulesManager = module; }
+    void SetDifferentials(std::vector<Ref<VOKA_Differential>> modules);
+    void SetAllWheelColliders(std::vector<Ref<VOKA_WheelCollider>> modules);
+
     // By the place of the left wheels; none with fewer than two axles.
     Ref<VOKA_Axle> FrontAxle();
     Ref<VOKA_Axle> RearAxle();

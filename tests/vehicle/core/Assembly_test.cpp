@@ -55,6 +55,21 @@ TEST_F(Assembly, SearchesTwoLevelsAndTheHolder)
     EXPECT_TRUE(log.faults.empty());
 }
 
+TEST_F(Assembly, AModuleThatIsSetStaysUntilItIsGone)
+{
+    const Ref<VOKA_CarController> car = NewTestCar();
+    const Ref<VOKA_Engine> own = car->Engine(), spare = NewNode("Spare", car->node, false)->Add<VOKA_Engine>();
+    car->SetEngineModule(spare);
+    EXPECT_EQ(car->Engine(), spare);
+    DestroyNow(spare->node);
+    EXPECT_EQ(car->Engine(), own);
+
+    car->SetDifferentials({});
+    EXPECT_EQ(car->ActiveDifferentials(), 0) << "an empty list is an answer";
+    car->SetAllWheelColliders({});
+    EXPECT_EQ(car->AllWheelColliders().size(), 4u) << "but not of wheels";
+}
+
 TEST_F(Assembly, ModulesWithoutAPlaceSwitchThemselvesOff)
 {
     const Ref<VOKA_CarController> car = BareCar();
