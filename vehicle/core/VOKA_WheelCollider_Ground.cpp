@@ -46,28 +46,25 @@ void VOKA_WheelCollider::FindGround(const PhysicsWheel& wheel)
     FindGroundOnTerrain(*grounds, collider->material);
 }
 
-// Ground made of height data: the texture layer under the wheel tells. Where that leads nowhere, the last ground stays.
+// Ground made of height data: the texture layer under the wheel tells. Where a terrain gives no answer, the last ground
+// stays; what is no terrain at all is the first ground, or a ramp would drive like the sand before it.
 void VOKA_WheelCollider::FindGroundOnTerrain(const VOKA_GroundMaterials& grounds, Ref<SurfaceMaterial> material)
 {
     const VOKA_SceneManager* scene = VOKASceneManager().Pointer();
-    if (!scene || !scene->terrainsInitialized || grounds.terrainFrictions.empty()) {
+    const auto friction =
+        std::ranges::find(grounds.terrainFrictions, material, &VOKA_GroundMaterials::TerrainFrictions::groundMaterial);
+    if (!scene || !scene->terrainsInitialized || friction == grounds.terrainFrictions.end()) {
         groundIndex = 0;
         return;
     }
 
-    const VOKA_GroundMaterials::TerrainFrictions* friction = nullptr;
-    for (const auto& entry : grounds.terrainFrictions)
-        if (entry.groundMaterial == material) {
-            friction = &entry;
-            break;
-        }
     const VOKA_SceneManager::Terrains* terrain = nullptr;
     for (const auto& record : scene->terrains)
         if (record.terrain && record.terrainCollider == material) {
             terrain = &record;
             break;
         }
-    if (!friction || !terrain || !terrain->mTerrainData || terrain->mSplatmapData.empty()) return;
+    if (!terrain || !terrain->mTerrainData || terrain->mSplatmapData.empty()) return;
 
     const Vec3 way = node->Position() - terrain->terrain->node->Position(), size = terrain->mTerrainData->size;
     const int column = FloorToInt(way.x / size.x * static_cast<float>(terrain->alphamapWidth));

@@ -283,6 +283,15 @@ TEST_F(Props, TheTerrainTableTellsEachCellAndIsLeftUnfinishedWithoutData)
     EXPECT_EQ(groundAt(10, 30), 3) << "a layer without an entry stands for itself";
     EXPECT_EQ(groundAt(30, 30), 3);
     EXPECT_EQ(groundAt(-20, 10), 3) << "outside the map it stays";
+    const Ref<Node> ramp = NewNode("Ramp");
+    ramp->SetPosition({130, 0.6f, 160});
+    ramp->Add<BoxCollider>()->size = {8, 1, 8};
+    Launch({130, 1.1f, 160}, 0);
+    Car()->AllWheelColliders()[0]->groundIndexOverride = 3;
+    Pass(0.3f);
+    Car()->AllWheelColliders()[0]->groundIndexOverride = -1;
+    Pass(0.1f);
+    EXPECT_EQ(Car()->AllWheelColliders()[0]->groundIndex, 0) << "what has no surface is no terrain";
 
     build(false);
     EXPECT_EQ(log.faults, std::vector<std::string>{"Terrain data of the Bare is missing! Check the terrain data..."});
