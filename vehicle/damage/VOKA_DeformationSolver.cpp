@@ -219,7 +219,9 @@ void VOKA_DeformationSolver::CheckMeshDeformation(const VOKA_Damage& damage)
 void VOKA_DeformationSolver::ChangeTier(Tier from, Tier to)
 {
     if (Solves(from) && !Solves(to)) BakeAndSleepAll();
-    if (!Solves(from) && Solves(to) && IslandsBuilt()) RebindToLoadedState(); // dents made meanwhile stay
+    if (Solves(from) || !Solves(to) || !IslandsBuilt()) return;
+    RebindToLoadedState(); // dents made meanwhile stay
+    ThawAttachedParts();   // a repair meanwhile did not ask the solver
 }
 
 VOKA_DeformationIsland::SolveParams VOKA_DeformationSolver::StepParams(const VOKA_Damage& damage) const

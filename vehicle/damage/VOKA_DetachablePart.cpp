@@ -19,7 +19,12 @@ void VOKA_DetachablePart::SetDefaults()
     if (node->Parent()) joint->connectedBody = node->Parent()->InParents<Body>();
     joint->massScale = 1;
     joint->connectedMassScale = 0; // it never pushes the vehicle
-    if (rigid) rigid->SetMass(10);
+    if (partColliders.empty()) partColliders = node->AllInTree<Collider>(Which::All);
+    if (!rigid) return;
+    rigid->SetMass(10);
+    rigid->SetLinearDamping(0);
+    rigid->SetAngularDamping(0.05f);
+    rigid->SetInterpolation(Interpolation::None);
 }
 
 void VOKA_DetachablePart::Created()
@@ -33,11 +38,11 @@ void VOKA_DetachablePart::Created()
     MovePivotToAnchor();
     FollowTilt();
     orgStrength = strength;
-    if (partColliders.empty()) partColliders = node->AllInTree<Collider>(Which::All);
+    partColliders = node->AllInTree<Collider>(Which::All);
     const Ref<VOKA_Settings> settings = VOKASettings();
     if (settings)
         for (const Ref<Collider>& collider : partColliders)
-            if (collider) collider->excludedLayers |= LayerBit(LayerNamed(settings->VOKALayer));
+            collider->excludedLayers |= LayerBit(LayerNamed(settings->VOKALayer));
     if (COM && Rigid()) Rigid()->SetCentreOfMass(node->PointToLocal(COM->Position()));
 
     jointProperties.GetProperties(*joint);
@@ -107,9 +112,11 @@ void VOKA_DetachablePart::BreakOff()
 
 void VOKA_DetachablePart::Hide() { node->SetActive(false); }
 
-// A loose part is drawn between two steps, like the vehicle that it hangs on, and keeps only its hinge's height.
+// A part that moves by itself is drawn between two steps, or it would jerk through every slow-motion crash. A loose one
+// keeps only its hinge's height.
 void VOKA_DetachablePart::SetAttached(bool attached)
 {
+    settling.Stop();
     if (Rigid()) rigid->SetInterpolation(attached ? Interpolation::None : Interpolation::Interpolate);
     if (!tilt) return;
     tilt->movesX = tilt->movesZ = tilt->turns = attached;
@@ -136,6 +143,16 @@ void VOKA_DetachablePart::OnRepair()
     VOKA_Joint::LockPart(*joint);
     node->SetActive(true);
     SetAttached(true);
+    if (Rigid()) settling = Run(Settle());
+}
+
+// For one step it is drawn on its way into the joint's hold; from then on it moves with the vehicle's own picture.
+Routine VOKA_DetachablePart::Settle()
+{
+    co_await NextPhysicsStep();
+    rigid->SetInterpolation(Interpolation::Interpolate);
+    co_await NextPhysicsStep();
+    rigid->SetInterpolation(Interpolation::None);
 }
 
 void VOKA_DetachablePart::RestoreState(float savedStrength, bool savedBroken)

@@ -59,4 +59,7 @@ private:
     void Hide();
     void FollowTilt();
     void SetAttached(bool attached);
+    Routine Settle();
+
+    RoutineHandle settling; // after a repair
 };

@@ -5,6 +5,7 @@
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DamageData.h"
+#include "vehicle/damage/VOKA_DeformationBudget.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include "vehicle/effects/VOKA_Lod.h"
@@ -217,6 +218,24 @@ TEST_P(Wreck, ARecordKeepsTheDentsOfALostPartAndAWholeOneBendsAgain)
     HitTheNose();
     WaitForSleep();
     EXPECT_NEAR(DeepestIn(bumper), dent, dent * 0.2f);
+}
+
+TEST_P(Wreck, APartHungBackWhileTheSolverStoodDownBendsAgain)
+{
+    VOKA_SceneManager::Instance()->activePlayerVehicle = {};
+    VOKA_DetachablePart& bumper = FrontBumper();
+    bumper.OnCollision(1000);
+    VOKA_DeformationBudget::SetBudgetOverride(0);
+    HitTheNose();
+    Pass(3);
+    ASSERT_FALSE(solver->OwnsMeshes());
+    damage->RepairAtOnce();
+    VOKA_DeformationBudget::SetBudgetOverride(1000);
+    Pass(60);
+    ASSERT_TRUE(solver->OwnsMeshes());
+    HitTheNose();
+    Pass(10);
+    EXPECT_GT(DeepestIn(bumper), 0.05f);
 }
 
 TEST_P(Wreck, TheHitThatInterruptsARepairLeavesItsDent)

@@ -10,6 +10,7 @@
 #include "vehicle/effects/VOKA_BodyTilt.h"
 #include "vehicle/effects/VOKA_Lights.h"
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -213,6 +214,23 @@ TEST_F(Damage, PartsLoosenBreakOffAndHide)
     EXPECT_FALSE(bonnet || wheel) << "a wreck takes along what it lost";
 }
 
+TEST_F(Damage, ARepairedPartIsBlendedForOneStep)
+{
+    const auto modesAfter = [&](float blow) { // of a repair, in the next steps
+        bonnet->OnRepair();
+        bonnet->OnCollision(blow);
+        std::vector<bool> blended;
+        for (const double end = Clock::physicsTime + 2.5 * Clock::fixedStep; Clock::physicsTime < end;) {
+            const double before = Clock::physicsTime;
+            OneFrame();
+            if (Clock::physicsTime > before) blended.push_back(bonnet->Rigid()->Interpolation() != Interpolation::None);
+        }
+        return blended;
+    };
+    EXPECT_EQ(modesAfter(0), (std::vector{true, false, false}));
+    EXPECT_EQ(modesAfter(10), (std::vector{true, true, true})) << "knocked loose again at once";
+}
+
 TEST_F(Damage, PartsLeanWithTheBodyUntilTheyAreLoose)
 {
     const auto lean = [&] { // of the part against the visible body, degrees
@@ -337,6 +355,16 @@ TEST_F(Damage, TheTreeFindsWhatASearchThroughAllFinds)
         const Vec3 from = anywhere(4), found = tree.FindNearestVertex(from);
         for (const Vec3 p : points) ASSERT_GE(Distance(p, from), Distance(found, from));
     }
+}
+
+TEST_F(Damage, TheNearestVertexIsFoundInTheBackgroundToo)
+{
+    const Model& panel = *damage->meshFilters.at(0);
+    const Vec3 corner = panel.mesh->Vertices().back(), beside = panel.node->PointToWorld(corner + Vec3{0, 0.001f, 0});
+    EXPECT_TRUE(Identical(VOKA_Damage::NearestVertexRaw(*panel.node, panel, beside), corner));
+    Task<Vec3> search = damage->NearestVertex(*panel.node, panel, beside);
+    while (!search.Done()) std::this_thread::yield();
+    EXPECT_TRUE(Identical(search.Take(), corner));
 }
 
 TEST_F(Damage, NormalsStayWhereTheSurfaceDoes)
