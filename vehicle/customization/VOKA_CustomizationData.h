@@ -17,6 +17,15 @@ struct VOKA_CustomizationData {
 
     Colour headlightColor, wheelSmokeColor;
 
+    VOKA_CustomizationData() = default;
+    VOKA_CustomizationData(bool initialized, bool counterSteering, bool steeringLimiter, bool ABS, bool ESP, bool TCS,
+                           bool SH, float suspensionDistanceFront, float suspensionDistanceRear,
+                           float suspensionSpringForceFront, float suspensionSpringForceRear,
+                           float suspensionDamperFront, float suspensionDamperRear, float suspensionTargetFront,
+                           float suspensionTargetRear, float cambersFront, float cambersRear,
+                           float gearShiftingThreshold, float clutchThreshold, bool NOS, bool revLimiter,
+                           bool automaticTransmission, Colour headlightColor, Colour wheelSmokeColor);
+
     bool HasChanges(const VOKA_CustomizationData* other) const; // a missing one differs
 
     // In the order of the stored text

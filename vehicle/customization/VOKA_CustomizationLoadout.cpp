@@ -10,19 +10,6 @@
 #include "vehicle/customization/VOKA_VehicleUpgrade_WheelManager.h"
 #include <tuple>
 
-bool VOKA_CustomizationData::HasChanges(const VOKA_CustomizationData* other) const
-{
-    const auto exact = [](const VOKA_CustomizationData& d) {
-        return std::tie(d.initialized, d.suspensionDistanceFront, d.suspensionDistanceRear,
-                        d.suspensionSpringForceFront, d.suspensionSpringForceRear, d.suspensionDamperFront,
-                        d.suspensionDamperRear, d.suspensionTargetFront, d.suspensionTargetRear, d.cambersFront,
-                        d.cambersRear, d.gearShiftingThreshold, d.clutchThreshold, d.counterSteering,
-                        d.steeringLimiter, d.ABS, d.ESP, d.TCS, d.SH, d.NOS, d.revLimiter, d.automaticTransmission);
-    };
-    return !other || exact(*this) != exact(*other) || !Same(headlightColor, other->headlightColor) ||
-           !Same(wheelSmokeColor, other->wheelSmokeColor);
-}
-
 bool VOKA_CustomizationLoadout::HasChanges(const VOKA_CustomizationLoadout* other) const
 {
     const auto exact = [](const VOKA_CustomizationLoadout& l) {

@@ -57,7 +57,8 @@ void VOKA_VehicleUpgrade_WheelManager::ChangeWheels(Ref<Node> model, bool applyR
 
         if (radius == 0) radius = VOKA_GetBounds::MaxBoundsExtent(*copy); // templates are not drawn and have no bounds
         if (const Ref<PhysicsWheel> physics = wheel->WheelCollider(); physics && radius > 0) {
-            if (fitToCar) copy->SetLocalScale(copy->LocalScale() * (physics->radius / radius));
+            const float inflated = wheel->deflated ? wheel->defRadius : physics->radius;
+            if (fitToCar) copy->SetLocalScale(copy->LocalScale() * (inflated / radius));
             else if (applyRadius) physics->radius = radius;
         }
         if (wheel->node->LocalPosition().x > 0) {

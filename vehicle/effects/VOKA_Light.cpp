@@ -94,7 +94,7 @@ void VOKA_Light::Frame()
         light->intensity = currentIntensity * PipelineIntensityScale;
         if (group) light->mode = lightRendererMode;
     }
-    if (group) Glow();
+    Glow(); // without a vehicle too, or the lamps of a trailer that is let go would stay lit
     if (lensFlare_RP) StepFlare();
 }
 

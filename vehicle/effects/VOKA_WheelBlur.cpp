@@ -30,6 +30,11 @@ void VOKA_WheelBlur::DestroyRenderers()
     for (int i = node->ChildCount(); i-- > 0;) Destroy(node->Child(i));
 }
 
+void VOKA_WheelBlur::DestroyRenderersEditor()
+{
+    while (node->ChildCount() > 0) DestroyNow(node->Child(0));
+}
+
 void VOKA_WheelBlur::CreateRenderers()
 {
     DestroyRenderers();

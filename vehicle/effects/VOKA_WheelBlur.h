@@ -30,7 +30,8 @@ public:
     void Reload() override;
     void Toggle(); // places the discs on the middle of what is drawn of each wheel
     static float SafeAngle(float degrees); // within one turn; 0 when it is not finite
-    void DestroyRenderers();
+    void DestroyRenderers();       // all below this node, at the end of the frame
+    void DestroyRenderersEditor(); // authoring: at once
 
     void Started() override;
     void AfterFrame() override;

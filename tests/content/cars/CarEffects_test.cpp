@@ -3,15 +3,20 @@
 #include "content/cars/FarCar.h"
 #include "engine/audio/Source.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Decal.h"
+#include "engine/render/Flare.h"
 #include "engine/render/Light.h"
 #include "engine/render/Model.h"
+#include "engine/render/Render.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/effects/VOKA_Audio.h"
 #include "vehicle/effects/VOKA_Exhaust.h"
+#include "vehicle/effects/VOKA_LightCones.h"
 #include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/effects/VOKA_Particles.h"
 #include "vehicle/effects/VOKA_PoliceLights.h"
+#include "vehicle/effects/VOKA_Visual_Dashboard.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -81,8 +86,32 @@ TEST_F(CarEffects, TheSirenFlashesRedAndBlueByTurns)
     EXPECT_EQ(lit[0][1] + lit[1][0], 0);
 }
 
+TEST_F(CarEffects, LowBeamsLightTheDialsAndAreThrownOntoTheRoad)
+{
+    eye->SetPosition({0, 2, -8});
+    Bring("Sedan");
+    const Ref<VOKA_LightCones> beams = car->node->InTree<VOKA_LightCones>();
+    const Light& dials = *car->node->InTree<VOKA_Visual_Dashboard>()->interiorLights.at(0).lightSource;
+    EXPECT_EQ(dials.intensity, 0);
+    car->Lights()->lowBeamHeadlights = true;
+    for (int i = 0; i < 10; i++) OneFrame();
+    EXPECT_GT(dials.intensity, 0.3f);
+    EXPECT_TRUE(beams->GroundPoolVisible() && !beams->UsingDecalPool()) << "a flat mesh where there are no decals";
+
+    if (!Render::StartOffScreen(Render::Width(), Render::Height())) GTEST_SKIP() << "no graphics";
+    Render::onlyCaptures = true;
+    OneFrame();
+    EXPECT_TRUE(beams->UsingDecalPool());
+    EXPECT_FALSE(NodeNamed("LightPool")->Get<Model>()->IsEnabled());
+    const Ref<Node> pool = NodeNamed("LightPoolDecal");
+    EXPECT_TRUE(pool && Distance(pool->Position(), {0, 3.05f, 7}) < 0.1f && pool->Get<Decal>()->fade > 0.1f);
+    Render::onlyCaptures = false;
+    Render::Stop();
+}
+
 TEST_F(CarEffects, NitrousLightsTheExhaustWithABang)
 {
+    eye->SetPosition({0, 2, -8});
     Bring("Sport_Coupe");
     const Ref<VOKA_Exhaust> exhaust = car->node->InTree<VOKA_Exhaust>();
     ASSERT_TRUE(exhaust && exhaust->flameLight && exhaust->audioSource);
@@ -90,9 +119,11 @@ TEST_F(CarEffects, NitrousLightsTheExhaustWithABang)
     exhaust->Frame();
     EXPECT_GT(exhaust->flameLight->intensity, 1);
     EXPECT_TRUE(exhaust->audioSource->IsPlaying());
+    EXPECT_GT(exhaust->lensFlare_RP->intensity, 0.5f) << "seen from behind";
     car->nosInput_V = 0;
     exhaust->Frame();
     EXPECT_EQ(exhaust->flameLight->intensity, 0);
+    EXPECT_EQ(exhaust->lensFlare_RP->intensity, 0);
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "featurelab_demo/demo/VOKA_DemoVehicles.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA_TrailerController.h"
+#include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 #include <gtest/gtest.h>
 #include <map>
@@ -108,8 +109,13 @@ TEST_F(Cars, TowATrailerAndLetItGo)
         driver.Drive(2, {.throttleInput = 0.5f, .steerInput = 0.6f});
         EXPECT_GT(trailer->Up().y, 0.98f);
         EXPECT_LT(Distance(trailer->Position(), car->node->Position()), 5.5f);
+        const Material& tailLamp = *trailer->InTree<VOKA_Light>()->emissiveMaterial;
+        car->Lights()->lowBeamHeadlights = true;
+        driver.Drive(0.2f, {.throttleInput = 0.5f});
+        EXPECT_GT(tailLamp.GetColour("_EmissionColor").r, 0.1f);
         VOKA_InputManager::OnTrailerDetach.Raise();
         driver.Drive(4, {.throttleInput = 0.5f});
+        EXPECT_LT(tailLamp.GetColour("_EmissionColor").r, 0.001f) << "its lamps go out";
         EXPECT_FALSE(car->ConnectedTrailer());
         EXPECT_GT(Distance(trailer->Position(), car->node->Position()), 15);
         DestroyNow(car->node);

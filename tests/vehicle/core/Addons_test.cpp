@@ -200,6 +200,25 @@ TEST_F(TrailerTest, ItIsPushedBackFromBeyondItsAngle)
     EXPECT_LT(angleInABend(5), angleInABend(90) - 2);
 }
 
+TEST_F(TrailerTest, SteeringWheelsGiveWayToTheSlide)
+{
+    Build();
+    for (VOKA_TrailerController::TrailerWheel& wheel : trailer->trailerWheels) {
+        wheel.wheelModel = NewNode("Wheel", trailer->node->ChildNamed("Wheel Models"));
+        wheel.steering = wheel.wheelCollider->node->LocalPosition().z > 0;
+        wheel.maxSteerAngle = 1;
+    }
+    TestDriver driver(car);
+    driver.Drive(1.4f, {});
+    trailer->AttachTrailer(car);
+    driver.Drive(4, {.throttleInput = 0.3f, .steerInput = 1});
+    for (const VOKA_TrailerController::TrailerWheel& wheel : trailer->trailerWheels) {
+        const float angle = wheel.wheelCollider->steerAngle;
+        EXPECT_NEAR(angle, wheel.steering ? 1 : 0, 0.05f) << "into the bend, as far as they may";
+        EXPECT_NEAR(std::fabs(wheel.wheelCollider->node->LocalPosition().x + 0.01f * angle), 0.8f, 1e-4f);
+    }
+}
+
 TEST_F(TrailerTest, LooseOnesStandAndCoupledOnesFollow)
 {
     Build();

@@ -189,6 +189,10 @@ TEST(Gearbox, TargetSpeedsRatiosAndAutomaticShifts)
     gearbox.reverseGearRatio = 3;
     EXPECT_FLOAT_EQ(gearbox.CurrentGearRatio(), -3);
 
+    gearbox.InitGears(2);
+    EXPECT_EQ(gearbox.GearRPMs(), (std::vector<float>{3500, 7000}));
+    gearbox.InitGears(6);
+
     bench.Wake();
     struct {
         int gear;

@@ -18,6 +18,20 @@ TEST(WheelModule, InnerWheelSteersFurther)
     }
 }
 
+TEST(WheelModule, TakesPlaceAndSizeFromItsModel)
+{
+    ModuleBench bench;
+    bench.Wake();
+    VOKA_WheelCollider& wheel = *bench.front->leftWheelCollider;
+    const float radius = wheel.WheelCollider()->radius;
+    wheel.wheelModel->SetPosition({-1, 0.2f, 2});
+    wheel.wheelModel->SetLocalScale(Vec3::One() * 1.5f);
+    wheel.SetSuspension(40000, 3000, 0.3f);
+    wheel.AlignWheel();
+    EXPECT_LT(Distance(wheel.node->Position(), {-1, 0.35f, 2}), 0.01f) << "half the travel above it";
+    EXPECT_NEAR(wheel.WheelCollider()->radius, 1.5f * radius, 0.01f);
+}
+
 TEST(WheelModule, TurnsRequestsIntoTorques)
 {
     ModuleBench bench;

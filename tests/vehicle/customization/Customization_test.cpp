@@ -177,6 +177,33 @@ TEST_F(CustomCar, WheelsAreMirroredOnTheRight)
     EXPECT_EQ(car->GetLoadout().wheel, 0); // going back is not kept
 }
 
+TEST_F(CustomCar, PartsAreShownAndHiddenAllAtOnce)
+{
+    const Ref<VOKA_Customizer> car = NewCar();
+    Frames(2);
+    const auto shown = [&] {
+        return car->node->AllInTree<VOKA_VehicleUpgrade_Spoiler>().size() +
+               car->node->AllInTree<VOKA_VehicleUpgrade_Decal>().size();
+    };
+    car->ShowAll();
+    EXPECT_EQ(shown(), 6u);
+    car->HideAll();
+    EXPECT_EQ(shown(), 0u);
+
+    const Ref<Node> spare = car->WheelManager()->DefaultWheelObj();
+    EXPECT_TRUE(spare->InTree<Model>(Which::All) && !spare->OwnActive());
+}
+
+TEST_F(CustomCar, ATuningRecordIsMadeFromAllItsValues)
+{
+    const VOKA_CustomizationData made(true, false, true, true, false, true, false, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11,
+                                      12, true, false, true, orange, stock);
+    EXPECT_TRUE(made.initialized && !made.counterSteering && made.ABS && !made.SH && made.automaticTransmission);
+    EXPECT_EQ(made.suspensionTargetRear, 8);
+    EXPECT_EQ(made.clutchThreshold, 12);
+    EXPECT_TRUE(Same(made.wheelSmokeColor, stock));
+}
+
 TEST_F(CustomCar, TheLaterCarHoldsTheSaveKey)
 {
     const Ref<VOKA_Customizer> first = NewCar(), second = NewCar({6, 0.47f, 0});

@@ -192,6 +192,18 @@ TEST_F(SkidmarksTest, SectionsJoinIntoAStrip)
     EXPECT_EQ(Quads(), 2u);
 }
 
+TEST_F(SkidmarksTest, WhatIsLaidDuringABackgroundBuildWaitsForTheNext)
+{
+    const int last = Lay(0.25f, Lay(0, -1));
+    marks->Draw();
+    Lay(0.5f, last);
+    EXPECT_TRUE(marks->updated);
+    marks->updated = false; // or the next build would follow at once
+    while (marks->asyncDrawing) marks->AfterFrame();
+    EXPECT_EQ(marks->mesh->Vertices().size(), 4u) << "the ring as it was when the build began";
+    EXPECT_EQ(Quads(), 2u);
+}
+
 TEST_F(SkidmarksTest, StripsNeverJoinStrangers)
 {
     int last = -1;

@@ -1,4 +1,5 @@
 #include "engine/audio/Audio.h"
+#include "engine/audio/Filters.h"
 #include "engine/audio/Listener.h"
 #include "engine/audio/Mixer.h"
 #include "engine/audio/Source.h"
@@ -317,6 +318,22 @@ TEST_F(VehicleAudioTest, TheEngineIsHeardWhileItRuns)
     driver.Drive(4, coasting);
     for (const Ref<Source>& source : EngineSources(*audio)) EXPECT_FALSE(source->IsPlaying());
     EXPECT_TRUE(log.faults.empty()) << log.faults[0];
+}
+
+TEST_F(VehicleAudioTest, AnEngineCanBeFilteredAndSilencedForGood)
+{
+    const Ref<VOKA_Audio> audio = NewCar();
+    Run(20);
+    const Ref<Source> idle = Playing(*audio, "Idle off");
+    VOKA_AudioSource::NewLowPassFilter(idle, 800);
+    VOKA_AudioSource::NewHighPassFilter(idle, 60, 2);
+    EXPECT_EQ(idle->node->Get<LowPass>()->cutoff, 800);
+    EXPECT_EQ(idle->node->Get<HighPass>()->resonance, 2);
+
+    audio->DisableEngineSounds();
+    Run(20);
+    EXPECT_FALSE(idle || Playing(*audio, "Idle off"));
+    EXPECT_TRUE(Playing(*audio, "Wind"));
 }
 
 TEST_F(VehicleAudioTest, SwitchedOffAndOnTheSameSoundsComeBack)

@@ -63,6 +63,10 @@ TEST_F(VisualsTest, WheelsBlurWithTheirSpeed)
         const float side = wheel.wheelCollider->node->LocalPosition().x; // outside of the wheel
         EXPECT_NEAR(wheel.blurredWheel->node->Parent()->LocalPosition().x, side + (side > 0 ? 0.1f : -0.1f), 0.01f);
     }
+    blur->DestroyRenderersEditor();
+    EXPECT_EQ(blur->node->ChildCount(), 0);
+    Frames(1);
+    EXPECT_TRUE(log.faults.empty());
 }
 
 TEST_F(VisualsTest, TheBodyLeansButNotItsColliders)
@@ -216,6 +220,10 @@ TEST_F(VisualsTest, BeamsFollowTheLampsAndLeaveWalls)
     EXPECT_EQ(beams->ActiveConeCount(), 0);
 
     beams->SetRealHeadlightsDisabled(true);
+    EXPECT_FALSE(place->Get<Light>()->IsEnabled());
+    beams->Rebuild();
+    Frames(2);
+    EXPECT_EQ(beams->ConeCount(), 1);
     EXPECT_FALSE(place->Get<Light>()->IsEnabled());
     beams->SetEnabled(false);
     EXPECT_TRUE(place->Get<Light>()->IsEnabled());
