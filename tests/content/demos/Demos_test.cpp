@@ -16,13 +16,18 @@
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "vehicle/core/VOKA_Engine.h"
+#include "vehicle/core/VOKA_Gearbox.h"
+#include "vehicle/core/VOKA_Stability.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"
 #include "vehicle/effects/VOKA_Exhaust.h"
+#include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/effects/VOKA_RainbowEmission.h"
 #include "vehicle/effects/VOKA_Visual_Dashboard.h"
 #include "vehicle/input_camera_hud/camera/VOKA_ShowroomCamera.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UIManager.h"
+#include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 
 namespace {
 
@@ -72,6 +77,45 @@ TEST_F(Demos, ACarIsSwappedAtSpeedForOneThatWasPrepared)
     Settle();
     EXPECT_EQ(Car()->node->name, "Sedan(Clone)");
     EXPECT_EQ(Car(), demo->pooledVehicles[0]);
+}
+
+TEST_F(Demos, TheDriversSwitchesReachGearsLampsAidsAndEngine)
+{
+    using Presses = VOKA_InputManager;
+    Open("Demo replay");
+    const VOKA_Gearbox& gearbox = *Car()->Gearbox();
+    Presses::OnGearToggle.Raise(VOKA_Gearbox::TransmissionType::Manual);
+    Pass(1);
+    for (const int gear : {1, 2, 1}) {
+        (gear > gearbox.currentGear ? Presses::OnGearShiftedUp : Presses::OnGearShiftedDown).Raise();
+        Pass(1);
+        EXPECT_EQ(gearbox.currentGear, gear);
+    }
+    for (const auto state : {VOKA_Gearbox::GearState::Neutral, VOKA_Gearbox::GearState::InForwardGear}) {
+        Presses::OnGearShiftedToN.Raise();
+        Pass(0.5f);
+        EXPECT_EQ(gearbox.currentGearState.gearState, state);
+    }
+
+    const auto toggles = [](auto& press, const bool& flag) {
+        const bool before = flag;
+        press.Raise();
+        return flag != before;
+    };
+    const VOKA_Stability& aids = *Car()->Stability();
+    EXPECT_TRUE(toggles(Presses::OnTCS, aids.TCS));
+    EXPECT_TRUE(toggles(Presses::OnSteeringHelper, aids.steeringHelper));
+    EXPECT_TRUE(toggles(Presses::OnTractionHelper, aids.tractionHelper));
+    EXPECT_TRUE(toggles(Presses::OnAngularDragHelper, aids.angularDragHelper));
+    const VOKA_Lights& lamps = *Car()->Lights();
+    EXPECT_TRUE(toggles(Presses::OnPressedLowBeamLights, lamps.lowBeamHeadlights));
+    EXPECT_TRUE(toggles(Presses::OnPressedRightIndicatorLights, lamps.indicatorsRight));
+    EXPECT_TRUE(toggles(Presses::OnPressedIndicatorLights, lamps.indicatorsAll));
+    EXPECT_FALSE(lamps.indicatorsRight) << "one kind at a time";
+    EXPECT_TRUE(toggles(Presses::OnStopEngine, Car()->Engine()->engineRunning));
+
+    VOKA::SetExternalControl(Car(), true);
+    EXPECT_FALSE(toggles(Presses::OnTCS, aids.TCS)) << "somebody else drives";
 }
 
 TEST_F(Demos, WithoutTheOnlineTownTheSpawnerAsksTheRoomItself)
