@@ -55,7 +55,8 @@ void AddVehicleServices()
     VOKA_SceneManager::Instance(); // first: it knows cars only from their events
     VOKA_InputManager::Instance();
     const Ref<VOKA_CrashCamera> crash = VOKA_CrashCamera::Instance();
-    crash->shotDistance = 7, crash->crashFOV = 44; // the whole car and what it hit
+    // The whole car and what it hit; seen from behind, it closes in to no less than 2 m from the tail.
+    crash->shotDistance = 9, crash->crashFOV = 38;
     AddCinematicCamera();
     AddReplay();
 }
