@@ -86,8 +86,9 @@ void AddRoomList(Menu& menu, Ref<Node> page)
 
     const Ref<Node> item = menu.roomItemPrefab = Row(section); // copied for each room
     item->name = "Room";
-    NewText("Name", item, "");
-    for (const char* part : {"Players", "Scene"}) SetWidth(NewText(part, item, "")->node, 64);
+    NewText("Name", item, "", looks::small + 1);
+    SetWidth(NewText("Players", item, "", looks::small)->node, 48);
+    SetWidth(NewText("Scene", item, "", looks::small)->node, 104);
     SetWidth(NewButton("Join", item, "Join")->node, 84);
     item->SetActive(false);
 
