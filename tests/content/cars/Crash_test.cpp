@@ -134,6 +134,20 @@ TEST_P(Crash, BendsTheFrontAndComesToRest)
     EXPECT_LE(CountTriangles().flipped - before.flipped, std::max(500, before.total / 10));
 }
 
+TEST_P(Crash, IsNotThrownOverByThePartsThatItLost)
+{
+    car->node->SetPose({20, 0.47f, 0}, {}); // beside the wall
+    for (int i = 0; i < 50; ++i) OneFrame();
+    for (const Ref<VOKA_DetachablePart>& part : damage->parts) part->OnCollision(100000);
+    const float standing = car->node->Position().y;
+    float highest = 0;
+    TestDriver driver(car);
+    driver.Drive(1, {0, 0, 0, 1});
+    driver.Drive(3, {1, 0, 0}, [&] { highest = std::max(highest, car->node->Position().y); });
+    EXPECT_LT(highest, standing + 0.05f);
+    EXPECT_GT(car->speed, 25);
+}
+
 TEST_P(Crash, IsRepairedWhole)
 {
     ASSERT_TRUE(solver->IslandsBuilt());
