@@ -11,6 +11,7 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayClipIO.h"
@@ -175,6 +176,8 @@ std::vector<Ref<VOKA_CarController>> VOKA_ReplayDirector::MatchVehicles(const VO
             matched.push_back(VOKA::SpawnVOK(*prefab, VOKA_ReplayLimits::Position(place.position),
                                              VOKA_ReplayLimits::Rotation(place.rotation, {}), false, false, true));
             spawnedForClip.push_back(matched.back());
+            // It must know its meshes now: the playback notes its whole shape and dents it within this very frame.
+            if (const Ref<VOKA_Damage> damage = matched.back()->Damage()) damage->Started();
             continue;
         }
         LogWarning("VOKA_ReplayDirector: the clip's vehicle '" + name +

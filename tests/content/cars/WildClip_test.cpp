@@ -69,4 +69,44 @@ TEST(WildClip, LeavesTheLiveCarAsItWas)
     EndGame();
 }
 
+// As after a restart of the game: the clip's car is not in the scene, and the replay opens at its end.
+TEST(ClipOfAnotherCar, ItsDentsComeAndGoWithThePlayhead)
+{
+    OfferContent();
+    StartTestGame();
+    BuildTestPlane();
+    const Ref<VOKA_CarController> car = Instantiate(LoadAsset<VOKA_CarController>("Sedan"), {0, 0.47f, 0}, {});
+    VOKA_SceneManager::Instance()->RegisterPlayer(car);
+    const Ref<VOKA_ReplayDirector> director = NewNode("Director")->Add<VOKA_ReplayDirector>();
+    director->clipVehiclePrefabs = {LoadAsset<VOKA_CarController>("Hatchback")};
+    TestDriver(car).Drive(1.5f, {1, 0, 0});
+    std::string error;
+    const std::unique_ptr<VOKA_ReplayClip> clip = director->CaptureClip("Drive", error);
+    ASSERT_TRUE(clip) << error;
+    clip->vehicleNames = {"Hatchback"};
+    clip->events = {{30, 0, {0, 0.1f, 1.9f}, {0, 0, -1}, {0, 0, -15000}, 12, 7}};
+    ASSERT_EQ(director->PlayClip(*clip), VOKA_ReplayStartResult::Started) << director->LastStartMessage();
+
+    const Ref<VOKA_Damage> damage = director->FocusVehicle()->Damage();
+    const auto expectDented = [&](bool dented) {
+        for (int i = 0; i < 3; i++) OneFrame();
+        float deepest = 0;
+        for (size_t i = 0; i < damage->originalMeshData.size(); ++i)
+            for (size_t v = 0; v < damage->originalMeshData[i].meshVerts.size(); ++v)
+                deepest = std::max(deepest, Distance(damage->originalMeshData[i].meshVerts[v],
+                                                     damage->meshFilters[i]->mesh->Vertices()[v]));
+        EXPECT_EQ(deepest > 0.02f, dented) << deepest << " m at " << director->TimelinePosition() << " s";
+        EXPECT_EQ(damage->zoneHealth[0] < 100, dented) << director->TimelinePosition() << " s";
+    };
+    expectDented(true);
+    director->Seek(0);
+    expectDented(false);
+    director->SetPaused(false);
+    while (!director->IsPaused()) OneFrame();
+    expectDented(true);
+    director->Seek(0.2f);
+    expectDented(false);
+    EndGame();
+}
+
 } // namespace
