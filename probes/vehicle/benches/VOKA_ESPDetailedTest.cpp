@@ -40,16 +40,20 @@ void VOKA_ESPDetailedTest::Destroyed() { graphs.DestroyGraphTextures(); }
 
 // ---- the vehicle ----
 
-void VOKA_ESPDetailedTest::VehicleSpawned()
+// A car that hits something keeps its shape, so that the next test meets the same car.
+static void DisableVehicleDamage(Ref<VOKA_CarController> vehicle)
 {
-    savedSettings = false;
-    if (!vehicle) return;
-    // A car that hits something keeps its shape, so that the next test meets the same car.
     const Ref<VOKA_Damage> damage = vehicle->node->InTree<VOKA_Damage>(Which::All);
     if (damage) damage->SetEnabled(false);
     for (const Ref<VOKA_DetachablePart>& part : vehicle->node->AllInTree<VOKA_DetachablePart>(Which::All))
         part->SetEnabled(false);
     if (damage) VOKA::Repair(vehicle);
+}
+
+void VOKA_ESPDetailedTest::VehicleSpawned()
+{
+    savedSettings = false;
+    if (vehicle) DisableVehicleDamage(vehicle);
 }
 
 void VOKA_ESPDetailedTest::ResetVehicle()

@@ -116,6 +116,28 @@ Routine VOKA_ESPDetailedTest::Hold(float seconds, Inputs inputs)
     for (const double end = Clock::time + seconds; Clock::time < end;) co_await NextPhysicsStep();
 }
 
+// ---- measures of a run ----
+
+static int CountEspOn(std::span<const ESPSample> samples)
+{
+    return static_cast<int>(std::ranges::count_if(samples, &ESPSample::espEngaged));
+}
+
+static std::string GetSpeedRangeString(std::span<const ESPSample> samples)
+{
+    if (samples.empty()) return "no samples";
+    const auto [slowest, fastest] = std::ranges::minmax(samples, {}, &ESPSample::speed);
+    return Format("{0:F0}-{1:F0} km/h", slowest.speed, fastest.speed);
+}
+
+static float ComputeCorneringSpeedRetention(std::span<const ESPSample> samples) // km/h in the last half second
+{
+    float sum = 0, count = 0;
+    for (const ESPSample& s : samples)
+        if (samples.back().time - s.time <= 0.5f) sum += s.speed, count++;
+    return count > 0 ? sum / count : 0;
+}
+
 // ---- manoeuvres; inputs are throttle, brake, steer, handbrake ----
 
 Routine VOKA_ESPDetailedTest::TestHysteresis()
@@ -184,20 +206,15 @@ VOKA_ESPDetailedTest::SportRun VOKA_ESPDetailedTest::CountSportVsNormalMetrics()
 {
     const bool front = vehicle->FrontAxle() && vehicle->FrontAxle()->isPower;
     const bool rear = vehicle->RearAxle() && vehicle->RearAxle()->isPower;
-    SportRun run;
-    float slowest = 9999, fastest = 0;
+    SportRun run{.espOnCount = CountEspOn(samples), .speedRange = GetSpeedRangeString(samples)};
     for (const Sample& s : samples) {
-        run.espOnCount += s.espEngaged;
         run.maxBrakeObserved = std::max(run.maxBrakeObserved, s.maxBrakeNm);
-        slowest = std::min(slowest, s.speed);
-        fastest = std::max(fastest, s.speed);
         if (!s.espEngaged || s.throttleInput < 0.5f || (!front && !rear)) continue;
         float motor = 0; // N·m, mean of the driven wheels
         if (front) motor += std::fabs(s.frontLeftMotor) + std::fabs(s.frontRightMotor);
         if (rear) motor += std::fabs(s.rearLeftMotor) + std::fabs(s.rearRightMotor);
         run.motorCutCount += motor / (front && rear ? 4.f : 2.f) < 50;
     }
-    run.speedRange = samples.empty() ? "no samples" : Format("{0:F0}-{1:F0} km/h", slowest, fastest);
     return run;
 }
 
@@ -228,17 +245,7 @@ Routine VOKA_ESPDetailedTest::PreserveSpeedRun(std::string label)
 
 VOKA_ESPDetailedTest::PreserveRun VOKA_ESPDetailedTest::MeasurePreserveRun() const
 {
-    PreserveRun run{.start = _preserveRunStartSpeed};
-    float sum = 0;
-    int count = 0;
-    for (const Sample& s : samples) {
-        run.espOnCount += s.espEngaged;
-        if (samples.back().time - s.time > 0.5f) continue;
-        sum += s.speed;
-        count++;
-    }
-    if (count > 0) run.end = sum / static_cast<float>(count);
-    return run;
+    return {_preserveRunStartSpeed, ComputeCorneringSpeedRetention(samples), CountEspOn(samples)};
 }
 
 Routine VOKA_ESPDetailedTest::TestSpinRecovery()
