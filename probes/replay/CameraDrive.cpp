@@ -3,6 +3,7 @@
 #include "engine/physics/NewCube.h"
 #include "probes/replay/Obstacles.h"
 #include "probes/replay/ScriptedDriver.h"
+#include "probes/replay/SteeringAt.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 
@@ -32,7 +33,7 @@ Routine CameraDrive::RecordCameraDrive()
         driver.liveImpacts = 0;
         if (!cameraWall) BuildWall();
         for (const Timer timer; driver.liveImpacts == 0 && timer.Within(8, 30);) {
-            driver.SetInputs(1, 0, 0, 0);
+            driver.SetInputs(1, 0, SteeringAt(*car->node, cameraWall->Position()), 0);
             peakSpeed = std::max(peakSpeed, speed() * 3.6f);
             co_await NextStep();
         }

@@ -200,7 +200,7 @@ struct IsolationGates::LoosePart {
     float driftSum = 0, driftMax = 0; // cm, of its car
 };
 
-static Ref<VOKA_DetachablePart> FirstBreakablePart(const Node& root)
+Ref<VOKA_DetachablePart> IsolationGates::FirstBreakablePart(const Node& root)
 {
     for (const Ref<VOKA_DetachablePart>& part : root.AllInTree<VOKA_DetachablePart>(Which::All))
         if (part->IsEnabled() && part->isDetachable && part->node->Get<Body>()) return part;

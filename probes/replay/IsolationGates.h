@@ -14,6 +14,8 @@ public:
     Routine RunNoLiveContactEffectsGate();
     void Restore();
 
+    static Ref<VOKA_DetachablePart> FirstBreakablePart(const Node& root);
+
 private:
     Vehicle SpawnBeside(Vehicle model, float distance) const; // m to the right
     Routine WaitUntilRecorded(Vehicle other);                 // and at rest; holds the player's car

@@ -1,6 +1,7 @@
 #include "probes/replay/JoinAndSnapshotGates.h"
 #include "engine/physics/Collider.h"
 #include "probes/replay/ScriptedDriver.h"
+#include "probes/replay/SteeringAt.h"
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
@@ -18,10 +19,8 @@ constexpr const char* snapshotFails =
 constexpr const char* rollbackName = "replay-start-rollback";
 constexpr const char* rollbackFails =
     "RollBackFailedStart does not undo everything StartReplay took over before the throw (input lock, kinematic "
-    "freeze, "
-    "collision isolation, contact gate, timeScale, the live damage), or leaves the director in Replaying / IsActive, "
-    "or "
-    "poisons the next start. Also fails when the injected failure never fired (not provoked).";
+    "freeze, collision isolation, contact gate, timeScale, the live damage), or leaves the director in Replaying / "
+    "IsActive, or poisons the next start. Also fails when the injected failure never fired (not provoked).";
 constexpr int sharedFrames = 25;
 } // namespace
 
@@ -95,7 +94,7 @@ Routine JoinAndSnapshotGates::Ram(Dents& own, Dents& rammed, float& speed)
     co_await WaitGameSeconds(0.5f, true);
     for (const Timer timer; timer.Within(10, 40);) {
         const float now = car->absoluteSpeed();
-        Driver().SetInputs(now < 40 ? 1 : 0, 0, 0, 0);
+        Driver().SetInputs(now < 40 ? 1 : 0, 0, SteeringAt(*car->node, rammed.vehicle->node->Position()), 0);
         co_await NextStep();
         readBoth();
         if (own.events == 0 || rammed.events == 0) continue;

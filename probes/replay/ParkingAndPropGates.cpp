@@ -2,6 +2,7 @@
 #include "engine/math/Rotation.h"
 #include "engine/physics/NewCube.h"
 #include "engine/physics/Queries.h"
+#include "probes/replay/IsolationGates.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
@@ -199,13 +200,6 @@ Routine ParkingAndPropGates::RunPropPosingGate()
 
 // ---- A part that breaks off and is hung back ----
 
-static Ref<VOKA_DetachablePart> FirstDetachablePart(const Node& root)
-{
-    for (const Ref<VOKA_DetachablePart>& part : root.AllInTree<VOKA_DetachablePart>(Which::All))
-        if (part->IsEnabled() && part->isDetachable && part->Rigid()) return part;
-    return {};
-}
-
 Routine ParkingAndPropGates::RunPropPurgeGate()
 {
     constexpr const char* name = "replay-prop-purge-after-repair";
@@ -221,7 +215,7 @@ Routine ParkingAndPropGates::RunPropPurgeGate()
             whatFails);
     const Vehicle owner = section.SpawnT12Car(model, {9, 0, 0});
     co_await section.WaitSlotted(owner, 1.5f, 8);
-    const Ref<VOKA_DetachablePart> part = FirstDetachablePart(*owner->node);
+    const Ref<VOKA_DetachablePart> part = IsolationGates::FirstBreakablePart(*owner->node);
     if (!part)
         co_return Check(name, false, "no enabled detachable part with a Rigidbody on " + NameOf(model), whatFails);
 

@@ -61,12 +61,10 @@ Routine PlayingGates::RunSkidmarkGate()
     constexpr const char* name = "replay-no-skidmarks-during-replay";
     constexpr const char* whatFails =
         "Participants draw skid marks during a replay, doubling the live run's: the freeze sets drawSkid false but "
-        "then "
-        "forces LOD level 0, and a car that was at level 1 or more changes level in VOKA_Lod's next frame, which "
-        "writes "
-        "drawSkid true again (the replay must re-assert drawSkid false once the level has settled, or every step); or "
-        "the restore does not put each wheel's live drawSkid back. Also fails when the drive left no skid mark live "
-        "(not provoked) or the level-1 case could not be set up.";
+        "then forces LOD level 0, and a car that was at level 1 or more changes level in VOKA_Lod's next frame, which "
+        "writes drawSkid true again (the replay must re-assert drawSkid false once the level has settled, or every "
+        "step); or the restore does not put each wheel's live drawSkid back. Also fails when the drive left no skid "
+        "mark live (not provoked) or the level-1 case could not be set up.";
     if (!Ready() || car->AllWheelColliders().empty())
         co_return Check(name, false,
                         "no director, a replay still active, no wheels, or VOKA_Skidmarks.numMarks not found",

@@ -10,8 +10,7 @@ using Shot = VOKA_ReplayDirector::ReplayShot;
 constexpr const char* playingName = "replay-playing-alloc-free";
 constexpr const char* playingFails =
     "The playing path allocates per step or per frame: EarlyStep and LateStep (pin, inputs, gear, events, props) or "
-    "the "
-    "automatic director's per-frame work (hold timer, the crash slow-motion look-ahead), through a string, an "
+    "the automatic director's per-frame work (hold timer, the crash slow-motion look-ahead), through a string, an "
     "allocating physics query, a component lookup, a closure or a list that grows. Also fails when the instrument is "
     "dead or the window holds an impact (not armed). The cut path is checked separately "
     "(replay-playing-cut-alloc-free).";

@@ -1,5 +1,7 @@
 #include "probes/replay/RestoreGates.h"
 #include "engine/audio/Audio.h"
+#include "probes/replay/DamageBaseGates.h"
+#include "probes/replay/IsolationGates.h"
 #include "probes/replay/ScriptedDriver.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Engine.h"
@@ -13,6 +15,13 @@
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 
 static constexpr const char* noCar = "no director / car, or a replay is still active";
+
+Routine RestoreGates::RunFixRoundGates()
+{
+    return probe.RunGates<&RestoreGates::RunPhotoModeTimeScaleGate, &RestoreGates::RunMidShiftGate,
+                          &IsolationGates::RunBrokenPartGate, &IsolationGates::RunNoLiveContactEffectsGate,
+                          &DamageBaseGates::RunTrimTerminatesGate>();
+}
 
 void RestoreGates::Restore()
 {

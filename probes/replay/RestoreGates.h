@@ -9,6 +9,8 @@ class RestoreGates : public ReplayGates {
 public:
     using ReplayGates::ReplayGates;
 
+    Routine RunFixRoundGates(); // five ways in which entering or leaving a replay could harm the live world
+
     // Time and sound, when photo mode was entered during the replay
     Routine RunPhotoModeTimeScaleGate();
     Routine RunPhotoModeInactiveHostGate();

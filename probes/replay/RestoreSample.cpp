@@ -1,4 +1,5 @@
 #include "probes/replay/RestoreSample.h"
+#include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/damage/VOKA_Damage.h"
 
@@ -18,6 +19,9 @@ RestoreSample::Settings RestoreSample::SettingsNow() const
 void RestoreSample::Remember()
 {
     before = MotionNow();
+    const Ref<VOKA_Gearbox> gearbox = car->Gearbox();
+    if (gearbox && gearbox->shiftingNow) // a replay completes the shift; reverse counts as the first gear
+        before.gear = std::clamp(gearbox->TargetGear, 0, std::max(int(gearbox->gearRatios.size()) - 1, 0));
     settingsBefore = SettingsNow();
 }
 

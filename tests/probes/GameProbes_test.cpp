@@ -101,7 +101,7 @@ const ReplayOperation replayOperations[] = {
     {"RunPlayerRestartWindowOnly", "1 of 1 checks passed"},
     {"RunReviewRound3Only", "3 of 3 checks passed"},
     {"RunCameraScrubOnly", "1 of 1 checks passed"},
-    {"'RunFleet=Sedan, Offroader'", "PASS Offroader(Clone) replay-window-floors-on-player-restart"},
+    {"'RunFleet=Sedan, Hatchback, Offroader'", "PASS Offroader(Clone) replay-window-floors-on-player-restart"},
     {"RunRewindExperiment", "ESPEngaged=0 ABSEngaged=0\nMETRIC rewind.stability = authored ESP=True"},
     {"RunSkidPacingExperiment=true --frame 0.05", "replay#2 = rendered frames with 1 step=600, 2=0,"},
     {"RunSkidPacingExperimentAssistsOff=false --frame 0.04", "live 0/0/0, replay#1 0/0/0, replay#2 0/0/0"},

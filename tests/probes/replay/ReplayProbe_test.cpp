@@ -5,12 +5,15 @@
 #include "engine/core/Frame.h"
 #include "engine/core/Json.h"
 #include "engine/core/Scene.h"
+#include "engine/ui/TextGraphic.h"
 #include "probes/replay/ClipFileGates.h"
 #include "probes/replay/DriveGates.h"
 #include "probes/replay/PlayingGates.h"
 #include "probes/replay/RestoreGates.h"
+#include "probes/replay/RestoreSample.h"
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/core/VOKA_FuelTank.h"
+#include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Settings.h"
@@ -211,6 +214,49 @@ TEST_F(ReplayProbe, NoticesACarThreeCentimetresOffAndFuelThatIsNotGivenBack)
     EXPECT_EQ(Failed(), "replay-pose-drift replay-restore-world-state ");
 }
 
+// The gear is judged exactly, also when the replay began between two gears.
+TEST_F(ReplayProbe, AShiftUnderWayMustComeBackCompleted)
+{
+    ASSERT_TRUE(probe->BeginRun());
+    probe->EnsureDirector();
+    RestoreSample& sample = probe->Gates<RestoreSample>();
+    const Ref<VOKA_Gearbox> gearbox = car->Gearbox();
+    for (const bool oldGearBack : {false, true}) {
+        for (int i = 0; i < 75; i++) OneFrame();
+        const int old = gearbox->currentGear;
+        gearbox->ShiftToGear(old + 1);
+        OneFrame();
+        ASSERT_TRUE(gearbox->shiftingNow);
+        sample.Remember();
+        ASSERT_EQ(probe->director->StartReplay(), VOKA_ReplayStartResult::Started);
+        for (int i = 0; i < 30; i++) OneFrame();
+        probe->director->StopReplay();
+        if (oldGearBack) gearbox->OverrideGear(old, 1, VOKA_Gearbox::GearState::InForwardGear);
+        probe->Run(sample.Take());
+        ASSERT_TRUE(RunUntil([&] { return sample.restoreSampled; }));
+        EXPECT_EQ(sample.IsRestored(), !oldGearBack);
+    }
+}
+
+TEST_F(ReplayProbe, TheFleetGivesARunUpAfterFifteenMinutesAndGoesOn)
+{
+    const std::string before = World();
+    probe->RunFleet("Sedan, Offroader");
+    ASSERT_TRUE(RunUntil([] { return VOKA_ReplayDirector::IsActive; }));
+    Clock::UseTestClock(900); // the machine hangs
+    OneFrame();
+    Clock::UseTestClock(0.02f);
+    ASSERT_TRUE(RunUntil([] { return bool(NodeNamed("VOKA_ReplayProbe_Fleet_Offroader")); }));
+    EXPECT_FALSE(VOKA_ReplayDirector::IsActive);
+    EXPECT_FALSE(Report().allPass);
+    EXPECT_EQ(Report().checks.back().name, "fleet-timeout");
+    EXPECT_TRUE(Reports()[0].ends_with("_Sedan.json"));
+
+    probe->SetEnabled(false);
+    for (int i = 0; i < 3; i++) OneFrame();
+    EXPECT_EQ(World(), before);
+}
+
 TEST_F(ReplayProbe, NoticesASkidMark)
 {
     const Ref<ReplaySaboteur> saboteur = NewNode("Saboteur")->Add<ReplaySaboteur>();
@@ -218,6 +264,31 @@ TEST_F(ReplayProbe, NoticesASkidMark)
     saboteur->drawsSkidMarks = true;
     RunGates<&PlayingGates::RunSkidmarkGate>();
     EXPECT_EQ(Failed(), "replay-no-skidmarks-during-replay ");
+}
+
+// The gates' own drive has one impact, and the one part of the HUD that is off there switches itself off again.
+TEST_F(ReplayProbe, ThePanelMergesCloseImpactsAndLeavesOffWhatWasOff)
+{
+    const Ref<VOKA_ReplayDirector> director = VOKA_ReplayDirector::Current;
+    const Ref<VOKA_UI_ReplayPanel> panel = Any<VOKA_UI_ReplayPanel>();
+    const Ref<Node> unused = panel->hideWhileReplaying.emplace_back(NewNode("Unused gauge", {}, false));
+    VOKA_RuntimeSettings::VOKASettingsInstance()->mobileControllerEnabled = true;
+    for (int i = 0; i < 250; i++) OneFrame();
+    std::string error;
+    VOKA_ReplayClip clip = ClipSamples::WithSingleWeakImpact(*director->CaptureClip("Three", error), 0, 50, true);
+    clip.events.resize(3, clip.events[0]);
+    clip.events[1].frame = 51, clip.events[2].frame = 200;
+    ASSERT_EQ(director->PlayClip(clip), VOKA_ReplayStartResult::Started);
+    OneFrame();
+    ASSERT_TRUE(panel->IsMobileLayout());
+    ASSERT_EQ(panel->ActiveImpactMarkerCount(), 2);
+    const Ref<TextGraphic> badge = panel->ActiveImpactMarker(0)->node->InTree<TextGraphic>();
+    ASSERT_TRUE(badge);
+    EXPECT_EQ(badge->GetText(), "2");
+    EXPECT_FALSE(panel->ActiveImpactMarker(1)->node->InTree<TextGraphic>());
+    director->StopReplay();
+    OneFrame();
+    EXPECT_FALSE(unused->OwnActive());
 }
 
 TEST(ClipSamples, DifferInTheLeastBit)
