@@ -5,6 +5,7 @@
 #include "content/cars/CarData.h"
 #include "content/cars/DemoCars.h"
 #include "content/cars/DrivenCars.h"
+#include "content/cars/OwnersPlate.h"
 #include "content/cars/PlainCar.h"
 #include "content/cars/TrafficCars.h"
 #include "content/cars/Trailer.h"
@@ -91,6 +92,7 @@ void BuildPlayerCar(Node& root)
     root.Get<TARV_Player>()->scoreMultiplier = 0.4f; // counts twice: driving about pays a third of what missions do
     root.Add<TARV_AutoHandbrake>();
     root.Add<VOKA_RealtimeSync>();
+    OwnersPlate::AddTo(root, root.name);
     root.Add<TARV_VehicleReplayRecorder>();
     const Ref<VOKA_Customizer> customizer = root.InTree<VOKA_Customizer>(Which::All);
     customizer->saveFileName = root.name;

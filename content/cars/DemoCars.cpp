@@ -1,5 +1,6 @@
 #include "content/cars/DemoCars.h"
 #include "content/cars/Cars.h"
+#include "content/cars/OwnersPlate.h"
 #include "engine/core/Assets.h"
 #include "engine/render/Flare.h"
 #include "engine/render/Light.h"
@@ -67,6 +68,7 @@ void BuildOnlineCar(Node& root)
 {
     BuildVariant(root, online);
     root.Add<VOKA_RealtimeSync>();
+    OwnersPlate::AddTo(root, root.name.substr(0, root.name.size() - online.size()));
 }
 
 void BuildRecorderCar(Node& root)

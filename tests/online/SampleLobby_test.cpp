@@ -1,4 +1,6 @@
 // The vehicle package's own lobby and its town.
+#include "content/cars/OwnersPlate.h"
+#include "engine/render/Decal.h"
 #include "engine/net/Client.h"
 #include "engine/ui/TextField.h"
 #include "engine/ui/TextGraphic.h"
@@ -79,6 +81,14 @@ TEST_F(SampleLobby, TwoGamesMeetChatAndSeeEachOthersCars)
     Spawn(bert, 1);
     EXPECT_EQ(bert.Run(OthersCars), Texts{"Offroader_Realtime(Clone)"}) << "it stood there before he came";
     EXPECT_EQ(anna.Run(OthersCars), Texts{"Sport_Coupe_Realtime(Clone)"});
+    const auto withOwnPlate = [] {
+        Texts cars;
+        for (const Ref<OwnersPlate>& plate : All<OwnersPlate>())
+            if (plate->patches.at(1)->IsActiveAndEnabled())
+                cars.push_back(plate->PlateOf(plate->node->Get<NetView>()->ownerNumber));
+        return cars;
+    };
+    for (Game* game : {&anna, &bert}) EXPECT_EQ(game->Run(withOwnPlate), Texts{"OC 2738"}) << "the second player's";
 
     // Her car moves on his screen; a second choice takes its place there.
     const auto hers = [] {

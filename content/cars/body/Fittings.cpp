@@ -192,18 +192,20 @@ public:
         mesh.At({}).Add(*parts.Build(""));
     }
 
+    PlatePlace Plate(bool front) const
+    {
+        const float y = front ? data.frontPlate : data.rearPlate;
+        const Vec3 place = front ? Nose(0.18f, y) : Tail(0.2f, y);
+        const Vec3 out = shape.Normal({0, y, place.z});
+        const BodyMeshes::Place rear = y > data.rearBumper[1] ? BodyMeshes::Boot : BodyMeshes::RearBumper;
+        return {front ? BodyMeshes::FrontBumper : rear, Down({0, y, place.z + (front ? 0.012f : -0.012f)}),
+                LookAlong({0, out.y * 0.7f, out.z})};
+    }
+
     void AddPlates(std::string_view text)
     {
-        for (bool front : {true, false}) {
-            const float y = front ? data.frontPlate : data.rearPlate;
-            const Vec3 place = front ? Nose(0.18f, y) : Tail(0.2f, y);
-            const Vec3 out = shape.Normal({0, y, place.z});
-            const Vec3 middle = Down({0, y, place.z + (front ? 0.012f : -0.012f)});
-            MeshBuilder& mesh = Plain(front                    ? BodyMeshes::FrontBumper
-                                      : y > data.rearBumper[1] ? BodyMeshes::Boot
-                                                               : BodyMeshes::RearBumper);
-            AddNumberPlate(mesh, middle, LookAlong({0, out.y * 0.7f, out.z}), text);
-        }
+        for (const PlatePlace& plate : {Plate(true), Plate(false)})
+            AddNumberPlate(Plain(plate.panel), plate.middle, plate.facing, text);
     }
 
 private:
@@ -277,6 +279,13 @@ LampPlaces FindLamps(const BodyShape& shape, const CarData& car)
 {
     std::array<MeshBuilder, BodyMeshes::placeCount> unused;
     return Fitter(unused, shape, car).Lamps();
+}
+
+std::array<PlatePlace, 2> FindPlates(const BodyShape& shape, const CarData& car)
+{
+    std::array<MeshBuilder, BodyMeshes::placeCount> unused;
+    const Fitter fitter(unused, shape, car);
+    return {fitter.Plate(true), fitter.Plate(false)};
 }
 
 std::vector<Vec3> FindExhausts(const BodyShape& shape, const CarData& car)

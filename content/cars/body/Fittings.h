@@ -12,6 +12,12 @@ struct LampPlaces { // of the right side, about the car's origin
     Vec3 front, rear;
 };
 LampPlaces FindLamps(const BodyShape& shape, const CarData& car);
+struct PlatePlace {
+    BodyMeshes::Place panel;
+    Vec3 middle;
+    Quat facing;
+};
+std::array<PlatePlace, 2> FindPlates(const BodyShape& shape, const CarData& car);
 std::vector<Vec3> FindExhausts(const BodyShape& shape, const CarData& car); // their open ends
 
 // What shows where a panel has come off.

@@ -1,6 +1,7 @@
 #include "content/cars/body/NumberPlate.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/MeshBuilder.h"
+#include "engine/render/Texture.h"
 
 namespace {
 
@@ -71,4 +72,22 @@ void AddPlainPlate(MeshBuilder& mesh, Vec3 middle, Quat facing)
     for (const float left : {0.19f, 0.125f, 0.01f, -0.055f, -0.12f, -0.185f})
         patch({0.26f, 0.26f, 0.28f, 1}, left, left - 0.042f, 0.034f, 0.005f);
     mesh.At({});
+}
+
+Ref<Texture> PlateLettering(std::string_view text)
+{
+    constexpr int fine = 4, width = 45 * fine, height = 9 * fine; // pixels to a dot, and in all
+    const auto isInked = [&](int column, int row) {
+        if (column < 0 || row < 0 || row >= 7 || column % 6 == 5 || size_t(column / 6) >= text.size()) return false;
+        const Glyph* sign = std::ranges::find(glyphs, text[size_t(column / 6)], &Glyph::letter);
+        return sign != std::end(glyphs) && (sign->rows[row] >> (4 - column % 6) & 1);
+    };
+    std::vector<uint8_t> pixels;
+    for (int i = 0; i < width * height; ++i) {
+        const uint8_t grey = isInked(i % width / fine - 2, 7 - i / width / fine) ? 31 : 235;
+        pixels.insert(pixels.end(), {grey, grey, grey, 255});
+    }
+    const Ref<Texture> picture = Texture::Create(width, height, pixels);
+    picture->mipLevels = true;
+    return picture;
 }
