@@ -54,6 +54,7 @@ void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
     NewNode("TARV_NetworkSceneBootstrap")->Add<TARV_NetworkSceneBootstrap>();
     NewNode("TARV_NetworkManager")->Add<TARV_NetworkManager>();
     const Ref<Node> chat = NewNode("TARV_ChatManager");
+    chat->Add<TARV_RequiresMultiplayer>();
     chat->Add<TARV_ChatManager>();
     TARV_NetworkBinding::Ensure(*chat, TARV_NetworkBinding::Use::Calls)->sceneId = sceneViewIds::chat;
 }
@@ -147,6 +148,7 @@ void AddTuningZone(Vec3 onTheGround, float yaw, Ref<Node> parent)
 void AddOnlineMarker(Vec3 onTheGround, Ref<Node> parent)
 {
     const Ref<Node> marker = NewNode("Online marker", parent);
+    marker->Add<TARV_RequiresMultiplayer>();
     marker->SetPosition(onTheGround);
     const Ref<Node> label = MarkZone(*marker, {"PLAY ONLINE", {0.2f, 0.75f, 1, 1}});
     marker->Add<TARV_Marker_Multiplayer>()->UI = label;

@@ -1,5 +1,6 @@
 #include "game/multiplayer/TARV_Marker_Multiplayer.h"
 #include "engine/net/Client.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
@@ -43,8 +44,11 @@ void Marker::Frame()
 void Marker::TriggerEntered(Ref<Collider> other)
 {
     if (processingTrigger || playerInZone || markerOnCooldown) return;
-    if (!TARV_GameplayManager::Instance()) return TARV::DebugLogError("TARV_GameplayManager not found in scene!");
-    const Ref<TARV_Player> player = LocalPlayerOf(other); // traffic passes also while the player has no car
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (!gameplay) return TARV::DebugLogError("TARV_GameplayManager not found in scene!");
+    if (!other || !other->node->InParents<TARV_Player>()) return; // traffic passes also while the player has no car
+    if (!gameplay->player) return TARV::DebugLogError("Local player vehicle not found!");
+    const Ref<TARV_Player> player = LocalPlayerOf(other);
     if (!player) return;
     if (player->OnMission())
         return Inform("Complete or cancel current mission first!", "Finish or cancel the active mission.");

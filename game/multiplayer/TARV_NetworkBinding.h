@@ -26,6 +26,7 @@ public:
     bool runtimeInstantiated = false;
     std::vector<Ref<Component>> observed; // another binding stands for the view made for it
     bool observedWasNull = false;         // there was no list at all
+    bool observedComponentsFoldoutOpen = true; // for authoring
 
     enum class Use { Calls, Streams }; // calls alone; also what all components below send many times a second
     static Ref<TARV_NetworkBinding> Ensure(Node&, Use); // while authoring: the node's binding, or a new one
@@ -37,7 +38,7 @@ public:
     void Created() override;
 
     FIELDS(Component, ordinal, sceneId, viewEnabled, synchronization, ownership, observableSearch, group, prefix,
-           instantiationId, runtimeInstantiated, observed, observedWasNull)
+           instantiationId, runtimeInstantiated, observed, observedWasNull, observedComponentsFoldoutOpen)
 
 private:
     friend struct TARV_RealtimeBindingRuntime;

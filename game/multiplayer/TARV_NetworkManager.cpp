@@ -59,11 +59,11 @@ void TARV_NetworkManager::Created()
     RegisterRealtimeCustomTypes();
     TARV_SaveGameManager::EnsureInitialized();
     playerName = TARV::GetPlayerName();
-    Net().SetNickname(playerName);
 }
 
 void TARV_NetworkManager::Started()
 {
+    Net().SetNickname(playerName);
     Net().autoSceneSync = true;
     SetRates();
 }

@@ -2,29 +2,26 @@
 #include "engine/core/NumberText.h"
 #include "engine/math/Random.h"
 #include "engine/net/Client.h"
+#include "game/core/NamedLog.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "vehicle/core/VOKA_CarController.h"
 
-namespace {
-void Complain(const std::string& text) { TARV::DebugLogError("TARV Network Manager: " + text); }
-} // namespace
-
 void TARV_NetworkManager::JoinLobby()
 {
     if (Net().GetState() == NetState::JoiningLobby)
-        return TARV::DebugLog("TARV Network Manager: Already joining lobby. Waiting for response...");
+        return networkLog.Tell("Already joining lobby. Waiting for response...");
     if (InLobby()) return TARV::DebugLog("Already in lobby.");
-    if (!Net().Ready()) return Complain("Not connected to Realtime. Cannot join lobby.");
+    if (!Net().Ready()) return networkLog.Fail("Not connected to Realtime. Cannot join lobby.");
     Net().JoinLobby();
     TARV::DebugLog("Joining lobby...");
 }
 
 bool TARV_NetworkManager::MayEnter(const char* toDo, const char* beforeThat)
 {
-    if (!Net().Ready()) return Complain(Format("Not connected to Realtime. Cannot {0}.", toDo)), false;
-    if (InRoom()) return Complain(Format("Already in a room. Leave current room before {0}.", beforeThat)), false;
+    if (!Net().Ready()) return networkLog.Fail(Format("Not connected to Realtime. Cannot {0}.", toDo)), false;
+    if (InRoom()) return networkLog.Fail(Format("Already in a room. Leave current room before {0}.", beforeThat)), false;
     return true;
 }
 
@@ -65,7 +62,7 @@ void TARV_NetworkManager::JoinRoom(const std::string& name)
 void TARV_NetworkManager::JoinOrCreateRoom(const std::string& name)
 {
     if (!MayEnter("join or create room", "joining another")) return;
-    if (name.empty()) return Complain("Room name is required for JoinOrCreateRoom.");
+    if (name.empty()) return networkLog.Fail("Room name is required for JoinOrCreateRoom.");
     roomName = name;
     Net().JoinOrCreateRoom(name, OptionsOfNewRoom());
 }
@@ -80,7 +77,7 @@ void TARV_NetworkManager::JoinRandomRoom()
 
 void TARV_NetworkManager::LeaveRoom()
 {
-    if (!InRoom()) return Complain("Not in a room. Cannot leave");
+    if (!InRoom()) return networkLog.Fail("Not in a room. Cannot leave");
     Net().LeaveRoom(true);
 }
 
@@ -115,14 +112,14 @@ void TARV_NetworkManager::SignalPlayerReady()
 
 void TARV_NetworkManager::RoomCreateFailed(int, std::string_view text)
 {
-    Complain("Create room failed: " + std::string(text));
+    networkLog.Fail("Create room failed: " + std::string(text));
     TARV_Events::Event_OnNetworkRoomCreationFailed(text);
     FallBack();
 }
 
 void TARV_NetworkManager::RoomJoinFailed(int, std::string_view text)
 {
-    Complain("Join room failed: " + std::string(text));
+    networkLog.Fail("Join room failed: " + std::string(text));
     TARV_Events::Event_OnNetworkRoomJoinFailed(text);
     FallBack();
 }
@@ -153,8 +150,9 @@ void TARV_NetworkManager::RoomPropsChanged(const PropMap& changes)
 
 Ref<Node> TARV_NetworkManager::SpawnNetworkPlayer(Ref<VOKA_CarController> vehicle, Vec3 position, Quat rotation)
 {
-    if (!vehicle) return Complain("Cannot spawn player - vehicle prefab is null."), Ref<Node>();
-    if (!IsMultiplayer() || !InRoom()) return Complain("Cannot spawn player - not in multiplayer room."), Ref<Node>();
+    if (!vehicle) return networkLog.Fail("Cannot spawn player - vehicle prefab is null."), Ref<Node>();
+    if (!IsMultiplayer() || !InRoom())
+        return networkLog.Fail("Cannot spawn player - not in multiplayer room."), Ref<Node>();
     const Ref<Node> car = Net().Instantiate("Player Vehicles/" + vehicle->node->name, position, rotation);
     if (car) TARV_Events::Event_OnNetworkPlayerSpawned(car);
     return car;

@@ -14,11 +14,13 @@ enum class ChatVisibilityMode { AlwaysVisible, ShowOnNewMessages, Hidden };
 // room it is never seen.
 class TARV_UI_ChatPanel : public ATARV_Component {
 public:
+    bool firstTimeUsed = true; // for authoring
     Ref<Node> messageContainer, chatMessagePrefab;
     Ref<TextInput> inputField;
     Ref<Button> sendButton;
     Ref<Node> inputPanel;     // holds those two
     Ref<UiGroup> canvasGroup; // none: that of its node
+    Ref<Node> chatPanel;      // all of it, for whoever lays out the screen
     int maxMessageLength = 100;
     bool showInputByDefault = true; // also while nobody types
     ChatVisibilityMode visibilityMode = ChatVisibilityMode::AlwaysVisible;
@@ -39,8 +41,8 @@ public:
     void Disabled() override;
     void Frame() override;
 
-    FIELDS(ATARV_Component, messageContainer, chatMessagePrefab, inputField, sendButton, inputPanel, canvasGroup,
-           maxMessageLength, showInputByDefault, visibilityMode, autoHideDelay)
+    FIELDS(ATARV_Component, firstTimeUsed, messageContainer, chatMessagePrefab, inputField, sendButton, inputPanel,
+           canvasGroup, chatPanel, maxMessageLength, showInputByDefault, visibilityMode, autoHideDelay)
 
 private:
     void UpdateVisibilityForMode();

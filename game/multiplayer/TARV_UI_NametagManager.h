@@ -25,6 +25,7 @@ public:
         Colour originalTextColor{1, 1, 1, 1};
     };
 
+    bool firstTimeUsed = true;      // for authoring
     Ref<Node> nametagPrefab;
     Ref<Canvas> nametagCanvas;      // none: the game's screen
     Ref<UiRect> nametagContainer;
@@ -55,7 +56,7 @@ public:
     void AfterFrame() override;
     void Destroyed() override { ClearAllNametags(); }
 
-    FIELDS(ATARV_Component, nametagPrefab, nametagCanvas, nametagContainer, verticalOffset, screenOffset,
+    FIELDS(ATARV_Component, firstTimeUsed, nametagPrefab, nametagCanvas, nametagContainer, verticalOffset, screenOffset,
            fadeStartDistance, fadeFullVisibleDistance, fadeOutStartDistance, fadeOutCompleteDistance,
            hideWhenBehindCamera, playerSearchInterval, missionIndicatorColor, changeMissionTextColor, missionTextColor)
 

@@ -5,6 +5,7 @@
 #include "engine/ui/Optional.h"
 #include "engine/ui/ScrollView.h"
 #include "engine/ui/TextField.h"
+#include "game/multiplayer/PlayerWords.h"
 #include "game/multiplayer/lobby/VOKA_RealtimeUIChatLine.h"
 #include "game/multiplayer/lobby/VOKA_RealtimeUIRoom.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_Informer.h"
@@ -13,20 +14,6 @@
 static void Inform(std::string_view text)
 {
     if (const Ref<VOKA_UI_Informer> informer = VOKA_UI_Informer::Instance()) informer->Display(text);
-}
-
-static std::string FirstCharacters(std::string_view text, int count)
-{
-    size_t end = 0;
-    while (end < text.size() && ((text[end] & 0xc0) == 0x80 || count-- > 0)) ++end;
-    return std::string(text.substr(0, end));
-}
-
-static std::string Trimmed(const std::string& text)
-{
-    constexpr const char* blanks = " \t\r\n";
-    const size_t first = text.find_first_not_of(blanks);
-    return first == std::string::npos ? "" : text.substr(first, text.find_last_not_of(blanks) + 1 - first);
 }
 
 void VOKA_RealtimeManager::Created()
@@ -47,7 +34,7 @@ void VOKA_RealtimeManager::Started()
 void VOKA_RealtimeManager::Connect()
 {
     const std::string& nickname = nickPanel->GetText();
-    if (FirstCharacters(nickname, 3) == nickname)
+    if (OneLine(nickname, 3).size() == nickname.size())
         Tell("4 Characters Needed At Least");
     else if (Net().Connected())
         Show(nickPanel->node, false);
@@ -195,8 +182,7 @@ void VOKA_RealtimeManager::Chat(Ref<TextInput> inputField)
 void VOKA_RealtimeManager::RPCChat(const std::string&, const std::string& text, const MessageInfo& info)
 {
     const std::string name = info.sender ? info.sender->nickname : "Player " + Text(info.number);
-    std::string line = name + " : " + FirstCharacters(text, longestChatLine);
-    std::ranges::replace(line, '\n', ' '); // else one line could pose as two
+    const std::string line = OneLine(name, longestChatLine) + " : " + OneLine(text, longestChatLine);
     Instantiate(chatLineTemplate, chatLinesContent)->Line(line);
     KeepChatLines(mostChatLines);
     LayoutNow();
