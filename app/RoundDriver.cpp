@@ -6,10 +6,9 @@
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Queries.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
-#include "traffic_ai/traffic/NIVO_CarController.h"
-#include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "traffic_ai/traffic/NIVO_TrafficLight.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Axle.h"
@@ -54,20 +53,32 @@ float RoundDriver::SpeedBehindOthers() const
     const auto before = [&](float distance) { return std::sqrt(2 * braking * std::max(distance - ownLength, 0.f)); };
     for (float distance = ownLength - 1; distance < sight; distance += spacing) {
         const Vec3 place = Ahead(distance);
-        for (const Ref<NIVO_CarController>& other : NIVO_SceneManager::Instance()->allVehicles)
-            if (other && Distance(other->node->Position(), place) < 2.4f)
-                return before(distance - 2) + std::max(Dot(other->Rigid()->Velocity(), car->node->Forward()), 0.f);
+        if (const Ref<Body> other = OtherCarAt(place, 1.1f))
+            return before(distance) + std::max(Dot(other->Velocity(), car->node->Forward()), 0.f);
         for (const Ref<NIVO_TrafficLight>& light : lights)
-            if (light && light->triggerCollider->IsEnabled() && light->triggerCollider->Bounds().Contains(place))
+            if (light && light->triggerCollider->IsEnabled() &&
+                Distance(light->triggerCollider->Bounds().ClosestPoint(place), place) < spacing * 0.6f)
                 return before(distance);
     }
     return infinity;
 }
 
+Ref<Body> RoundDriver::OtherCarAt(Vec3 place, float radius) const
+{
+    Ref<Collider> found[32];
+    const LayerMask cars = LayerBit(LayerNamed("VOKA_Vehicle")) | LayerBit(LayerNamed("NIVO_TrafficVehicle"));
+    const int count = InSphere(place + Vec3{0, 0.6f, 0}, radius, found, cars, Triggers::Ignore);
+    for (int i = 0; i < count; ++i)
+        if (!found[i]->node->IsBelow(*car->node)) return found[i]->AttachedBody();
+    return {};
+}
+
 void RoundDriver::BackOnTheRoad()
 {
+    for (size_t tried = 0; tried < way.size() && (OtherCarAt(Ahead(0), 3) || OtherCarAt(Ahead(6), 3)); ++tried)
+        nearest = (nearest + 1) % way.size(); // past whoever blocks it
     VOKA::Transport(car, way[nearest] + Vec3{0, 0.6f, 0}, LookAlong(Ahead(spacing * 2) - way[nearest]));
-    standing = 0;
+    standing = waiting = 0;
 }
 
 void RoundDriver::PayFine()
@@ -102,6 +113,7 @@ void RoundDriver::Frame()
     pedals->throttleInput = behindOthers > 0.5f ? Clamp(missing * 0.35f + 0.12f, 0.f, 0.85f) : 0;
     pedals->brakeInput = behindOthers > 0.5f ? Clamp(-missing * 0.3f - 0.15f, 0.f, 1.f) : 0.6f;
     standing = speed < 0.5f && behindOthers > 1 ? standing + Clock::deltaTime : 0;
-    if (standing > 4) BackOnTheRoad();
+    waiting = speed < 2 ? waiting + Clock::deltaTime : 0;
+    if (standing > 4 || waiting > 35) BackOnTheRoad();
     control.Set(pedals); // every frame: a preset or a reset gives the car a fresh record
 }

@@ -5,6 +5,7 @@
 #include "vehicle/core/VOKA_Input.h"
 #include <vector>
 
+class Body;
 class NIVO_TrafficLight;
 class VOKA_CarController;
 
@@ -29,6 +30,7 @@ private:
     Vec3 Ahead(float distance) const;      // the point so many metres further on
     float AllowedSpeed(float speed) const; // m/s, for the bends to come
     float SpeedBehindOthers() const;       // m/s, for cars and red lights ahead
+    Ref<Body> OtherCarAt(Vec3 place, float radius) const;
     void BackOnTheRoad();
     void PayFine();
 
@@ -37,6 +39,7 @@ private:
     std::shared_ptr<VOKA_Inputs> pedals = std::make_shared<VOKA_Inputs>();
     std::vector<Ref<NIVO_TrafficLight>> lights;
     size_t nearest = 0;
-    float standing = 0, arrested = 0; // s
+    float standing = 0, waiting = 0; // s: with a free way ahead, and for whatever reason
+    float arrested = 0;              // s
     bool released = false;
 };

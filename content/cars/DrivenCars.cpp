@@ -15,6 +15,7 @@
 #include "game/multiplayer/VOKA_RealtimeSync.h"
 #include "traffic_ai/driver/VOKA_AI.h"
 #include "traffic_ai/driver/VOKA_AIDynamicObstacleAvoidance.h"
+#include "traffic_ai/police/PoliceDuty.h"
 #include "traffic_ai/police/TARV_AI_Cop.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
@@ -118,6 +119,12 @@ void BuildPoliceCar(Node& root)
     const Ref<VOKA_AI> driver = AddDriver(root);
     driver->behaviour = VOKA_AI::BehaviourType::ChaseTarget;
     driver->minLookAhead = 6;
+    // Its way runs close to the parked cars: it must neither weave nor come out of a corner wide.
+    driver->steerSensitivity = 1.4f;
+    driver->roadGrip = 0.45f;
+    driver->agressiveness = 1;
+    driver->kp = 1, driver->ki = 0; // a sum would still hold the throttle down at the next corner
+    driver->brakeFeedForwardFactor = 2;
 
     const Ref<VOKA_PoliceLights> lamps = root.InTree<VOKA_PoliceLights>(Which::All);
     lamps->sirenMode = VOKA_PoliceLights::SirenMode::Off;
@@ -132,6 +139,7 @@ void BuildPoliceCar(Node& root)
     root.Add<VOKA_RealtimeSync>();
     root.Add<TARV_AI_CopRealtimeSync>();
     AddConditionMarks(root);
+    root.Add<PoliceDuty>()->shownInPursuit = root.ChildNamed("Health bar");
 }
 } // namespace
 

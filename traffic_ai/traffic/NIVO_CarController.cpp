@@ -185,10 +185,16 @@ void NIVO_CarController::Takeover()
     if (crashed) return;
     if (!canTakeover || stopNow) stoppedTime = 0;
     else if (currentSpeed > 2) stoppedTime = 0;
-    else if (!stoppedForReason) stoppedTime += Clock::deltaTime;
-    if (stoppedTime < timeNeededToTakeover || passingObstacle) return;
-    if (IsRedAhead()) stoppedTime = 0; // a queue: somebody waits there who is no traffic car
-    else Run(ReverseOut());
+    else if (!stoppedForReason || passingObstacle) stoppedTime += Clock::deltaTime; // passing, it sees no reason
+    // Passing lasts as long as anything is beside it: a car that is wedged there would push on for ever.
+    if (stoppedTime < timeNeededToTakeover * (passingObstacle ? 2 : 1)) return;
+    if (passingObstacle) {
+        stoppedTime = 0;
+        Run(ReverseOut());
+    } else if (IsRedAhead())
+        stoppedTime = 0; // a queue: somebody waits there who is no traffic car
+    else
+        Run(ReverseOut());
 }
 
 Routine NIVO_CarController::ReverseOut()

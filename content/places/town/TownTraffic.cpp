@@ -6,6 +6,7 @@
 #include "engine/core/Assets.h"
 #include "game/multiplayer/NIVO_TrafficSpawnerRealtimeSync.h"
 #include "game/multiplayer/TARV_NetworkBinding.h"
+#include "traffic_ai/traffic/JamClearing.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_DontSpawnAround.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
@@ -21,6 +22,7 @@ static void AddSpawner(bool night)
     spawner->radius = 230;
     spawner->checkMainCameraRuntime = true;
     spawner->isNight = night;
+    node->Add<JamClearing>();
     node->Add<NIVO_TrafficSpawnerRealtimeSync>();
     TARV_NetworkBinding::Ensure(*node, TARV_NetworkBinding::Use::Calls)->sceneId = sceneViewIds::trafficSpawner;
     node->SetActive(true);

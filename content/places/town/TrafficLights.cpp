@@ -9,11 +9,13 @@
 #include "engine/render/Light.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
+#include "traffic_ai/traffic/NIVO_SetLayer.h"
 #include "traffic_ai/traffic/NIVO_TrafficLight.h"
 
 namespace {
 constexpr float stopLine = 5; // m from the mouth, its near edge
 constexpr float gap = 2.4f;   // m that a car keeps from the box that stops it
+constexpr float clear = 1.4f; // m from the middle of the road: who turns in on the other side must not see that box
 constexpr float red = 23.5f, green = 17, yellow = 3; // s; both ways see red for 1.75 s in between
 
 constexpr float headHeight = 3.1f, headStep = 0.3f; // m, middle of the head and from lamp to lamp
@@ -62,19 +64,19 @@ void AddLamp(Node& root, int place, Colour colour, Ref<Renderer>& glass, Ref<Lig
 // Its face looks along -z, at those who drive along +z.
 void BuildTrafficLight(Node& root)
 {
-    Node& head = *NewNode("Light", &root); // all below it moves to the layer that cars stop for: not the post
-    const Ref<NIVO_TrafficLight> light = head.Add<NIVO_TrafficLight>();
+    const Ref<NIVO_TrafficLight> light = root.Add<NIVO_TrafficLight>();
     const Ref<Model> pole = root.Add<Model>();
     pole->mesh = PoleMesh();
     pole->materials = {surfaces::Gloss()};
-    AddLamp(head, 1, {1, 0.05f, 0.03f, 1}, light->redLight, light->redLightSource);
-    AddLamp(head, 0, {1, 0.75f, 0.05f, 1}, light->yellowLight, light->yellowLightSource);
-    AddLamp(head, -1, {0.05f, 1, 0.25f, 1}, light->greenLight, light->greenLightSource);
+    AddLamp(root, 1, {1, 0.05f, 0.03f, 1}, light->redLight, light->redLightSource);
+    AddLamp(root, 0, {1, 0.75f, 0.05f, 1}, light->yellowLight, light->yellowLightSource);
+    AddLamp(root, -1, {0.05f, 1, 0.25f, 1}, light->greenLight, light->greenLightSource);
     light->redTimer = red, light->greenTimer = green, light->yellowTimer = yellow;
-    light->triggerCollider = NewNode("Stop", &head)->Add<BoxCollider>();
+    light->triggerCollider = NewNode("Stop", &root)->Add<BoxCollider>();
     light->triggerCollider->trigger = true;
 
-    const Ref<BoxCollider> post = root.Add<BoxCollider>();
+    const Ref<BoxCollider> post = NewNode("Post", &root)->Add<BoxCollider>();
+    post->node->Add<NIVO_SetLayer>(); // the light moves all below it to the layer that cars stop for: back from there
     post->centre = {0, 1.8f, 0}, post->size = {0.16f, 3.6f, 0.16f};
 }
 
@@ -91,8 +93,8 @@ void AddTrafficLight(Ref<Node> parent, const StreetMap::Road& road, const Street
         Instantiate(LoadAsset<Node>("Traffic_Light"), foot, LookAlong(Vec3{arm.way.x, 0, arm.way.z} * -1.f), parent);
     const Ref<NIVO_TrafficLight> light = whole->InTree<NIVO_TrafficLight>();
     const float lanes = road.half - road.plan->parking;
-    light->triggerCollider->node->SetPosition(behind.at + behind.right * (side * lanes / 2) + Vec3{0, 0.9f, 0});
-    light->triggerCollider->size = {lanes, 8, 0.3f}; // seen from a slope too
+    light->triggerCollider->node->SetPosition(behind.at + behind.right * (side * (lanes + clear) / 2) + Vec3{0, 0.9f, 0});
+    light->triggerCollider->size = {lanes - clear, 8, 0.3f}; // seen from a slope too
     light->timer = otherPhase ? (red + green + yellow) / 2 : 0;
     whole->EachInTree<Renderer>(Which::All, [&](Renderer& part) { hidden.Add(&part, 170); });
     if (time == Daytime::Day) // their shine is lost in the sun's

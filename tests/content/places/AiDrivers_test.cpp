@@ -142,15 +142,78 @@ TEST_F(AiDrivers, PoliceChaseAndArrestAWantedPlayer)
 
     player->felony = 24.9f;
     Pass(2);
-    EXPECT_FALSE(cop->InPursue() || cop->sirenAudio->IsEnabled());
+    const Ref<Node> bar = cop->node->ChildNamed("Health bar");
+    EXPECT_FALSE(cop->InPursue() || cop->sirenAudio->IsEnabled() || bar->OwnActive());
     EXPECT_LT(Distance(cop->node->Position(), post), 1);
     player->felony = 60;
     Pass(0.5f);
-    EXPECT_TRUE(cop->InPursue() && cop->sirenAudio->IsPlaying() && player->inPursue);
+    EXPECT_TRUE(cop->InPursue() && cop->sirenAudio->IsPlaying() && player->inPursue && bar->OwnActive());
     while (!player->busted && Clock::time < 40) OneFrame();
     EXPECT_TRUE(player->busted) << "police at " << Distance(cop->node->Position(), player->node->Position()) << " m";
     EXPECT_GT(Distance(cop->node->Position(), post), 20);
+
+    player->felony = 0;
+    Pass(3);
+    EXPECT_GT(Distance(cop->node->Position(), post), 20) << "it waits where it is, in the lane";
+    Contact crash{};
+    crash.relativeVelocity = {0, 0, 30}, crash.impulse = {0, 0, 130000};
+    cop->ContactBegan(crash);
+    for (const float away : {190.f, 210.f}) { // the player goes; the wreck stays while he is near
+        const auto place = std::ranges::find_if(lap, [&](Vec3 p) {
+            return std::fabs(Distance(p, cop->node->Position()) - away) < 3 && Distance(p, post) > 120;
+        });
+        ASSERT_NE(place, lap.end());
+        VOKA::Transport(player->CarController(), *place + Vec3{0, 0.5f, 0}, {});
+        Pass(2);
+        EXPECT_EQ(cop->IsAlive() && cop->CarController()->canControl, away > 200);
+    }
+    EXPECT_LT(Distance(cop->node->Position(), post), 1) << "else it would block the street for good";
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(AiDrivers, PoliceTurnRoundAtTheirPostsAndTouchNothing)
+{
+    LoadSceneNow("Town");
+    OneFrame();
+    DestroyNow(Any<NIVO_TrafficSpawner>()->node);
+    const Ref<TARV_Player> player = TARV_GameplayManager::Instance()->player;
+    for (const Ref<TARV_AI_Cop>& cop : TARV_CopsManager::Instance()->allCops) {
+        VOKA::Transport(player->CarController(), cop->node->PointToWorld({-6, 0, -55}), cop->node->Rotation());
+        const double end = Clock::time + 20;
+        for (; Clock::time < end && Distance(cop->node->Position(), player->node->Position()) > 20; OneFrame())
+            player->felony = 60;
+        EXPECT_LT(Clock::time, end);
+        EXPECT_EQ(hits, 0);
+        player->felony = 0;
+        Pass(0.3f);
+    }
+}
+
+TEST_F(AiDrivers, BackOutWhenStuckAndHandTheCarBack)
+{
+    EnterAlone();
+    const Ref<VOKA_CarController> car = Spawn("AI Vehicles/Hatchback", 20);
+    const Ref<VOKA_AI> driver = car->node->InTree<VOKA_AI>();
+    const Ref<BoxCollider> wall = NewNode("Wall")->Add<BoxCollider>();
+    wall->node->SetPose(car->node->PointToWorld({0, 0, 3}), car->node->Rotation());
+    wall->size = {12, 3, 1};
+    const auto gap = [&] { return -wall->node->PointToLocal(car->node->Position()).z; };
+    const auto untilItReverses = [&] {
+        for (const double end = Clock::time + 10; Clock::time < end && !driver->reverseNow;) OneFrame();
+        return driver->reverseNow;
+    };
+    ASSERT_TRUE(untilItReverses());
+    EXPECT_GT(Clock::sceneTime, 2);
+    const float before = gap();
+    Pass(2);
+    EXPECT_FALSE(driver->reverseNow);
+    EXPECT_GT(gap(), before + 0.5f);
+    ASSERT_TRUE(untilItReverses()) << "it tried again, forwards";
+
+    driver->SetEnabled(false); // in the middle of it
+    Pass(2);
+    EXPECT_FALSE(car->externalControl || car->Inputs()->overridePlayerInputs);
+    EXPECT_TRUE(car->Inputs()->autoReverse) << "the player's own switch";
 }
 
 TEST_F(AiDrivers, PassCarsThatStandInTheirLane)

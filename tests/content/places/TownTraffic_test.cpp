@@ -10,6 +10,7 @@
 #include "engine/render/HiddenThings.h"
 #include "engine/render/Light.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "traffic_ai/traffic/JamClearing.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_Lane.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
@@ -81,6 +82,7 @@ struct StopLines { // who crosses them, and what the lights say
 TEST_F(TownTraffic, ThirtyCarsFlowForTenMinutes)
 {
     Fill(30);
+    DestroyNow(Any<JamClearing>()); // they must manage by themselves
     StopLines lines;
     std::map<uint64_t, float> standing; // s
     float longest = 0;
@@ -157,6 +159,7 @@ TEST_F(TownTraffic, ACarWaitsBehindThePlayerAtARedLight)
     registry->spawner->maximumActiveVehicles = 0;
     const Ref<NIVO_TrafficLight> light = Any<NIVO_TrafficLight>();
     light->redTimer = 1000;
+    EXPECT_EQ(light->node->ChildNamed("Post")->layer, 0) << "else it would be a red light for ever";
     const Node& line = *light->triggerCollider->node;
     const auto before = [&](float metres) { return line.PointToWorld({-1.7f, -0.4f, -metres}); };
     const Ref<VOKA_CarController> player =

@@ -3,6 +3,7 @@
 #include "game/multiplayer/NIVO_CarControllerRealtimeSync.h"
 #include "tests/engine/net/TestNet.h"
 #include "tests/traffic_ai/TestTraffic.h"
+#include "traffic_ai/traffic/JamClearing.h"
 #include "traffic_ai/traffic/NIVO_DontSpawnAround.h"
 #include "traffic_ai/traffic/NIVO_TrafficLight.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
@@ -126,6 +127,33 @@ TEST_F(Stop, AtARedLightUntilItIsGreen)
     EXPECT_TRUE(light->triggerCollider->IsEnabled());
 }
 
+TEST_F(Stop, NotForWhatLiesBehindALightsSecondBox)
+{
+    const Ref<NIVO_TrafficLight> light = place->Add<NIVO_TrafficLight>();
+    for (const auto& [box, z] : {std::pair{&light->triggerIgnoreCollider, -0.5f}, {&light->triggerCollider, 0.f}}) {
+        *box = NewNode("Box", place)->Add<BoxCollider>();
+        (*box)->trigger = true;
+        (*box)->size = {4, 2, 0.3f}, (*box)->centre.z = z;
+    }
+    place->SetActive(true);
+    Seconds(15);
+    EXPECT_EQ(light->lightState, NIVO_TrafficLight::LightState::Red);
+    EXPECT_GT(car->node->Position().z, 84);
+}
+
+TEST_F(Traffic, ALinkedLightShowsTheOpposite)
+{
+    using enum NIVO_TrafficLight::LightState;
+    const Ref<NIVO_TrafficLight> leader = NewNode("Leader")->Add<NIVO_TrafficLight>();
+    const Ref<NIVO_TrafficLight> linked = NewNode("Linked")->Add<NIVO_TrafficLight>();
+    linked->waitForThisLight = leader;
+    for (const auto& [time, first, second] : {std::tuple{1, Red, Green}, {31, Green, Red}, {51, Yellow, Yellow}}) {
+        Seconds(float(time - Clock::time));
+        EXPECT_EQ(leader->lightState, first) << time;
+        EXPECT_EQ(linked->lightState, second) << time;
+    }
+}
+
 TEST_F(Stop, InAQueueBeforeARedLight)
 {
     place->Add<BoxCollider>()->size = {1.8f, 1, 4}; // the player, say
@@ -161,6 +189,20 @@ TEST_F(Stop, BehindAWreckItBacksOut)
     car->node->SetActive(false), car->node->SetActive(true);
     EXPECT_FALSE(car->ignoreInputs);
     EXPECT_EQ(car->direction, 1);
+}
+
+TEST_F(Stop, WedgedWhilePassingItBacksOutAgain)
+{
+    for (const float x : {-2.f, 0.f, 2.f}) { // a dead end: its sides are always in sight
+        const Ref<BoxCollider> wall = place->Add<BoxCollider>();
+        wall->size = x == 0 ? Vec3{4, 2, 1} : Vec3{1, 2, 30};
+        wall->centre.x = x;
+    }
+    place->SetActive(true);
+    Seconds(30);
+    bool reversed = false;
+    for (int i = 0; i < 1000; ++i, OneFrame()) reversed |= car->direction == -1;
+    EXPECT_TRUE(reversed);
 }
 
 TEST_F(Stop, AfterAHardHitForGood)
@@ -217,12 +259,32 @@ TEST_F(Pool, FillsTheRingAroundThePlayerAndLeavesTheRest)
     for (Car car : spawner->spawnedTrafficVehicles)
         if (car->node->ActiveInTree()) { EXPECT_GT(car->currentSpeed, 5); }
 
+    spawner->isNight = true;
+    NIVO::CheckHeadlights();
+    for (Car car : spawner->spawnedTrafficVehicles) EXPECT_TRUE(car->isNight);
+
     spawner->node->SetPosition({380, 0, 0}); // the far side of the ring lies out of reach now
     Seconds(5);
     for (Car car : spawner->spawnedTrafficVehicles)
         if (car->node->ActiveInTree()) { EXPECT_LE(Distance(car->node->Position(), {380, 0, 0}), 301); }
     spawner->node->SetPosition({5000, 0, 0});
     OneFrame();
+    EXPECT_EQ(Active(), 0);
+}
+
+TEST_F(Pool, TakesBackACarThatGetsNowhere)
+{
+    spawner->node->Add<JamClearing>();
+    spawner->maximumActiveVehicles = 1;
+    spawner->node->SetActive(true);
+    Seconds(4);
+    spawner->maximumActiveVehicles = 0;
+    Seconds(60);
+    ASSERT_EQ(Active(), 1) << "it drives";
+    for (const Car& car : NIVO_SceneManager::Instance()->allVehicles) car->crashed = true;
+    Seconds(40);
+    EXPECT_EQ(Active(), 1) << "no light is red for longer";
+    Seconds(12);
     EXPECT_EQ(Active(), 0);
 }
 

@@ -1,0 +1,30 @@
+#include "traffic_ai/traffic/JamClearing.h"
+#include "engine/render/Camera.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+
+bool JamClearing::IsInSight(Vec3 place) const
+{
+    const Ref<Camera> camera = Camera::Main();
+    if (!camera) return false;
+    const Vec3 way = place - camera->node->Position();
+    return Length(way) < sight && Dot(way, camera->node->Forward()) > 0;
+}
+
+void JamClearing::Check()
+{
+    const Ref<NIVO_TrafficSpawner> spawner = node->Get<NIVO_TrafficSpawner>();
+    if (!spawner || VOKA_ReplayDirector::IsActive) return;
+    stays.resize(spawner->spawnedTrafficVehicles.size()); // in a room only the master has a pool
+    for (size_t i = 0; i < stays.size(); ++i) {
+        const Ref<NIVO_CarController> car = spawner->spawnedTrafficVehicles[i];
+        if (!car) continue;
+        const Vec3 place = car->node->Position();
+        Stay& stay = stays[i];
+        if (!car->node->ActiveInTree() || car->stopNow || Distance(place, stay.place) > headway)
+            stay = {place};
+        else if ((stay.time += period) >= (IsInSight(place) ? patienceInSight : patience))
+            spawner->DeactivateVehicle(car);
+    }
+}

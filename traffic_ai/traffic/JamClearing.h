@@ -1,0 +1,32 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Fields.h"
+#include "engine/math/Vec.h"
+#include <vector>
+
+// Beside the spawner: gives it back the cars that get nowhere. Three of them wedged in a narrow street never come free,
+// and while a player stays near, all other traffic would end up behind them.
+class JamClearing : public Component {
+public:
+    float patience = 45;        // s, longer than any wait at the lights
+    float patienceInSight = 80; // s, for a car that the player would see vanish
+    float sight = 90;           // m
+    float headway = 8;          // m that a car must get on; backing up and trying again is less
+
+    void Started() override { Every<&JamClearing::Check>(period, period); }
+
+    FIELDS(Component, patience, patienceInSight, sight, headway)
+
+private:
+    static constexpr float period = 1; // s
+
+    struct Stay {
+        Vec3 place;
+        float time = 0; // s
+    };
+
+    void Check();
+    bool IsInSight(Vec3 place) const;
+
+    std::vector<Stay> stays; // in the order of the pool
+};
