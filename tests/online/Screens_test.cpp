@@ -156,6 +156,34 @@ TEST_F(Screens, AMarkerLeadsIntoARoomAndRestsAfterBackingOut)
     EXPECT_EQ(ann.Run(markers), 0);
 }
 
+TEST_F(Screens, ARoomOpenedAtAMarkerIsListedAndJoinedByItsName)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
+    Pass(0.5f);
+    const auto press = [&](Game& game, const char* name) { Press(game, name), Pass(0.6f); };
+    for (Game* game : {&ann, &bob}) {
+        game->Run(orders::Place, game->Run([] { return Any<TARV_Marker_Multiplayer>()->node->Position(); }), 180);
+        Pass(0.7f);
+        press(*game, "Enter online");
+    }
+    press(ann, "Create room");
+    Press(ann, "Open room");
+    ASSERT_TRUE(Until(5, [&] { return ann.Run(orders::HasRoomCar); }));
+
+    press(bob, "Browse rooms");
+    const Lines row = bob.Run([] { return TextsBelow(Any<TARV_UI_MultiplayerPanel>()->roomListContainer); });
+    ASSERT_EQ(row.size(), 4u);
+    EXPECT_TRUE(row[0].starts_with("Ann's Room ")) << row[0];
+    EXPECT_EQ(Lines(row.begin() + 1, row.end()), (Lines{"1/8", "Town", "Join"}));
+    press(bob, "Leave list");
+    press(bob, "Join by name");
+    press(bob, "Room to join");
+    bob.Run(orders::Type, " " + row[0]);
+    Pass(0.1f);
+    Press(bob, "Join named room");
+    EXPECT_TRUE(Until(5, [&] { return ann.Run(orders::CarsOfPlayers) == 2; }));
+}
+
 TEST_F(Screens, ASaveThatPrefersOnlinePlayEndsWithACarWhateverHappens)
 {
     const auto prefer = [] { TARV::SetPreferMultiplayer(true); };

@@ -216,6 +216,21 @@ TEST_F(AiDrivers, BackOutWhenStuckAndHandTheCarBack)
     EXPECT_TRUE(car->Inputs()->autoReverse) << "the player's own switch";
 }
 
+TEST_F(AiDrivers, FollowATargetAndStopBehindIt)
+{
+    EnterAlone();
+    const Ref<VOKA_CarController> car = Spawn("AI Vehicles/Hatchback", 20);
+    const Ref<VOKA_AI> driver = car->node->InTree<VOKA_AI>();
+    driver->behaviour = VOKA_AI::BehaviourType::FollowTarget;
+    driver->followTargetDistance = 12;
+    driver->target = NewNode("Target");
+    driver->target->SetPose(lap[42], car->node->Rotation());
+    Pass(9);
+    EXPECT_TRUE(driver->stopNow);
+    EXPECT_LT(car->absoluteSpeed(), 1);
+    EXPECT_NEAR(driver->target->PointToLocal(car->node->Position()).z, -15, 9);
+}
+
 TEST_F(AiDrivers, PassCarsThatStandInTheirLane)
 {
     EnterAlone();

@@ -1,5 +1,6 @@
 #include "engine/core/Log.h"
 #include "engine/physics/Contact.h"
+#include "engine/render/Camera.h"
 #include "game/multiplayer/NIVO_CarControllerRealtimeSync.h"
 #include "tests/engine/net/TestNet.h"
 #include "tests/traffic_ai/TestTraffic.h"
@@ -286,6 +287,20 @@ TEST_F(Pool, TakesBackACarThatGetsNowhere)
     EXPECT_EQ(Active(), 1) << "no light is red for longer";
     Seconds(12);
     EXPECT_EQ(Active(), 0);
+}
+
+TEST_F(Pool, CanKeepToWhatLiesBeforeTheCamera)
+{
+    spawner->mainCamera = NewNode("Camera")->Add<Camera>();
+    spawner->dontSpawnBehindCamera = spawner->disableVehiclesBehindCamera = true;
+    spawner->node->SetActive(true);
+    for (const float side : {1.f, -1.f}) {
+        spawner->mainCamera->node->SetRotation(LookAlong({0, 0, side}));
+        Seconds(4);
+        EXPECT_GT(Active(), 3);
+        for (const Car& car : NIVO_SceneManager::Instance()->allVehicles)
+            EXPECT_GT(car->node->Position().z * side, -15) << "it has driven for a second at most since the check";
+    }
 }
 
 TEST_F(Pool, KeepsOutOfZonesAndForbiddenLanes)
