@@ -6,8 +6,6 @@
 #include "game/core/TARV_GameplayManager.h"
 #include "game/missions/TARV_SpawnPoint.h"
 
-namespace {
-// The lane by the kerb that leads straight to the player's start.
 StreetMap::Lane LaneBeforeStart(const StreetMap& map)
 {
     const int junction = map.plan.round[0];
@@ -20,6 +18,7 @@ StreetMap::Lane LaneBeforeStart(const StreetMap& map)
     return best;
 }
 
+namespace {
 void AddSpawnPoints(const StreetMap::Lane& lane, Ref<Node> parent)
 {
     constexpr int count = 8;

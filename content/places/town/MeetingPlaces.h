@@ -1,7 +1,9 @@
 #pragma once
+#include "content/places/town/StreetMap.h"
 #include "engine/core/Node.h"
 
-class StreetMap;
+// The lane by the kerb that leads straight to the player's start. Players of a room appear on it; traffic keeps off.
+StreetMap::Lane LaneBeforeStart(const StreetMap&);
 
 // Where the players of a room appear, and the markers that lead into one. The gameplay manager must stand already.
 void BuildMeetingPlaces(const StreetMap&, Ref<Node> town);

@@ -1,4 +1,5 @@
 #include "content/places/town/TrafficLanes.h"
+#include "content/places/town/MeetingPlaces.h"
 #include "content/places/town/StreetMap.h"
 #include "engine/core/Node.h"
 #include "engine/math/Rotation.h"
@@ -24,6 +25,10 @@ public:
     explicit Network(const StreetMap& streetMap) : map(streetMap), streets(map.Lanes())
     {
         std::erase_if(streets, [&](const Street& s) { return map.roads[s.road].plan->dugUp && s.forward; });
+        const Street kept = LaneBeforeStart(map); // else who joins a room may land in a car that waits at the lights
+        std::erase_if(streets, [&](const Street& s) {
+            return s.road == kept.road && s.forward == kept.forward && s.number == kept.number;
+        });
         for (const Street& street : streets) {
             const float speed = std::min(street.speedLimit + 8, topSpeed); // they never quite reach it
             lanes.push_back(NIVO::CreateNewLaneWithWaypoints(street.points, reach, speed));

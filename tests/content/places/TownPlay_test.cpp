@@ -12,9 +12,12 @@
 #include "game/core/TARV_RepairStation.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/core/TARV_SceneManager.h"
+#include "game/missions/TARV_SpawnPoint.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "traffic_ai/traffic/NIVO_Lane.h"
+#include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include <gtest/gtest.h>
@@ -65,6 +68,18 @@ TEST_F(TownPlay, TheSavedCarStandsReadyAndMoneySurvives)
     EXPECT_TRUE(TARV_SceneManager::Instance()->CheckErrors().empty() ||
                 TARV_SceneManager::Instance()->CheckErrors()[0].find("audiolisteners") == std::string::npos);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(TownPlay, NoTrafficLaneLeadsWherePlayersOfARoomAppear)
+{
+    Enter();
+    const auto& traffic = *NIVO_SceneManager::Instance();
+    ASSERT_FALSE(traffic.allWaypoints.empty());
+    for (const Ref<TARV_SpawnPoint>& place : TARV_GameplayManager::Instance()->multiplayerSpawnPoints)
+        for (const Ref<NIVO_Waypoint>& waypoint : traffic.allWaypoints) {
+            const Vec3 seen = place->node->PointToLocal(waypoint->node->Position());
+            EXPECT_FALSE(std::fabs(seen.x) < 2 && seen.z < 3 && seen.z > -20) << place->node->name;
+        }
 }
 
 TEST_F(TownPlay, FramesAllocateNothingBesideTheSave)
