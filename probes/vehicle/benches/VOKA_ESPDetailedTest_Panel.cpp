@@ -148,7 +148,7 @@ void VOKA_ESPDetailedTest::DrawGraphs(Panel& panel, const BenchStyles& styles)
                 "green/orange/blue bars | red=max ESP brake)",
                 heading);
     const auto DrawOneGraph = [&](const char* caption, Ref<Texture> texture) {
-        panel.Label(caption, styles.small, {0, 10}); // no higher, or the last graph leaves the box
+        panel.Label(caption, styles.small, {0, 11}); // no higher, or the last graph leaves the box
         panel.Picture(texture, {ESPGraphs::GraphW, ESPGraphs::GraphH});
     };
     DrawOneGraph("Yaw rate (deg/s)", graphs.graphYawTex);
