@@ -1,5 +1,6 @@
 #include "content/screens/GameplayReplayPanel.h"
 #include "content/screens/ToolPieces.h"
+#include "engine/core/Application.h"
 #include "game/replay/TARV_ReplayUI.h"
 
 using namespace tool;
@@ -53,6 +54,7 @@ void AddGameplayReplayPanel(Ref<Node> screen)
     panel->togglePanelKey = KeyCode::F8; // R puts the car back on its wheels
     panel->recordingIndicator = AddIndicator(screen);
     const Ref<Node> window = NewWindow("Gameplay replay panel", screen, {0, 0}, {24, 36}, {730, 0});
+    if (Application::phone) Place(*UiRect::Of(*window), {0.5f, 1}, {0, -106}, {730, 0}); // the thumbs steer down there
     window->Get<ScreenPart>()->back.Add<&TARV_ReplayUI::HidePanel>(panel);
     panel->replayPanel = window;
     const Ref<Node> columns = AddRow(window, 0);

@@ -114,15 +114,15 @@ struct Layout {
 
     void AddShots()
     {
-        if (touch) { // they open above their key
+        if (touch) { // they open in a row above their key: a column would be taller than a phone
             controls.shotPopupButton = AddKey("Shot", "AUTO", 116);
             controls.shotPopupButton->click.Add<&Replay::ToggleShotPopup>(&panel);
             controls.shotPopupLabel = controls.shotPopupButton->node->InTree<TextGraphic>(Which::All);
             const Ref<Image> popup = NewPanel("Shots", controls.shotPopupButton->node);
-            Place(popup->Rect(), {0.5f, 1}, {}, {220, 6 * (key + looks::gap) + 20});
+            Place(popup->Rect(), {0.5f, 1}, {}, {760, key + 28});
             popup->Rect().SetPivot({0.5f, 0});
             popup->Rect().SetAnchoredPosition({0, 86});
-            AddStack(popup->node, Axis::Vertical, looks::gap, 14);
+            AddStack(popup->node, Axis::Horizontal, looks::gap, 14);
             popup->node->SetActive(false);
             controls.shotPopupRoot = popup->node;
         }
