@@ -1,7 +1,5 @@
 #include "content/screens/DebugTabs.h"
 #include "content/screens/ToolPieces.h"
-#include "engine/core/Clock.h"
-#include "engine/core/NumberText.h"
 #include "game/devtools/TARV_DebugModule_Mission.h"
 #include "game/devtools/TARV_DebugModule_Multiplayer.h"
 #include "game/devtools/TARV_DebugModule_Performance.h"
@@ -102,8 +100,7 @@ void FillPerformance(TARV_DebugModule_Performance& tab, Page page)
 {
     tab.qualityDropdown = AddDropdown("Quality", page.controls);
     tab.vsyncToggle = AddToggle(page.controls, "VSync");
-    const std::string limit = Clock::frameRateLimit > 0 ? Text(Clock::frameRateLimit) : "none";
-    std::tie(tab.targetFPSSlider, tab.targetFPSText) = AddSlider("Target FPS", page.controls, "Target FPS: " + limit);
+    std::tie(tab.targetFPSSlider, tab.targetFPSText) = AddSlider("Target FPS", page.controls, "Target FPS: none");
     tab.shadowsToggle = AddToggle(page.controls, "Shadows");
     tab.postProcessToggle = AddToggle(page.controls, "Post-processing");
     tab.trafficToggle = AddToggle(page.controls, "Traffic", true);

@@ -22,6 +22,7 @@ void Tab::OnInitialize()
     ListQualityLevels();
     Preset(vsyncToggle, Clock::verticalSync > 0);
     Preset(targetFPSSlider, 20, 320, float(Clock::frameRateLimit));
+    if (Clock::frameRateLimit > 0) Write(targetFPSText, Format("Target FPS: {0}", Clock::frameRateLimit));
     Preset(trafficDensitySlider, 0, 200, 100);
     Preset(shadowsToggle, TARV::GetShadows());
     Preset(postProcessToggle, TARV::GetImageEffects());

@@ -77,6 +77,8 @@ void TARV_DebugPanel::StartMission(int missionIndex)
     if (OnMission())
         return TARV::DebugLogWarning(
             "Debug Panel: A mission is already active. Complete or cancel it before starting another.");
+    if (VOKA::IsReplayActive()) // its end would put the car back, away from the mission's start
+        return TARV::DebugLogWarning("Debug Panel: No mission starts while a replay runs.");
     const Ref<TARV_MissionObjectiveManager> registry = TARV_MissionObjectiveManager::Instance();
     if (!registry || missionIndex < 0 || missionIndex >= int(registry->allMissions.size())) return;
     const Ref<ATARV_Mission> mission = registry->allMissions[size_t(missionIndex)];

@@ -5,6 +5,7 @@
 #include "engine/ui/TextGraphic.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
+#include "game/devtools/TARV_DebugConsole.h"
 #include "game/devtools/TARV_DebugModule_Multiplayer.h"
 #include "game/devtools/TARV_DebugPanel.h"
 #include "tests/online/harness/Games.h"
@@ -120,6 +121,43 @@ TEST_F(Games, TheDebugPanelsMultiplayerTab)
     }
     press("Disconnect");
     EXPECT_TRUE(Until(3, [&] { return !ann.Run(orders::Connected); }));
+}
+
+TEST_F(Games, TheDebugPanelsModeAndRoomSwitches)
+{
+    Game &ann = Start({.name = "Ann", .prepare = EnableDeveloperTools}), &bob = Start({"Bob"});
+    const auto press = [&](const char* name) {
+        Pass(0.6f);
+        Press(ann, name);
+    };
+    const auto mode = [&] { return ann.Run([] { return Tab().networkModeText->GetText(); }); };
+    Pass(0.1f);
+    ann.Run(ShowTab, 1);
+    press("Auto-reconnect"); // it only says so
+    EXPECT_EQ(ann.Run([] { return Any<TARV_DebugConsole>()->messages.back().message; }), "Auto-reconnect: False");
+
+    EXPECT_EQ(mode(), "Mode: SinglePlayer");
+    press("Mode");
+    ASSERT_TRUE(Until(5, [&] { return ann.Run(InLobby); }));
+    EXPECT_EQ(mode(), "Mode: Multiplayer");
+    ann.Run([] { Tab().roomNameInput->SetText("Closed"); });
+    press("Open");
+    press("Create");
+    ASSERT_TRUE(Until(10, [&] { return ann.Run(orders::HasRoomCar); }));
+    bob.Run(orders::Connect);
+    ASSERT_TRUE(Until(5, [&] { return bob.Run(orders::Connected); }));
+    bob.Run(orders::JoinOrCreate, "Closed");
+    Pass(1);
+    EXPECT_FALSE(bob.Run(orders::InRoom));
+    EXPECT_GT(bob.TakeFaults("closed"), 0);
+    EXPECT_TRUE(ann.Run([] { return Tab().roomInfoText->GetText(); }).ends_with("Open: False | Visible: True"));
+
+    press("Mode");
+    ASSERT_TRUE(Until(5, [&] { return !ann.Run(orders::Connected); }));
+    Pass(4);
+    EXPECT_EQ(mode(), "Mode: SinglePlayer");
+    EXPECT_FALSE(ann.Run(orders::Connected));
+    EXPECT_TRUE(ann.Run(DrivesOwnCar));
 }
 
 } // namespace

@@ -209,6 +209,16 @@ TEST_F(DebugPanel, TheMissionsTab)
     EXPECT_TRUE(Car()->IsControllableByPlayer());
 }
 
+TEST_F(DebugPanel, StartsNoMissionInAReplay)
+{
+    const Ref<TARV_DebugModule_Mission> tab = Open<TARV_DebugModule_Mission>(0);
+    Tap(KeyCode::P);
+    ASSERT_TRUE(VOKA::IsReplayActive());
+    Click(tab->startMissionButton);
+    EXPECT_EQ(TakeFaults("while a replay runs"), 1);
+    EXPECT_FALSE(Gameplay().OnMission());
+}
+
 TEST_F(DebugPanel, ThePerformanceTab)
 {
     const Ref<TARV_DebugModule_Performance> tab = Open<TARV_DebugModule_Performance>(2);
