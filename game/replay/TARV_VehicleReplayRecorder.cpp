@@ -16,14 +16,20 @@ void TARV_VehicleReplayRecorder::Created()
     SetEnabled(false);
 }
 
-void TARV_VehicleReplayRecorder::Destroyed()
+void TARV_VehicleReplayRecorder::GiveBack()
 {
     if (taken) taken->Restore();
+    taken.reset();
 }
 
 void TARV_VehicleReplayRecorder::PhysicsStep()
 {
-    if (!_vehicle || VOKA_ReplayDirector::IsActive) return;
+    if (!_vehicle) return;
+    if (VOKA_ReplayDirector::IsActive) { // it writes the same body, and its time is no part of the clip
+        if (state == RecorderState::Recording) _clip->startTimestamp += Clock::deltaTime;
+        return;
+    }
+    if (!InPlayback()) GiveBack(); // it may have been stopped during the other replay
     if (state == RecorderState::Playing)
         PlaybackStep(Clock::fixedStep * playbackSpeed);
     else if (state == RecorderState::Recording)
@@ -82,6 +88,8 @@ void TARV_VehicleReplayRecorder::StartPlayback()
 void TARV_VehicleReplayRecorder::StartPlayback(SharedClip clip)
 {
     if (!_vehicle || !clip || clip->frames.empty()) return;
+    if (VOKA_ReplayDirector::IsActive)
+        return TARV::DebugLogWarning("[VehicleRecorder] Cannot play a clip while a vehicle replay runs.");
     StopRecording();
     _clip = std::move(clip);
     playbackTime = 0;
@@ -93,9 +101,8 @@ void TARV_VehicleReplayRecorder::StartPlayback(SharedClip clip)
 
 void TARV_VehicleReplayRecorder::StopPlayback()
 {
-    if (!taken) return;
-    taken->Restore();
-    taken.reset();
+    if (!InPlayback()) return;
+    if (!VOKA_ReplayDirector::IsActive) GiveBack(); // that one would put our flags back at its end
     state = RecorderState::Neutral;
     OnPlaybackStopped.Raise();
 }
@@ -114,6 +121,7 @@ void TARV_VehicleReplayRecorder::SeekTo(float time)
 {
     if (!_clip || !_vehicle) return;
     playbackTime = Clamp(time, 0.f, Duration());
+    if (VOKA_ReplayDirector::IsActive) return;
     if (taken) return ApplyTime(*taken);
     const VehiclePlaybackState borrowed(*_vehicle); // no playback would ever end the overrides
     ApplyTime(borrowed);

@@ -36,11 +36,13 @@ public:
 
     void Created() override;
     void PhysicsStep() override;
-    void Destroyed() override;
+    void Destroyed() override { GiveBack(); }
 
     FIELDS(ATARV_Component, frameRate, maxDuration, inputRecordMode, playbackSpeed, loop, interpolate)
 
 private:
+    bool InPlayback() const { return state == RecorderState::Playing || state == RecorderState::Paused; }
+    void GiveBack();
     void RecordTick();
     void PlaybackStep(float seconds);
     void ApplyTime(const VehiclePlaybackState& vehicle) const;

@@ -1,5 +1,6 @@
 #include "engine/core/Allocations.h"
 #include "game/replay/TARV_ReplayUI.h"
+#include "game/replay/TARV_VehicleReplayRecorder.h"
 #include "tests/content/screens/DeveloperGame.h"
 #include "vehicle/core/VOKA.h"
 
@@ -106,6 +107,28 @@ TEST_F(GameplayReplayPanel, ItGivesWayToTheVehicleReplay)
     Tap(KeyCode::F6);
     EXPECT_EQ(TakeFaults("while a vehicle replay runs"), 1);
     manager->StopPlayback();
+    Tap(KeyCode::P);
+    Pass(0.1f);
+    EXPECT_TRUE(Car()->IsControllableByPlayer());
+    EXPECT_FALSE(Car()->Inputs()->overridePlayerInputs || Car()->Gearbox()->overrideGear);
+}
+
+TEST_F(GameplayReplayPanel, SoDoesTheRecorderOfThePlayersCar)
+{
+    const Ref<TARV_VehicleReplayRecorder> recorder = Car()->node->Get<TARV_VehicleReplayRecorder>();
+    recorder->StartRecording();
+    Pass(1.5f);
+    Tap(KeyCode::P);
+    Hold(KeyCode::Left, 1); // rewinds
+    Tap(KeyCode::P);
+    Pass(1.5f);
+    EXPECT_NEAR(recorder->StopRecording()->Duration(), 3, 0.15f);
+
+    recorder->StartPlayback();
+    Pass(0.2f);
+    Tap(KeyCode::P);
+    ASSERT_TRUE(VOKA::IsReplayActive());
+    recorder->StopPlayback();
     Tap(KeyCode::P);
     Pass(0.1f);
     EXPECT_TRUE(Car()->IsControllableByPlayer());
