@@ -3,6 +3,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Json.h"
 #include "engine/core/Log.h"
+#include "vehicle/replay/FaultOfListing.h"
 #include "vehicle/replay/VOKA_ReplayLimits.h"
 #include <algorithm>
 
@@ -48,7 +49,8 @@ static void Clean(Clip& clip)
 std::vector<Clip> VOKA_RecordIO::LoadAll()
 {
     std::vector<Clip> clips;
-    if (!Files::FolderExists(Folder())) return clips;
+    if (const std::string fault = FaultOfListing(Folder()); !fault.empty())
+        LogWarning("VOKA_RecordIO: failed to load replays: " + fault);
     for (const std::string& path : Files::List(Folder(), "*.json")) {
         Clip clip;
         if (!ReadJsonFile(path, clip)) continue;

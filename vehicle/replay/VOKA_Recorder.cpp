@@ -122,6 +122,13 @@ void VOKA_Recorder::Stop()
     OverrideVehicle(false);
 }
 
+// A vehicle that is switched off loses its routines, which would have given it back.
+void VOKA_Recorder::Reload()
+{
+    if (mode == RecorderMode::Play && CarController()) OverrideVehicle(false);
+    mode = RecorderMode::Neutral;
+}
+
 Routine VOKA_Recorder::PlayInputs()
 {
     const std::shared_ptr<const RecordedClip> clip = recorded;

@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-// The older recorder, one for each vehicle that wants it: keeps inputs and velocities under a name and drives the vehicle
-// by them again. On a vehicle that has it the replay key is its own.
+// The older recorder, one for each vehicle that wants it: keeps inputs and velocities under a name and drives the
+// vehicle by them again. On a vehicle that has it the replay key is its own.
 class VOKA_Recorder : public VOKA_Component {
 public:
     static constexpr int executionOrder = -11; // before the controller
@@ -62,7 +62,7 @@ public:
     void Play(); // begins or ends
     void Play(const RecordedClip& clip);
     void Stop();
-    void Reload() override { mode = RecorderMode::Neutral; }
+    void Reload() override;
 
     void PhysicsStep() override;
     void SetDefaults() override;

@@ -49,9 +49,10 @@ void VOKA_ReplayCameraDirector::Begin()
     if (!playerCamera) {
         const Ref<VOKA_Settings> settings = director.VOKASettings();
         if (settings && settings->verboseLog)
-            LogMessage("VOKA_ReplayCameraDirector: no active VOKA_Camera in the scene, so the replay plays without camera "
-                       "direction.",
-                       &director);
+            LogMessage(
+                "VOKA_ReplayCameraDirector: no active VOKA_Camera in the scene, so the replay plays without camera "
+                "direction.",
+                &director);
         return;
     }
     savedMode = playerCamera->cameraMode;
@@ -207,9 +208,10 @@ void VOKA_ReplayCameraDirector::SelectShot(Shot shot)
     Shot shown = shot;
     if (shot == Shot::Impact && !SetupNearestImpact()) {
         selectedShot = before;
-        return LogWarning("VOKA_ReplayDirector: SelectShot(Impact) ignored - no unoccluded camera position exists around "
-                          "the impact.",
-                          &director);
+        return LogWarning(
+            "VOKA_ReplayDirector: SelectShot(Impact) ignored - no unoccluded camera position exists around "
+            "the impact.",
+            &director);
     }
     if (shot == Shot::TV && !CurrentSegment(focusSlot, Playback().Frame())) shown = Shot::Chase;
     if (shot == Shot::Auto) {
@@ -270,16 +272,17 @@ void VOKA_ReplayCameraDirector::ForceCameraUpdate()
 
 void VOKA_ReplayCameraDirector::Tick(float unscaledDeltaTime)
 {
-    constexpr float longestFrame = 0.1f; // s
+    constexpr float MAX_FRAME_SECONDS = 0.1f; // s
     if (!running) return;
     if (!playerCamera) {
         running = false;
         return;
     }
-    const float dt = Clamp(unscaledDeltaTime, 0.f, longestFrame);
+    const float dt = Clamp(unscaledDeltaTime, 0.f, MAX_FRAME_SECONDS);
     if (retargetPending && playerCamera->node->ActiveInTree()) Retarget();
     EnsureFocusPresent();
-    if (TimelineSeconds() < lastTriggeredImpactTime - 1.5f) lastTriggeredImpactTime = -infinity; // it may come again
+    if (TimelineSeconds() < lastTriggeredImpactTime - SLOW_MO_LEAD_SECONDS)
+        lastTriggeredImpactTime = -infinity; // it may come again
     if (selectedShot == Shot::Auto && !VOKA_PhotoMode::IsActive) Direct(dt);
     if (selectedShot == Shot::TV) {
         const Shot wanted = CurrentSegment(focusSlot, Playback().Frame()) ? Shot::TV : Shot::Chase;

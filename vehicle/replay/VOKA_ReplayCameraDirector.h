@@ -9,7 +9,8 @@
 class VOKA_CinematicCamera;
 
 // Decides what the viewer sees of a replay: who is in focus, which shot is shown, when it cuts. Chase, Hood, Top and
-// Cinematic are modes of the player's camera; TV, Orbit, Free and Impact move the replay's own rig with that camera on it.
+// Cinematic are modes of the player's camera; TV, Orbit, Free and Impact move the replay's own rig with that camera on
+// it.
 class VOKA_ReplayCameraDirector {
 public:
     using Shot = VOKA_ReplayDirector::ReplayShot;
@@ -69,6 +70,10 @@ public:
 
 private:
     static constexpr float LOOK_HEIGHT = 0.8f; // m above its position lies what one looks at of a vehicle
+    static constexpr float SLOW_MO_LEAD_SECONDS = 1.5f, SLOW_MO_TAIL_SECONDS = 1; // before and after an impact
+    static constexpr float IMPACT_LOOK_HANDOFF_SECONDS = 0.25f; // before it the look leaves the vehicle
+    static constexpr float TV_CAMERA_RADIUS = 0.3f;             // m that a place for the camera must have free
+    static constexpr int64_t AUTO_CUT_HASH = 7919;              // spreads the lengths of shots, alike in every replay
 
     struct SlotPlan {
         bool planned = false;
@@ -137,7 +142,7 @@ private:
     bool ImpactSeesCar();
     Vec3 ImpactPosition(float azimuth) const;
     Vec3 BiasedImpactLook(Vec3 camera, Vec3 carCentre) const;
-    bool ImpactArrived() const { return TimelineSeconds() >= impactTimeSeconds - 0.25f; }
+    bool ImpactArrived() const { return TimelineSeconds() >= impactTimeSeconds - IMPACT_LOOK_HANDOFF_SECONDS; }
 
     static Vec3 CentreOf(const VOKA_CarController& vehicle);
     float TimelineSeconds() const { return director.TimelinePosition(); }

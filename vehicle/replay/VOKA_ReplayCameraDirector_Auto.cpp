@@ -59,7 +59,8 @@ bool VOKA_ReplayCameraDirector::LeaveBlindTv(float dt)
     const Ref<VOKA_CarController> vehicle = FocusCar();
     if (!segment) tvLostSeconds = AUTO_RETRY_SECONDS;
     else if (!director.IsPaused())
-        tvLostSeconds = vehicle && Blocked(CentreOf(*vehicle), segment->position, vehicle->node) ? tvLostSeconds + dt : 0;
+        tvLostSeconds =
+            vehicle && Blocked(CentreOf(*vehicle), segment->position, vehicle->node) ? tvLostSeconds + dt : 0;
     if (tvLostSeconds < AUTO_RETRY_SECONDS) return false;
     const Shot next = NextAutoShot(Shot::TV, 0);
     if (next == Shot::TV || !ShotClearFor(next)) return false;
@@ -85,7 +86,7 @@ void VOKA_ReplayCameraDirector::RestartHold()
 float VOKA_ReplayCameraDirector::AutoCutSeconds(int index) const
 {
     const float shortest = director.autoCutMinSeconds, longest = std::max(shortest, director.autoCutMaxSeconds);
-    return shortest + float(int64_t(index) * 7919 % 1000) / 1000 * (longest - shortest);
+    return shortest + float(index * AUTO_CUT_HASH % 1000) / 1000 * (longest - shortest);
 }
 
 VOKA_ReplayCameraDirector::Shot VOKA_ReplayCameraDirector::NextAutoShot(Shot from, int skips) const

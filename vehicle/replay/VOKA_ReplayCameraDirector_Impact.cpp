@@ -8,10 +8,12 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr float leadSeconds = 1.5f, tailSeconds = 1; // of the slow motion, before and after an impact
-static constexpr float sameTime = 0.0001f;                  // s
-static constexpr float patience = 0.25f;                    // s without sight, until it cuts
-static constexpr float cameraRadius = 0.3f;                 // m
+static constexpr float sameTime = 0.0001f;                                       // s
+static constexpr float patience = 0.25f;                                         // s without sight, until it cuts
+static constexpr float IMPACT_SHOT_DISTANCE = 6, IMPACT_ANCHOR_CLEARANCE = 0.5f; // m
+static constexpr float IMPACT_ORBIT_DEGREES_PER_SECOND = 7, IMPACT_FOV = 30;
+static constexpr float IMPACT_LOOK_SHARPNESS = 8;                                     // 1/s
+static constexpr float IMPACT_LOOK_CAR_BIAS = 0.5f, IMPACT_LOOK_MAX_ANCHOR_ANGLE = 9; // degrees
 
 // ---- Slow motion ----
 
@@ -36,11 +38,12 @@ int VOKA_ReplayCameraDirector::FindUpcomingImpact(float time)
     float bestTime = 0;
     for (int i = 0; i < Playback().ImpactCount(); i++) {
         const float at = Playback().ImpactTime(i);
-        if (at < time - sameTime || at > time + leadSeconds || at <= lastTriggeredImpactTime + sameTime ||
+        if (at < time - sameTime || at > time + SLOW_MO_LEAD_SECONDS || at <= lastTriggeredImpactTime + sameTime ||
             !ImpactIsPresent(i))
             continue;
         const bool together = best >= 0 && std::fabs(at - bestTime) <= sameTime;
-        if (best >= 0 && at >= bestTime - sameTime && !(together && slotOf(best) == focusSlot && slotOf(i) != focusSlot))
+        if (best >= 0 && at >= bestTime - sameTime &&
+            !(together && slotOf(best) == focusSlot && slotOf(i) != focusSlot))
             continue;
         best = i;
         bestTime = at;
@@ -53,8 +56,8 @@ void VOKA_ReplayCameraDirector::BeginSlowMo(int impact)
     const float time = Playback().ImpactTime(impact);
     slowMo = slowMoRestoreFocus = true;
     lastTriggeredImpactTime = time;
-    slowMoStart = time - leadSeconds;
-    slowMoEnd = time + tailSeconds;
+    slowMoStart = time - SLOW_MO_LEAD_SECONDS;
+    slowMoEnd = time + SLOW_MO_TAIL_SECONDS;
     slowMoPreviousFocus = focusSlot;
     slowMoPreviousShot = activeShot;
     SetFocus(director.Buffer()->EventAt(Playback().ImpactEventIndex(impact)).slot);
@@ -68,9 +71,10 @@ void VOKA_ReplayCameraDirector::ExtendSlowMo(float time)
 {
     for (int i = 0; i < Playback().ImpactCount(); i++) {
         const float at = Playback().ImpactTime(i);
-        if (at > time + leadSeconds || at <= lastTriggeredImpactTime + sameTime || !ImpactIsPresent(i)) continue;
+        if (at > time + SLOW_MO_LEAD_SECONDS || at <= lastTriggeredImpactTime + sameTime || !ImpactIsPresent(i))
+            continue;
         lastTriggeredImpactTime = at;
-        slowMoEnd = std::max(slowMoEnd, at + tailSeconds);
+        slowMoEnd = std::max(slowMoEnd, at + SLOW_MO_TAIL_SECONDS);
     }
 }
 
@@ -124,7 +128,6 @@ bool VOKA_ReplayCameraDirector::SetupNearestImpact()
 
 bool VOKA_ReplayCameraDirector::SetupImpact(int impact)
 {
-    constexpr float clearance = 0.5f, shotDistance = 6; // m
     VOKA_ReplayBuffer& buffer = *director.Buffer();
     const int index = Playback().ImpactEventIndex(impact);
     if (index < 0) return false;
@@ -136,11 +139,12 @@ bool VOKA_ReplayCameraDirector::SetupImpact(int impact)
     Vec3 normal = record.rotation * event.localNormal;
     if (LengthSquared(normal) < 1e-6f) normal = record.rotation * Vec3{0, 0, -1};
     normal = Normalized(normal);
-    const Vec3 anchor =
-        record.position + record.rotation * Scaled(event.localPoint, vehicle->node->Scale()) + normal * clearance;
+    const Vec3 anchor = record.position + record.rotation * Scaled(event.localPoint, vehicle->node->Scale()) +
+                        normal * IMPACT_ANCHOR_CLEARANCE;
     const Vec3 centre = record.position + Vec3{0, LOOK_HEIGHT, 0};
     Vec3 camera;
-    if (!(VOKA_ShotScoring::SelectImpactShot(anchor, normal, centre, shotDistance, allLayers, vehicle->node, hits, camera) &&
+    if (!(VOKA_ShotScoring::SelectImpactShot(anchor, normal, centre, IMPACT_SHOT_DISTANCE, allLayers, vehicle->node,
+                                             hits, camera) &&
           ImpactCandidateValid(camera, anchor, centre, vehicle->node)) &&
         !SelectValidatedImpactShot(vehicle->node, anchor, normal, centre, camera))
         return false;
@@ -160,19 +164,21 @@ bool VOKA_ReplayCameraDirector::SetupImpact(int impact)
 bool VOKA_ReplayCameraDirector::ImpactCandidateValid(Vec3 candidate, Vec3 anchor, Vec3 centre, Ref<Node> subject)
 {
     return !Blocked(candidate, anchor, subject) && !Blocked(centre, candidate, subject) &&
-           !AnyInSphere(candidate, cameraRadius, allLayers, Triggers::Ignore);
+           !AnyInSphere(candidate, TV_CAMERA_RADIUS, allLayers, Triggers::Ignore);
 }
 
 bool VOKA_ReplayCameraDirector::SelectValidatedImpactShot(Ref<Node> subject, Vec3 anchor, Vec3 normal, Vec3 centre,
                                                           Vec3& position)
 {
     float best = -infinity;
-    for (const auto& [distance, penalty] : {std::pair{6.f, 0.f}, {3.f, 0.5f}}) {
+    for (const auto& [distance, penalty] : {std::pair{IMPACT_SHOT_DISTANCE, 0.f}, {3.f, 0.5f}}) {
         if (best > -infinity) break; // nearer ones only when none was found
         for (int k = 0; k < VOKA_ShotScoring::CANDIDATE_AZIMUTHS; k++)
             for (const float elevation : VOKA_ShotScoring::CANDIDATE_ELEVATIONS) {
                 const Vec3 candidate = VOKA_ShotScoring::CandidatePosition(anchor, float(k) * 30, elevation, distance);
-                if (candidate.y < anchor.y - 0.5f || !ImpactCandidateValid(candidate, anchor, centre, subject)) continue;
+                if (candidate.y < anchor.y - IMPACT_ANCHOR_CLEARANCE ||
+                    !ImpactCandidateValid(candidate, anchor, centre, subject))
+                    continue;
                 bool crosses = false;
                 VOKA_ShotScoring::IsSightlineBlocked(candidate, anchor, allLayers, subject, hits, crosses);
                 const Vec3 toAnchor = Normalized(anchor - candidate), toCentre = Normalized(centre - candidate);
@@ -200,29 +206,29 @@ bool VOKA_ReplayCameraDirector::ImpactSeesCar()
 // Between impact and vehicle, but never so far round that the impact leaves the picture.
 Vec3 VOKA_ReplayCameraDirector::BiasedImpactLook(Vec3 camera, Vec3 carCentre) const
 {
-    constexpr float bias = 0.5f, largestAngle = 9; // degrees
     const Vec3 toAnchor = impactAnchor - camera;
-    const Vec3 middle = impactAnchor + (carCentre - impactAnchor) * bias, toMiddle = middle - camera;
+    const Vec3 middle = impactAnchor + (carCentre - impactAnchor) * IMPACT_LOOK_CAR_BIAS, toMiddle = middle - camera;
     if (LengthSquared(toAnchor) < 1e-6f || LengthSquared(toMiddle) < 1e-6f) return impactAnchor;
-    if (Angle(toAnchor, toMiddle) <= largestAngle) return middle;
+    if (Angle(toAnchor, toMiddle) <= IMPACT_LOOK_MAX_ANCHOR_ANGLE) return middle;
     return camera +
-           RotateTowards(Normalized(toAnchor), Normalized(toMiddle), largestAngle * pi / 180, 0) * Length(toMiddle);
+           RotateTowards(Normalized(toAnchor), Normalized(toMiddle), IMPACT_LOOK_MAX_ANCHOR_ANGLE * pi / 180, 0) *
+               Length(toMiddle);
 }
 
 void VOKA_ReplayCameraDirector::UpdateImpact(Node& rig, VOKA_CarController* vehicle, float dt)
 {
-    constexpr float circlesBy = 7, lookSharpness = 8; // degrees per second, 1/s
     const Ref<Node> subject = vehicle ? vehicle->node : nullptr;
-    const float azimuth = impactAzimuth + circlesBy * dt;
+    const float azimuth = impactAzimuth + IMPACT_ORBIT_DEGREES_PER_SECOND * dt;
     Vec3 camera = ImpactPosition(azimuth);
-    if (dt > 0 && !ImpactCandidateValid(camera, impactAnchor, impactCentre, subject)) camera = ImpactPosition(impactAzimuth);
+    if (dt > 0 && !ImpactCandidateValid(camera, impactAnchor, impactCentre, subject))
+        camera = ImpactPosition(impactAzimuth);
     else impactAzimuth = Repeat(azimuth, 360);
 
     Vec3 target = impactAnchor;
     if (vehicle && !Blocked(CentreOf(*vehicle), camera, subject))
         target = ImpactArrived() ? BiasedImpactLook(camera, CentreOf(*vehicle)) : CentreOf(*vehicle);
-    impactLook = dt > 0 ? Follow(impactLook, target, lookSharpness, dt) : target;
+    impactLook = dt > 0 ? Follow(impactLook, target, IMPACT_LOOK_SHARPNESS, dt) : target;
     rig.SetPosition(camera);
     if (LengthSquared(impactLook - camera) > 1e-6f) rig.LookAt(impactLook);
-    SetFieldOfView(30);
+    SetFieldOfView(IMPACT_FOV);
 }

@@ -13,8 +13,14 @@
 #include <cmath>
 
 static constexpr float degrees = 180 / pi;
-static constexpr float ORBIT_MIN_PITCH = 5, ORBIT_MAX_PITCH = 60;   // degrees
+static constexpr float ORBIT_MIN_PITCH = 5, ORBIT_MAX_PITCH = 60;       // degrees
 static constexpr float ORBIT_MIN_DISTANCE = 3, ORBIT_MAX_DISTANCE = 15; // m
+static constexpr float ORBIT_PULL_IN = 0.3f, ORBIT_CLOSEST = 0.5f; // m before an obstacle; from the vehicle's centre
+static constexpr float ORBIT_AUTO_DEGREES_PER_SECOND = 12, ORBIT_DEGREES_PER_PIXEL = 0.3f, ORBIT_FOV = 50;
+static constexpr float FREE_SPEED = 10, FREE_BOOST = 3; // m/s; times
+static constexpr float FREE_LOOK_DEGREES_PER_SECOND = 90, FREE_MOUSE_DEGREES_PER_PIXEL = 0.1f;
+static constexpr float FREE_MAX_RADIUS = 40;                                      // m from the vehicle
+static constexpr float TV_FRAMED_LENGTH = 4.5f, TV_MIN_FOV = 12, TV_MAX_FOV = 60; // m; degrees
 
 void VOKA_ReplayCameraDirector::UpdateRig(float dt)
 {
@@ -56,7 +62,8 @@ float VOKA_ReplayCameraDirector::FreeDistance(Vec3 origin, Vec3 direction, float
     const int count = RayAll(origin, direction, length, hits, allLayers, Triggers::Ignore);
     float nearest = infinity;
     for (int i = 0; i < count; i++)
-        if (const Collider* collider = hits[size_t(i)].collider.Pointer(); collider && !collider->node->IsBelow(subject))
+        if (const Collider* collider = hits[size_t(i)].collider.Pointer();
+            collider && !collider->node->IsBelow(subject))
             nearest = std::min(nearest, hits[size_t(i)].distance);
     return nearest;
 }
@@ -81,22 +88,19 @@ void VOKA_ReplayCameraDirector::SeedOrbit() // from where the camera is
 
 void VOKA_ReplayCameraDirector::OrbitInput(Vec2 deltaPixels, float zoomDelta)
 {
-    constexpr float perPixel = 0.3f; // degrees
-    orbitYaw += deltaPixels.x * perPixel;
-    orbitPitch = Clamp(orbitPitch - deltaPixels.y * perPixel, ORBIT_MIN_PITCH, ORBIT_MAX_PITCH);
+    orbitYaw += deltaPixels.x * ORBIT_DEGREES_PER_PIXEL;
+    orbitPitch = Clamp(orbitPitch - deltaPixels.y * ORBIT_DEGREES_PER_PIXEL, ORBIT_MIN_PITCH, ORBIT_MAX_PITCH);
     orbitDistance = Clamp(orbitDistance + zoomDelta, ORBIT_MIN_DISTANCE, ORBIT_MAX_DISTANCE);
 }
 
 void VOKA_ReplayCameraDirector::UpdateOrbit(Node& rig, VOKA_CarController& vehicle, float dt)
 {
-    constexpr float turnsBy = 12;              // degrees per second
-    constexpr float gap = 0.3f, closest = 0.5f; // m, before an obstacle; from the vehicle's centre
-    orbitYaw = Repeat(orbitYaw + turnsBy * dt, 360);
+    orbitYaw = Repeat(orbitYaw + ORBIT_AUTO_DEGREES_PER_SECOND * dt, 360);
     const Vec3 centre = CentreOf(vehicle), direction = Euler(orbitPitch, orbitYaw, 0) * Vec3{0, 0, -1};
     const float free = FreeDistance(centre, direction, orbitDistance, *vehicle.node);
-    orbitAppliedDistance = free < infinity ? std::max(free - gap, closest) : orbitDistance;
+    orbitAppliedDistance = free < infinity ? std::max(free - ORBIT_PULL_IN, ORBIT_CLOSEST) : orbitDistance;
     rig.SetPose(centre + direction * orbitAppliedDistance, LookAlong(-direction));
-    SetFieldOfView(50);
+    SetFieldOfView(ORBIT_FOV);
 }
 
 // ---- Flown by the player ----
@@ -122,19 +126,16 @@ void VOKA_ReplayCameraDirector::FreeInput(Vec3 move, Vec2 look)
 
 void VOKA_ReplayCameraDirector::UpdateFree(Node& rig, float dt)
 {
-    constexpr float speed = 10, boost = 3;              // m/s
-    constexpr float lookRate = 90, mousePerPixel = 0.1f; // degrees per second, degrees
-    constexpr float farthest = 40;                      // m from the vehicle
     const bool keys = !VOKA_InputManager::IsTypingInInputField();
     const auto held = [&](KeyCode key) { return keys && Keyboard::Held(key) ? 1.f : 0.f; };
     const auto pad = [](std::string_view control) { return Gamepad::Held(control) ? 1.f : 0.f; };
 
     const Vec2 look = freeLookInput + Gamepad::RightStick();
-    freeYaw += look.x * lookRate * dt;
-    freePitch -= look.y * lookRate * dt;
+    freeYaw += look.x * FREE_LOOK_DEGREES_PER_SECOND * dt;
+    freePitch -= look.y * FREE_LOOK_DEGREES_PER_SECOND * dt;
     if (Mouse::Held(1)) {
-        freeYaw += Mouse::Movement().x * mousePerPixel;
-        freePitch -= Mouse::Movement().y * mousePerPixel;
+        freeYaw += Mouse::Movement().x * FREE_MOUSE_DEGREES_PER_PIXEL;
+        freePitch -= Mouse::Movement().y * FREE_MOUSE_DEGREES_PER_PIXEL;
     }
     freePitch = Clamp(freePitch, -89.f, 89.f);
 
@@ -147,10 +148,10 @@ void VOKA_ReplayCameraDirector::UpdateFree(Node& rig, float dt)
     const bool fast =
         held(KeyCode::LeftShift) + held(KeyCode::RightShift) > 0 || Gamepad::Held("leftStickPress");
     const Quat rotation = Euler(freePitch, freeYaw, 0);
-    freePosition += rotation * move * (fast ? speed * boost : speed) * dt;
+    freePosition += rotation * move * (fast ? FREE_SPEED * FREE_BOOST : FREE_SPEED) * dt;
     if (const VOKA_CarController* vehicle = FocusCar().Pointer()) {
         const Vec3 centre = vehicle->node->Position();
-        freePosition = centre + ClampLength(freePosition - centre, farthest);
+        freePosition = centre + ClampLength(freePosition - centre, FREE_MAX_RADIUS);
     }
     rig.SetPose(freePosition, rotation);
     SetFieldOfView(freeFieldOfView);
@@ -160,11 +161,10 @@ void VOKA_ReplayCameraDirector::UpdateFree(Node& rig, float dt)
 
 void VOKA_ReplayCameraDirector::UpdateTv(Node& rig, VOKA_CarController& vehicle)
 {
-    constexpr float framedLength = 4.5f, narrowest = 12, widest = 60; // m, degrees
     if (const TvSegment* segment = CurrentSegment(focusSlot, Playback().Frame())) rig.SetPosition(segment->position);
     const Vec3 way = CentreOf(vehicle) - rig.Position();
     const float distance = Length(way);
     if (distance > 0.001f) rig.SetRotation(LookAlong(way));
-    const float angle = 2 * std::atan(framedLength / (2 * std::max(distance, 0.01f))) * degrees;
-    SetFieldOfView(Clamp(angle, narrowest, widest));
+    const float angle = 2 * std::atan(TV_FRAMED_LENGTH / (2 * std::max(distance, 0.01f))) * degrees;
+    SetFieldOfView(Clamp(angle, TV_MIN_FOV, TV_MAX_FOV));
 }

@@ -1,5 +1,5 @@
-// The plan behind the TV shot. The recorded way of a vehicle is cut into stretches of 3 to 7 s; each gets one fixed place
-// beside the road that sees as much of it as any.
+// The plan behind the TV shot. The recorded way of a vehicle is cut into stretches of 3 to 7 s; each gets one fixed
+// place beside the road that sees as much of it as any.
 #include "engine/core/Clock.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
@@ -12,7 +12,12 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr float sampleSeconds = 0.25f, shortestSegment = 3, longestSegment = 7;
+static constexpr float TV_SAMPLE_SECONDS = 0.25f, TV_SEGMENT_MIN_SECONDS = 3, TV_SEGMENT_MAX_SECONDS = 7;
+static constexpr float TV_LATERAL_OFFSETS[] = {-6, 6, -9, 9, -12, 12, -15, 15}, TV_HEIGHTS[] = {1.5f, 2.5f, 4}; // m
+static constexpr float TV_AHEAD_DISTANCE = 12, TV_AHEAD_LATERAL = 6;       // m, two more places
+static constexpr float TV_GROUND_START = 20, TV_GROUND_RANGE = 40;         // m, from over the vehicle downwards
+static constexpr float TV_MIN_PATH_CLEARANCE = 3;                          // m from the recorded way
+static constexpr float TV_IDEAL_DISTANCE = 10, TV_DISTANCE_WEIGHT = 0.02f; // m; score lost for each metre off it
 
 static int FramesIn(float seconds, float step) { return std::max(1, RoundToInt(double(seconds / step))); }
 
@@ -21,8 +26,8 @@ void VOKA_ReplayCameraDirector::AllocatePlan()
     const VOKA_ReplayBuffer& buffer = *director.Buffer();
     const float step = buffer.StepSeconds();
     const int64_t window = Playback().WindowEnd() - Playback().WindowStart() + 1;
-    planSampleFrames = FramesIn(sampleSeconds, step);
-    planMaxSegments = int(window / FramesIn(shortestSegment, step)) + 2;
+    planSampleFrames = FramesIn(TV_SAMPLE_SECONDS, step);
+    planMaxSegments = int(window / FramesIn(TV_SEGMENT_MIN_SECONDS, step)) + 2;
     planMaxSamples = CeilToInt(double(10 / step / float(planSampleFrames))) + 2;
     planSlots = buffer.MaxVehicles();
     const auto grow = [](auto& list, int size) { list.resize(std::max(list.size(), size_t(size))); };
@@ -44,9 +49,11 @@ void VOKA_ReplayCameraDirector::PlanSlot(int slot)
     SlotPlan& plan = slotPlans[size_t(slot)];
     for (int64_t from = std::max(Playback().WindowStart(), director.Capture()->SlotFirstFrame(slot));
          from <= windowEnd && plan.segments < planMaxSegments;) {
-        const float spread = float(int64_t(plan.segments) * 7919 % 1000) / 1000;
-        int64_t to = from + FramesIn(shortestSegment + spread * (longestSegment - shortestSegment), step) - 1;
-        if (windowEnd - to < FramesIn(shortestSegment, step)) to = windowEnd; // a short rest joins the last one
+        const float spread = float(plan.segments * AUTO_CUT_HASH % 1000) / 1000;
+        int64_t to =
+            from + FramesIn(TV_SEGMENT_MIN_SECONDS + spread * (TV_SEGMENT_MAX_SECONDS - TV_SEGMENT_MIN_SECONDS), step) -
+            1;
+        if (windowEnd - to < FramesIn(TV_SEGMENT_MIN_SECONDS, step)) to = windowEnd; // a short rest joins the last one
         TvSegment& segment = segments[size_t(slot * planMaxSegments + plan.segments++)];
         PlanSegment(slot, segment, from, to, vehicle->node);
         plan.valid += segment.valid;
@@ -81,30 +88,29 @@ void VOKA_ReplayCameraDirector::PlanSegment(int slot, TvSegment& segment, int64_
     segment.samples = sampleCount;
 
     const Vec3 anchorLook = record.position + Vec3{0, LOOK_HEIGHT, 0};
-    for (const float offset : {-6.f, 6.f, -9.f, 9.f, -12.f, 12.f, -15.f, 15.f})
+    for (const float offset : TV_LATERAL_OFFSETS)
         TryColumn(segment, record.position + right * offset, anchorLook, subject);
-    for (const float side : {-6.f, 6.f})
-        TryColumn(segment, record.position + forward * 12 + right * side, anchorLook, subject);
+    for (const float side : {-TV_AHEAD_LATERAL, TV_AHEAD_LATERAL})
+        TryColumn(segment, record.position + forward * TV_AHEAD_DISTANCE + right * side, anchorLook, subject);
 }
 
 void VOKA_ReplayCameraDirector::TryColumn(TvSegment& segment, Vec3 column, Vec3 anchorLook, Ref<Node> subject)
 {
-    constexpr float clearance = 3, cameraRadius = 0.3f;          // m, from the recorded way; free space
-    constexpr float idealDistance = 10, distanceWeight = 0.02f;  // m; score lost for each metre off it
     float ground = 0;
     if (!FindGround(column, ground)) {
         debugTv.noGroundColumns++;
         return;
     }
-    for (const float height : {1.5f, 2.5f, 4.f}) {
+    for (const float height : TV_HEIGHTS) {
         const Vec3 candidate{column.x, ground + height, column.z};
         debugTv.candidatesEvaluated++;
         const bool onTheWay = std::any_of(samplePath.begin(), samplePath.begin() + sampleCount, [&](Vec3 sample) {
-            return LengthSquared({sample.x - candidate.x, 0, sample.z - candidate.z}) < clearance * clearance;
+            return LengthSquared({sample.x - candidate.x, 0, sample.z - candidate.z}) <
+                   TV_MIN_PATH_CLEARANCE * TV_MIN_PATH_CLEARANCE;
         });
         if (onTheWay) {
             debugTv.rejectedPath++;
-        } else if (AnyInSphere(candidate, cameraRadius, allLayers, Triggers::Ignore)) {
+        } else if (AnyInSphere(candidate, TV_CAMERA_RADIUS, allLayers, Triggers::Ignore)) {
             debugTv.rejectedInside++;
         } else if (Blocked(anchorLook, candidate, subject)) {
             debugTv.rejectedAnchor++;
@@ -115,7 +121,7 @@ void VOKA_ReplayCameraDirector::TryColumn(TvSegment& segment, Vec3 column, Vec3 
             debugTv.sightlinesTested += sampleCount;
             debugTv.sightlinesBlocked += sampleCount - clear;
             const float score =
-                float(clear) - distanceWeight * std::fabs(Distance(candidate, anchorLook) - idealDistance);
+                float(clear) - TV_DISTANCE_WEIGHT * std::fabs(Distance(candidate, anchorLook) - TV_IDEAL_DISTANCE);
             if (score <= segment.score) continue;
             segment.position = candidate;
             segment.score = score;
@@ -127,13 +133,13 @@ void VOKA_ReplayCameraDirector::TryColumn(TvSegment& segment, Vec3 column, Vec3 
 
 bool VOKA_ReplayCameraDirector::FindGround(Vec3 column, float& height)
 {
-    constexpr float above = 20, range = 40; // m
-    const Vec3 start = column + Vec3{0, above, 0};
-    const int count = RayAll(start, {0, -1, 0}, range, hits, allLayers, Triggers::Ignore);
+    const Vec3 start = column + Vec3{0, TV_GROUND_START, 0};
+    const int count = RayAll(start, {0, -1, 0}, TV_GROUND_RANGE, hits, allLayers, Triggers::Ignore);
     float nearest = infinity;
     for (int i = 0; i < count; i++) {
         const RayHit& hit = hits[size_t(i)];
-        if (hit.distance >= nearest || !hit.collider || hit.collider->AttachedBody()) continue; // vehicles, loose things
+        if (hit.distance >= nearest || !hit.collider || hit.collider->AttachedBody())
+            continue; // vehicles, loose things
         nearest = hit.distance;
         height = hit.point.y;
     }
@@ -152,5 +158,6 @@ const VOKA_ReplayCameraDirector::TvSegment* VOKA_ReplayCameraDirector::CurrentSe
 
 const VOKA_ReplayCameraDirector::TvSegment* VOKA_ReplayCameraDirector::DebugTvSegment(int index) const
 {
-    return index >= 0 && index < DebugTvPlannedSegments() ? &segments[size_t(focusSlot * planMaxSegments + index)] : nullptr;
+    return index >= 0 && index < DebugTvPlannedSegments() ? &segments[size_t(focusSlot * planMaxSegments + index)]
+                                                          : nullptr;
 }

@@ -36,7 +36,8 @@ public:
     const std::vector<Ref<VOKA_CarController>>& Slots() const { return slots; }
     const std::vector<Ref<Body>>& Props() const { return props; }
     int SlotOf(Ref<VOKA_CarController> car) const; // -1 none
-    // Where the present continuous recording of a slot or prop began; -1 empty. A jump of more than 20 m begins a new one.
+    // Where the present continuous recording of a slot or prop began; -1 empty. A jump of more than 20 m begins a new
+    // one.
     int64_t SlotFirstFrame(int slot) const { return slotStates[size_t(slot)].firstFrame; }
     int64_t PropFirstFrame(int prop) const { return propStates[size_t(prop)].firstFrame; }
 

@@ -7,6 +7,7 @@
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/replay/FaultOfListing.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 #include <algorithm>
@@ -18,7 +19,8 @@ static std::string_view Trimmed(std::string_view text)
 {
     constexpr std::string_view white = " \t\n\v\f\r";
     const size_t first = text.find_first_not_of(white);
-    return first == std::string_view::npos ? std::string_view() : text.substr(first, text.find_last_not_of(white) - first + 1);
+    return first == std::string_view::npos ? std::string_view()
+                                           : text.substr(first, text.find_last_not_of(white) - first + 1);
 }
 
 static bool SameLetters(std::string_view a, std::string_view b)
@@ -75,7 +77,8 @@ std::string VOKA_ReplayClipIO::Folder() { return Files::Join(Application::dataFo
 
 std::vector<std::string> VOKA_ReplayClipIO::List()
 {
-    if (!Files::FolderExists(Folder())) return {};
+    if (const std::string fault = FaultOfListing(Folder()); !fault.empty())
+        LogWarning("VOKA_ReplayClipIO: the saved clips could not be listed: " + fault);
     std::vector<std::pair<int64_t, std::string>> found;
     for (std::string& path : Files::List(Folder(), "*.vokareplay")) {
         const int64_t time = Files::LastWriteTime(path);
@@ -90,8 +93,8 @@ std::vector<std::string> VOKA_ReplayClipIO::List()
 bool VOKA_ReplayClipIO::Delete(const std::string& path)
 {
     constexpr std::string_view ending = ".vokareplay";
-    if (path.size() < ending.size() || !SameLetters(std::string_view(path).substr(path.size() - ending.size()), ending) ||
-        !Files::Exists(path))
+    if (path.size() < ending.size() ||
+        !SameLetters(std::string_view(path).substr(path.size() - ending.size()), ending) || !Files::Exists(path))
         return false;
     if (const FileResult deleted = Files::Delete(path); !deleted) {
         LogWarning("VOKA_ReplayClipIO: '" + path + "' could not be deleted: " + deleted.error);
@@ -131,8 +134,9 @@ struct Packer {
             if (firstPresent < 0) continue;
             vehicles.push_back({slot, from});
             clip.vehicleNames.push_back(car->node->name);
-            clip.vehicleWheelCounts.push_back(std::min({buffer.MaxWheelsPerVehicle(), int(car->AllWheelColliders().size()),
-                                                        VOKA_ReplayClip::WheelsPerVehicle}));
+            clip.vehicleWheelCounts.push_back(
+                std::min({buffer.MaxWheelsPerVehicle(), int(car->AllWheelColliders().size()),
+                          VOKA_ReplayClip::WheelsPerVehicle}));
             clip.vehicleFirstFrame.push_back(int32_t(firstPresent - first));
             clip.vehicleLastFrame.push_back(int32_t(lastPresent - first));
         }

@@ -22,7 +22,10 @@ template<class Stream> static void Exchange(Stream& s, VOKA_ReplayWheelFrame& r)
     s(r.rpm, r.forwardSlip, r.sidewaysSlip, r.temperature, r.flags);
 }
 
-template<class Stream> static void Exchange(Stream& s, VOKA_ReplayPropFrame& r) { s(r.position, r.rotation, r.present); }
+template<class Stream> static void Exchange(Stream& s, VOKA_ReplayPropFrame& r)
+{
+    s(r.position, r.rotation, r.present);
+}
 
 template<class Stream> static void Exchange(Stream& s, VOKA_ReplayEvent& r)
 {
@@ -183,7 +186,8 @@ static std::string Read(std::span<const uint8_t> bytes, const std::string& name,
     const auto version = file.in.Read<uint16_t>();
     if (version > VOKA_ReplayClip::FormatVersion)
         return quoted + " was saved in a newer format (version " + std::to_string(version) +
-               "); this version of Voka Vehicle Suite reads clip format version 1 or older. Update Voka Vehicle Suite to "
+               "); this version of Voka Vehicle Suite reads clip format version 1 or older. Update Voka Vehicle Suite "
+               "to "
                "play it.";
     if (version == 0) return quoted + " is corrupt (format version 0).";
 

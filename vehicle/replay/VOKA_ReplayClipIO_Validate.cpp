@@ -17,7 +17,8 @@ static std::string FaultInHeader(const VOKA_ReplayClip& clip)
         if (clip.vehicleNames[i].size() > longestText)
             return "vehicle name " + std::to_string(i) + " is longer than " + limit;
     for (size_t i = 0; i < clip.propPaths.size(); i++)
-        if (clip.propPaths[i].size() > longestText) return "prop path " + std::to_string(i) + " is longer than " + limit;
+        if (clip.propPaths[i].size() > longestText)
+            return "prop path " + std::to_string(i) + " is longer than " + limit;
 
     const size_t vehicles = clip.vehicleNames.size(), props = clip.propPaths.size(), frames = size_t(clip.frameCount);
     if (vehicles == 0) return "it has no vehicles";
@@ -36,7 +37,8 @@ static std::string FaultInVehicle(const VOKA_ReplayClip& clip, size_t v)
 {
     const std::string vehicle = "vehicle " + std::to_string(v);
     const int first = clip.vehicleFirstFrame[v], last = clip.vehicleLastFrame[v], wheels = clip.vehicleWheelCounts[v];
-    if (first < 0 || wheels < 0 || wheels > VOKA_ReplayClip::WheelsPerVehicle || last >= clip.frameCount || last < first)
+    if (first < 0 || wheels < 0 || wheels > VOKA_ReplayClip::WheelsPerVehicle || last >= clip.frameCount ||
+        last < first)
         return vehicle + " has an invalid frame range or wheel count";
     const VOKA_ReplayVehicleFrame& record = clip.vehicleFrames[size_t(first) * clip.vehicleNames.size() + v];
     if (!record.Has(VOKA_ReplayVehicleFlags::Present) || !IsFinite(record.rotation) ||
@@ -64,7 +66,8 @@ static std::string FaultInRecords(const VOKA_ReplayClip& clip)
             return "impact " + std::to_string(i) + " carries a NaN or Infinity value";
     }
     for (size_t i = 0; i < clip.propFrames.size(); i++)
-        if (const VOKA_ReplayPropFrame& r = clip.propFrames[i]; r.present && !(IsFinite(r.position) && IsFinite(r.rotation)))
+        if (const VOKA_ReplayPropFrame& r = clip.propFrames[i];
+            r.present && !(IsFinite(r.position) && IsFinite(r.rotation)))
             return "prop frame " + std::to_string(i) + " carries a NaN or Infinity pose";
     return {};
 }

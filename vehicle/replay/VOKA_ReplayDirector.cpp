@@ -39,7 +39,8 @@ VOKA_ReplayDirector::~VOKA_ReplayDirector() = default;
 // While a crash shot slows the physics down, the step is the one it found.
 float VOKA_ReplayDirector::LiveStepSeconds() const
 {
-    const Ref<VOKA_CrashCamera> crash = VOKA_CrashCamera::OwnsTimeNow ? Any<VOKA_CrashCamera>() : Ref<VOKA_CrashCamera>();
+    const Ref<VOKA_CrashCamera> crash =
+        VOKA_CrashCamera::OwnsTimeNow ? Any<VOKA_CrashCamera>() : Ref<VOKA_CrashCamera>();
     return crash && crash->capturedFixedDeltaTime > 0 ? crash->capturedFixedDeltaTime : Clock::fixedStep;
 }
 
@@ -143,8 +144,8 @@ void VOKA_ReplayDirector::PhysicsStep()
     else playback->HoldStep();
 }
 
-// A crash shot cuts the physics into smaller steps. Frames stay StepSeconds of game time apart all the same, so that the
-// crash is replayed at its true pace.
+// A crash shot cuts the physics into smaller steps. Frames stay StepSeconds of game time apart all the same, so that
+// the crash is replayed at its true pace.
 bool VOKA_ReplayDirector::FrameIsDue()
 {
     const float step = buffer->StepSeconds();
@@ -237,7 +238,8 @@ VOKA_ReplayStartResult VOKA_ReplayDirector::StartReplay()
     using Result = VOKA_ReplayStartResult;
     lastStartMessage.clear();
     if (const Result refusal = Refusal(); refusal != Result::Started) return refusal;
-    if (!buffer || RecordedSeconds() < 1) return Refuse(Result::BufferTooShort, "Less than 1 second has been recorded.");
+    if (!buffer || RecordedSeconds() < 1)
+        return Refuse(Result::BufferTooShort, "Less than 1 second has been recorded.");
     if (LegacyRecorderBusy())
         return Refuse(Result::LegacyRecorderBusy, "An VOKA_Recorder on a recorded vehicle is recording or playing.");
 

@@ -35,14 +35,15 @@ std::unique_ptr<VOKA_ReplayClip> VOKA_ReplayDirector::CaptureClip(std::string_vi
     if (!Replaying()) {
         end = buffer->NewestFrame();
         for (start = end; start > buffer->OldestFrame() && !buffer->IsCut(start);) start--;
-        const int player = capture->SlotOf(sceneManager ? sceneManager->activePlayerVehicle : Ref<VOKA_CarController>());
+        const int player =
+            capture->SlotOf(sceneManager ? sceneManager->activePlayerVehicle : Ref<VOKA_CarController>());
         const int64_t joined = player >= 0 ? capture->SlotFirstFrame(player) : -1;
         if (start < joined) start = std::min(joined, end);
     }
     const float seconds = buffer->StepSeconds() * float(end - start);
     if (seconds < 1) {
-        error = "Less than 1 second has been recorded since the last cut or player vehicle change (" + Fixed(seconds, 2) +
-                " s).";
+        error = "Less than 1 second has been recorded since the last cut or player vehicle change (" +
+                Fixed(seconds, 2) + " s).";
         return nullptr;
     }
     std::unique_ptr<VOKA_ReplayClip> clip = VOKA_ReplayClipIO::FromBuffer(*buffer, *capture, start, end, clipName);
@@ -57,8 +58,8 @@ bool VOKA_ReplayDirector::SaveClip(std::string_view clipName, std::string& path,
     if (!clip || !VOKA_ReplayClipIO::Save(*clip, path, error)) return false;
     const Ref<VOKA_Settings> settings = VOKASettings();
     if (settings && settings->verboseLog)
-        LogMessage("VOKA_ReplayDirector: saved replay clip '" + clip->name + "' (" + Fixed(clip->Seconds(), 1) + " s, " +
-                       std::to_string(clip->VehicleCount()) + " vehicles) to " + path,
+        LogMessage("VOKA_ReplayDirector: saved replay clip '" + clip->name + "' (" + Fixed(clip->Seconds(), 1) +
+                       " s, " + std::to_string(clip->VehicleCount()) + " vehicles) to " + path,
                    this);
     return true;
 }
@@ -151,7 +152,8 @@ void VOKA_ReplayDirector::EndClip()
     spawnedForClip.clear();
 }
 
-std::vector<Ref<VOKA_CarController>> VOKA_ReplayDirector::MatchVehicles(const VOKA_ReplayClip& clip, std::string& skipped)
+std::vector<Ref<VOKA_CarController>> VOKA_ReplayDirector::MatchVehicles(const VOKA_ReplayClip& clip,
+                                                                        std::string& skipped)
 {
     std::vector<Ref<VOKA_CarController>> live = sceneManager->allVehicles, matched;
     live.push_back(sceneManager->activePlayerVehicle);
@@ -180,10 +182,11 @@ std::vector<Ref<VOKA_CarController>> VOKA_ReplayDirector::MatchVehicles(const VO
             if (const Ref<VOKA_Damage> damage = matched.back()->Damage()) damage->Started();
             continue;
         }
-        LogWarning("VOKA_ReplayDirector: the clip's vehicle '" + name +
-                       "' is skipped — no live vehicle of that name is in the scene and no Clip Vehicle Prefab is named "
-                       "after it. Add its prefab to the director's Saved Clips > Clip Vehicle Prefabs to spawn it.",
-                   this);
+        LogWarning(
+            "VOKA_ReplayDirector: the clip's vehicle '" + name +
+                "' is skipped — no live vehicle of that name is in the scene and no Clip Vehicle Prefab is named "
+                "after it. Add its prefab to the director's Saved Clips > Clip Vehicle Prefabs to spawn it.",
+            this);
         skipped += (skipped.empty() ? "" : ", ") + name;
         matched.push_back({});
     }
@@ -204,7 +207,8 @@ std::vector<Ref<Body>> VOKA_ReplayDirector::FindClipProps(const VOKA_ReplayClip&
     std::string missing;
     int missingCount = 0;
     for (const std::string& path : clip.propPaths) {
-        const auto found = std::find_if(loose.begin(), loose.end(), [&](const auto& entry) { return entry.first == path; });
+        const auto found =
+            std::find_if(loose.begin(), loose.end(), [&](const auto& entry) { return entry.first == path; });
         if (found != loose.end() && !path.empty()) {
             props.push_back(found->second);
             loose.erase(found);

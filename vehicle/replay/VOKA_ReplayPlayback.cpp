@@ -73,9 +73,10 @@ float VOKA_ReplayPlayback::PrepareWindow(int64_t from, int64_t to)
     ResolveBases();
     if (joinedLate && director.LastStartMessage().empty()) {
         const float seconds = buffer.StepSeconds() * float(windowStart - from);
-        director.SetStartMessage("Replay starts " + Fixed(seconds, 1) +
-                                 " s later than the oldest recording: the player vehicle joined the recording there (it "
-                                 "was spawned, respawned or teleported).");
+        director.SetStartMessage(
+            "Replay starts " + Fixed(seconds, 1) +
+            " s later than the oldest recording: the player vehicle joined the recording there (it "
+            "was spawned, respawned or teleported).");
     }
     return WindowSeconds();
 }
@@ -328,7 +329,8 @@ void VOKA_ReplayPlayback::PoseProps(int64_t shown)
     for (int i = 0; i < buffer.MaxProps(); i++) {
         const Ref<Body> prop = capture.Props()[size_t(i)];
         const int64_t first = capture.PropFirstFrame(i);
-        if (!prop || first < 0 || f < first || f < windowStart || !buffer.Contains(f) || director.IsParticipantPart(prop))
+        if (!prop || first < 0 || f < first || f < windowStart || !buffer.Contains(f) ||
+            director.IsParticipantPart(prop))
             continue;
         const VOKA_ReplayPropFrame& record = buffer.Prop(f, i);
         if (!record.present) continue;
@@ -393,7 +395,8 @@ bool VOKA_ReplayPlayback::TouchesFixedThing(const VOKA_ReplayEvent& impact)
     constexpr float reach = 0.12f; // m
     const VOKA_ReplayVehicleFrame& after = buffer.Vehicle(std::min(impact.frame + 1, windowEnd), impact.slot);
     std::array<Ref<Collider>, 16> near;
-    const int count = InSphere(after.position + after.rotation * impact.localPoint, reach, near, allLayers, Triggers::Ignore);
+    const int count =
+        InSphere(after.position + after.rotation * impact.localPoint, reach, near, allLayers, Triggers::Ignore);
     return std::any_of(near.begin(), near.begin() + count, [](Ref<Collider> other) { return !other->AttachedBody(); });
 }
 

@@ -93,7 +93,8 @@ void VOKA_ReplayPlayback::RestoreBases()
 
 // ---- Damage at the playhead ----
 
-// What came off before the playhead has just come off again, wherever the vehicle happened to stand. It never lay there.
+// What came off before the playhead has just come off again, wherever the vehicle happened to stand. It never lay
+// there.
 void VOKA_ReplayPlayback::HideLostParts(const Slot& slot)
 {
     if (const Ref<VOKA_Damage> damage = slot.car->Damage())
@@ -177,7 +178,8 @@ bool VOKA_ReplayPlayback::SyncClipDamage(int index, int64_t through)
         return false;
     }
     VOKA_ReplayWorldState::InstantRepair(slot.car);
-    if (VOKA_DamageData::RestoreSnapshot(slot.car, slot.clipBase.get(), true)) ReapplyDamage(index, windowStart, target);
+    if (VOKA_DamageData::RestoreSnapshot(slot.car, slot.clipBase.get(), true))
+        ReapplyDamage(index, windowStart, target);
     else AbandonClipBase(slot);
     return true;
 }
@@ -191,7 +193,8 @@ bool VOKA_ReplayPlayback::ClipBaseFits(const Slot& slot) const
     if (data.originalMeshData.size() != meshes || data.damagedMeshData.size() != meshes) return false;
     for (size_t i = 0; i < meshes; i++) {
         const Ref<Model> model = damage->meshFilters[i];
-        if (!model || !model->mesh || model->mesh->Vertices().size() != data.damagedMeshData[i].meshVerts.size()) return false;
+        if (!model || !model->mesh || model->mesh->Vertices().size() != data.damagedMeshData[i].meshVerts.size())
+            return false;
     }
     return data.originalWheelData.size() == slot.wheels.size() && data.damagedWheelData.size() == slot.wheels.size();
 }

@@ -89,7 +89,8 @@ void VOKA_ReplayWorldState::RecordVehicle(Ref<VOKA_CarController> car, const VOK
     if ((r.damage = car->Damage())) {
         r.damageFilter = r.damage->damageFilter;
         r.repaired = r.damage->repaired;
-        if (r.participant && !Contains(transientVehicles, car)) r.damageSnapshot = VOKA_DamageData::CaptureSnapshot(car);
+        if (r.participant && !Contains(transientVehicles, car))
+            r.damageSnapshot = VOKA_DamageData::CaptureSnapshot(car);
     }
     for (const Ref<VOKA_WheelCollider>& wheel : car->AllWheelColliders()) {
         if (!wheel) continue;

@@ -21,8 +21,8 @@ template<class T> static bool IsKept(const std::vector<Ref<T>>& kept, Ref<T> wan
     return wanted && std::find(kept.begin(), kept.end(), wanted) != kept.end();
 }
 
-// Nodes first, then, with the physics in step, the bodies: a jointed vehicle takes its parts along, and the numbers read
-// back are exactly those recorded.
+// Nodes first, then, with the physics in step, the bodies: a jointed vehicle takes its parts along, and the numbers
+// read back are exactly those recorded.
 void VOKA_ReplayWorldState::Restore(const Kept& kept)
 {
     if (!captured) return;
@@ -120,8 +120,8 @@ void VOKA_ReplayWorldState::RestoreDrivetrain(const VehicleRecord& vehicle, bool
         else if (vehicle.targetGear < 0)
             gearbox->OverrideGear(0, 1, GearState::InReverseGear);
         else
-            gearbox->OverrideGear(std::clamp(vehicle.targetGear, 0, std::max(int(gearbox->gearRatios.size()) - 1, 0)), 1,
-                                  GearState::InForwardGear);
+            gearbox->OverrideGear(std::clamp(vehicle.targetGear, 0, std::max(int(gearbox->gearRatios.size()) - 1, 0)),
+                                  1, GearState::InForwardGear);
     }
     if (VOKA_Engine* engine = vehicle.engine.Pointer()) {
         engine->replayCutFuel = false;

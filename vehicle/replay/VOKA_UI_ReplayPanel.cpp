@@ -249,7 +249,7 @@ int VOKA_UI_ReplayPanel::NearestSpeed() const
 
 void VOKA_UI_ReplayPanel::ReadKeyboard()
 {
-    constexpr float seekSeconds = 5;
+    constexpr float KEY_SEEK_SECONDS = 5;
     if (VOKA_InputManager::IsTypingInInputField()) return EndKeyRewind();
     const auto& speeds = VOKA_ReplayDirector::SPEEDS;
     if (Keyboard::WentDown(KeyCode::Space)) TogglePause();
@@ -260,7 +260,7 @@ void VOKA_UI_ReplayPanel::ReadKeyboard()
         director->SetRewinding(true);
     }
     if (Keyboard::WentDown(KeyCode::Right) && !scrubbing)
-        director->Seek(std::min(director->TimelineLength(), director->TimelinePosition() + seekSeconds));
+        director->Seek(std::min(director->TimelineLength(), director->TimelinePosition() + KEY_SEEK_SECONDS));
     if (Keyboard::WentDown(KeyCode::LeftBracket)) director->SetPlaybackSpeed(speeds[std::max(NearestSpeed() - 1, 0)]);
     if (Keyboard::WentDown(KeyCode::RightBracket))
         director->SetPlaybackSpeed(speeds[std::min(NearestSpeed() + 1, int(std::size(speeds)) - 1)]);
@@ -389,10 +389,10 @@ void VOKA_UI_ReplayPanel::FocusNext()
 
 void VOKA_UI_ReplayPanel::OnSurfaceDrag(PointerEvent& event)
 {
-    constexpr float lookScale = 0.02f; // for each pixel
+    constexpr float FREE_DRAG_LOOK_SCALE = 0.02f; // for each pixel
     if (!director || !shown) return;
     if (director->ActiveShot() == Shot::Orbit) return director->OrbitInput(event.delta, 0);
-    if (director->ActiveShot() == Shot::Free) return director->FreeInput({}, event.delta * lookScale);
+    if (director->ActiveShot() == Shot::Free) return director->FreeInput({}, event.delta * FREE_DRAG_LOOK_SCALE);
     if (const Ref<VOKA_Camera> camera = VOKASceneManager()->activePlayerCamera) {
         camera->OnDrag(event);
         camera->orbitHolding = true;
@@ -401,9 +401,9 @@ void VOKA_UI_ReplayPanel::OnSurfaceDrag(PointerEvent& event)
 
 void VOKA_UI_ReplayPanel::OnSurfacePinch(float delta)
 {
-    constexpr float zoomScale = 0.0015f; // m for each pixel
+    constexpr float PINCH_ZOOM_SCALE = 0.0015f; // m for each pixel
     if (director && shown && !Nearly(delta, 0) && director->ActiveShot() == Shot::Orbit)
-        director->OrbitInput({}, -delta * zoomScale);
+        director->OrbitInput({}, -delta * PINCH_ZOOM_SCALE);
 }
 
 void VOKA_UI_ReplayPanel::OnSurfaceScroll(float scroll)

@@ -15,7 +15,8 @@ class UiGroup;
 class UiRect;
 
 // The player's controls of a replay: timeline, speed, shots, saving and the ways out. It appears with the replay, fades
-// when nothing is touched, and has two layouts, for desktops and phones. It also serves two controls of the options page.
+// when nothing is touched, and has two layouts, for desktops and phones. It also serves two controls of the options
+// page.
 class VOKA_UI_ReplayPanel : public VOKA_UIComponent {
 public:
     struct Controls { // of one layout; each may be missing
@@ -97,8 +98,9 @@ public:
     void Disabled() override;
     void Frame() override;
 
-    FIELDS(VOKA_UIComponent, panelRoot, canvasGroup, desktopRoot, mobileRoot, desktop, mobile, dragSurface, revealBlocker,
-           settingsReplayButton, settingsSlowMoDropdown, hideWhileReplaying, selectedShotColor, selectedShotLabelColor)
+    FIELDS(VOKA_UIComponent, panelRoot, canvasGroup, desktopRoot, mobileRoot, desktop, mobile, dragSurface,
+           revealBlocker, settingsReplayButton, settingsSlowMoDropdown, hideWhileReplaying, selectedShotColor,
+           selectedShotLabelColor)
 
 private:
     using Pool = std::vector<Ref<UiRect>>;

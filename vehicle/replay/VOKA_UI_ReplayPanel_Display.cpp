@@ -165,7 +165,7 @@ static void HideFrom(const std::vector<Ref<UiRect>>& pool, size_t first)
 
 void VOKA_UI_ReplayPanel::PlaceImpacts(Controls& controls, Pool& pool)
 {
-    constexpr float leadSeconds = 1.5f; // a mark leads to a moment before its impact
+    constexpr float IMPACT_LEAD_SECONDS = 1.5f; // a mark leads to a moment before its impact
     const float length = director ? director->TimelineLength() : 0;
     size_t used = 0;
     if (controls.impactMarkerTemplate && length > 0) {
@@ -174,7 +174,8 @@ void VOKA_UI_ReplayPanel::PlaceImpacts(Controls& controls, Pool& pool)
         const int impacts = director->ImpactCount();
         for (int first = 0, next; first < impacts; first = next) {
             for (next = first + 1; next < impacts && controls.markerMergeDistance > 0; next++)
-                if (perSecond * (director->ImpactTime(next) - director->ImpactTime(next - 1)) >= controls.markerMergeDistance)
+                if (perSecond * (director->ImpactTime(next) - director->ImpactTime(next - 1)) >=
+                    controls.markerMergeDistance)
                     break;
             const float time = director->ImpactTime(first);
             const UiRect& marker = TakeMarker(*controls.impactMarkerTemplate, pool, used++, time / length);
@@ -184,7 +185,8 @@ void VOKA_UI_ReplayPanel::PlaceImpacts(Controls& controls, Pool& pool)
             }
             if (const Ref<Button> button = marker.node->InTree<Button>(Which::All)) {
                 button->click.Clear();
-                button->click.Add<&VOKA_UI_ReplayPanel::SeekFromMarker>(this, std::max(0.f, time - leadSeconds));
+                button->click.Add<&VOKA_UI_ReplayPanel::SeekFromMarker>(this,
+                                                                        std::max(0.f, time - IMPACT_LEAD_SECONDS));
             }
         }
     }
@@ -203,7 +205,8 @@ void VOKA_UI_ReplayPanel::PlaceCuts(Controls& controls, Pool& pool)
 
 int VOKA_UI_ReplayPanel::CountActive(const Pool& pool)
 {
-    return int(std::count_if(pool.begin(), pool.end(), [](const auto& mark) { return mark && mark->node->OwnActive(); }));
+    return int(
+        std::count_if(pool.begin(), pool.end(), [](const auto& mark) { return mark && mark->node->OwnActive(); }));
 }
 
 Ref<UiRect> VOKA_UI_ReplayPanel::ActiveImpactMarker(int index) const
@@ -226,13 +229,20 @@ void VOKA_UI_ReplayPanel::SaveReplay()
     LogWarning("VOKA_UI_ReplayPanel: the replay clip was not saved. " + error, this);
 }
 
+static size_t BytesOf(std::string_view text, size_t characters) // at its beginning
+{
+    size_t end = 0;
+    while (end < text.size() && ((uint8_t(text[end]) & 0xc0) == 0x80 || characters-- > 0)) end++;
+    return end;
+}
+
 void VOKA_UI_ReplayPanel::Toast(std::string text)
 {
-    constexpr size_t longest = 60;
-    constexpr double seconds = 2;
-    if (text.size() > longest) text = text.substr(0, longest - 3) + "...";
+    constexpr size_t TOAST_MAX_CHARS = 60;
+    constexpr double TOAST_SECONDS = 2;
+    if (BytesOf(text, TOAST_MAX_CHARS) < text.size()) text = text.substr(0, BytesOf(text, TOAST_MAX_CHARS - 3)) + "...";
     toastText = std::move(text);
-    toastUntil = Clock::unscaledTime + seconds;
+    toastUntil = Clock::unscaledTime + TOAST_SECONDS;
     idleSeconds = 0;
     labels.tag = -1;
 }

@@ -4,7 +4,9 @@
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/replay/VOKA_RecordIO.h"
 #include "vehicle/replay/VOKA_Records.h"
+#include "vehicle/replay/VOKA_ReplayClipIO.h"
 
+#include <fstream>
 #include <gtest/gtest.h>
 
 namespace {
@@ -60,7 +62,23 @@ TEST_F(Recorder, DrivesTheRecordAgain)
     Steps(5);
     recorder->Play(); // ends it
     EXPECT_FALSE(car->Gearbox()->overrideGear);
+
+    recorder->Play();
+    Steps(5);
+    recorder->node->SetActive(false);
+    Steps(5);
+    EXPECT_FALSE(car->Gearbox()->overrideGear || car->Inputs()->overrideExternalInputs);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(Recorder, AFolderThatCannotBeListedIsReported)
+{
+    const std::string data = testing::TempDir() + "records in the way";
+    Application::UseDataFolder(data);
+    for (const char* name : {"Replays", "VOKA_Replays"}) std::ofstream(Files::Join(data, name)) << "no folder";
+    EXPECT_TRUE(VOKA_RecordIO::LoadAll().empty() && VOKA_ReplayClipIO::List().empty());
+    EXPECT_EQ(log.Count("VOKA_RecordIO: failed to load replays: "), 1);
+    EXPECT_EQ(log.Count("VOKA_ReplayClipIO: the saved clips could not be listed: "), 1);
 }
 
 TEST_F(Recorder, NoRecordReplacesAnother)
