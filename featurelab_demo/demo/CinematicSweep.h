@@ -7,8 +7,9 @@
 class CinematicSweep : public Component {
 public:
     float period = 16; // s
+    float swing = 65;  // degrees to each side
 
     void Frame() override;
 
-    FIELDS(Component, period)
+    FIELDS(Component, period, swing)
 };
