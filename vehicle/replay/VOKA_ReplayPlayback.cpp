@@ -148,7 +148,7 @@ void VOKA_ReplayPlayback::Teleport(int64_t target)
     const float sign = Rewinding ? -1.f : 1.f;
     for (int i = 0; i < SlotCount(); i++) {
         Slot& slot = slots[size_t(i)];
-        slot.unopposedThrough = -1;
+        slot.opposedThrough = -1;
         if (!IsBound(slot)) continue;
         if (!IsSlotPresent(i, target)) {
             Park(slot);
@@ -385,7 +385,7 @@ void VOKA_ReplayPlayback::ApplyImpacts(int64_t through)
                                       node.DirectionToWorld(event.localImpulse), event.relativeVelocity,
                                       event.filterFlags);
         slot.appliedImpacts++;
-        if (!TouchesFixedThing(event)) slot.unopposedThrough = event.frame + ImpactFrames;
+        if (TouchesFixedThing(event)) slot.opposedThrough = event.frame + ImpactFrames;
     }
     for (Slot& slot : slots) slot.appliedThrough = std::max(slot.appliedThrough, through);
 }
@@ -401,17 +401,20 @@ bool VOKA_ReplayPlayback::TouchesFixedThing(const VOKA_ReplayEvent& impact)
 }
 
 // A wall stops the replayed vehicle as it did live, but through other vehicles it passes: for one step it would run on
-// at its old speed, and then jump back. So it takes that blow from the recording.
+// at its old speed, and then jump back. So it takes that blow from the recording. The motion tells of it, not the
+// impacts: a touch that lasts is one impact, however many blows it brings.
 void VOKA_ReplayPlayback::TakeUnopposedBlow(int index)
 {
-    constexpr float leastBlow = 0.4f; // m/s in a step; more than tyres can do
+    constexpr float leastBlow = 0.4f; // m/s in a step, along the ground; more than tyres can do
+    constexpr float mostBlow = 70;    // beyond it the vehicle was put somewhere else
     const Slot& slot = slots[size_t(index)];
-    if (frame > slot.unopposedThrough || FrameScale != 1 || !director.IsStepping() || frame >= windowEnd ||
+    if (frame <= slot.opposedThrough || FrameScale != 1 || !director.IsStepping() || frame >= windowEnd ||
         !IsSlotPresent(index, frame) || !IsSlotPresent(index, frame + 1))
         return;
     const VOKA_ReplayVehicleFrame &now = buffer.Vehicle(frame, index), &next = buffer.Vehicle(frame + 1, index);
     const Vec3 pace = (next.position - now.position) / buffer.StepSeconds();
-    if (Distance(pace, now.velocity) < leastBlow) return;
+    const float blow = Length(ProjectOnPlane(pace - now.velocity, now.rotation * Vec3::Up()));
+    if (blow < leastBlow || blow > mostBlow) return;
     slot.rigid->SetVelocity(pace);
     slot.rigid->SetAngularVelocity(next.angularVelocity);
 }

@@ -86,7 +86,7 @@ private:
 
         int64_t appliedThrough = -1; // last frame whose impacts the vehicle has taken
         int appliedImpacts = 0;
-        int64_t unopposedThrough = -1; // last frame of an impact on something that the vehicle now passes through
+        int64_t opposedThrough = -1; // last frame of an impact on something fixed, which stops the vehicle again
         int baseSnapshotId = -1; // damage at the window's start
         int64_t baseSnapshotFrame = -1;
         std::unique_ptr<VOKA_DamageData::VOKA_DamageSnapshot> clipBase;

@@ -317,7 +317,6 @@ TEST_F(Replay, ReplayedCarsPassThroughEachOther)
     EXPECT_GT(Distance(other->Rigid()->Position(), car->Rigid()->Position()), 1.55f);
 }
 
-// A crash shot divides the physics into smaller steps; the recording keeps its pace.
 TEST_F(Replay, ACarThatHitAnotherStaysOnItsWay)
 {
     NewTestCar()->Rigid()->Place(car->node->PointToWorld({0, 0, 14}), {});
@@ -339,6 +338,35 @@ TEST_F(Replay, ACarThatHitAnotherStaysOnItsWay)
     EXPECT_LT(worst, 0.02f);
 }
 
+// A touch that lasts is one impact, however many blows it brings.
+TEST_F(Replay, ACarThatPushedSomethingStaysOnItsWay)
+{
+    const Ref<Node> crate = NewNode("Crate");
+    crate->SetPosition(car->node->Position() + Vec3{0, 0.2f, 3.7f});
+    crate->Add<BoxCollider>()->size = {3, 1.2f, 2};
+    const Ref<Body> pushed = crate->Add<Body>();
+    pushed->SetMass(300);
+    TestDriver driver(car);
+    driver.Drive(3, {1});
+    const int64_t stopped = director->Buffer()->NextFrame();
+    pushed->SetMass(3000);
+    pushed->SetVelocity({});
+    driver.Drive(0.5f, {1});
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    const int slot = director->Capture()->SlotOf(car);
+    VOKA_ReplayBuffer& buffer = *director->Buffer();
+    ASSERT_GT(Distance(buffer.Vehicle(stopped, slot).velocity, buffer.Vehicle(stopped + 3, slot).velocity), 2);
+    ASSERT_LT(buffer.EventAt(buffer.EventCount() - 1).frame, stopped - 10);
+    director->Seek(0.02f * float(stopped - 10 - director->Playback()->WindowStart()));
+    director->SetPaused(false);
+    for (int i = 0; i < 25; i++) {
+        OneFrame();
+        const Vec3 recorded = buffer.Vehicle(director->Playback()->Frame() + 1, slot).position;
+        EXPECT_LT(Distance(car->Rigid()->Position(), recorded), 0.02f) << i;
+    }
+}
+
+// A crash shot divides the physics into smaller steps; the recording keeps its pace.
 TEST_F(Replay, FramesKeepTheirDistanceInSlowMotion)
 {
     Steps(50);
