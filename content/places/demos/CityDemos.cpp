@@ -40,7 +40,7 @@ void AddPlayer(const TownScenery& city, const char* title, const char* about)
 {
     AddSpawnPoint(city.start, city.yaw);
     AddCameraRig(city.start + Euler(0, city.yaw, 0) * Vec3{0, 2.5f, -7}, city.yaw);
-    AnimateCinematicCamera();
+    AnimateCinematicCameraInStreets();
     AddScreens();
     DemoPanel panel(title, about);
     AddCarButtons(panel);
@@ -183,7 +183,7 @@ void BuildCarSelectionDemo()
     const Vec3 spot = city.round[12];
     AddPodium(spot);
     AddCameraRig(spot + Vec3{0, 2.5f, -7}, city.yaw);
-    AnimateCinematicCamera();
+    AnimateCinematicCameraInStreets();
     AddLookAround();
     AddHud();
     VOKA_SceneManager::Instance()->disableUIWhenNoPlayerVehicle = true;

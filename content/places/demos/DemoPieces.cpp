@@ -44,6 +44,12 @@ void AnimateCinematicCamera()
     pivot->Add<CinematicSweep>();
 }
 
+void AnimateCinematicCameraInStreets()
+{
+    AnimateCinematicCamera();
+    VOKA_CinematicCamera::Instance()->Pivot()->Get<CinematicSweep>()->swing = 18;
+}
+
 Ref<Node> AddZone(const char* word, Colour colour, Vec3 onTheGround, float yaw)
 {
     const Ref<Node> zone = NewNode(word);

@@ -10,6 +10,7 @@ std::string ShownName(const VOKA_CarController& car);
 
 Ref<VOKA_Demo> AddCarButtons(DemoPanel&); // one for each demo vehicle: it takes the place of the player's
 void AnimateCinematicCamera();
+void AnimateCinematicCameraInStreets(); // it stays over the road: behind a post or a tree the view would end
 
 // A trigger with a ring on the ground and a word over it, to be driven into along the yaw.
 Ref<Node> AddZone(const char* word, Colour, Vec3 onTheGround, float yaw = 0);

@@ -78,7 +78,7 @@ void BuildOnlineCity()
 {
     const TownScenery city(Daytime::Day);
     AddCameraRig(city.start + Euler(0, city.yaw, 0) * Vec3{0, 2.5f, -7}, city.yaw);
-    AnimateCinematicCamera();
+    AnimateCinematicCameraInStreets();
     AddLookAround();
     AddNetworkAndExit();
     VOKA_SceneManager::Instance()->disableUIWhenNoPlayerVehicle = true;
