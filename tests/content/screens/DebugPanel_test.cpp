@@ -219,6 +219,21 @@ TEST_F(DebugPanel, StartsNoMissionInAReplay)
     EXPECT_FALSE(Gameplay().OnMission());
 }
 
+TEST_F(DebugPanel, WhatItDoesForScripts)
+{
+    const int money = TARV::GetMoney();
+    panel->AddMoney(250);
+    EXPECT_EQ(TARV::GetMoney(), money + 250);
+    panel->UnlockAllVehicles();
+    EXPECT_TRUE(TARV::IsOwnedVehicle(1) && TARV::IsOwnedVehicle(2));
+    panel->SetGameState(TARV_GameStates::GameState::Stopped);
+    Pass(0.04f);
+    EXPECT_FALSE(Car()->canControl);
+    VOKA::Transport(Car(), Car()->node->PointToWorld({0, 0, 30}), Car()->node->Rotation());
+    panel->ResetVehiclePosition();
+    EXPECT_LT(Distance(Car()->Rigid()->Position(), Any<TARV_SpawnPoint>()->node->Position()), 1);
+}
+
 TEST_F(DebugPanel, ThePerformanceTab)
 {
     const Ref<TARV_DebugModule_Performance> tab = Open<TARV_DebugModule_Performance>(2);

@@ -11,6 +11,7 @@
 #include "game/replay/TARV_ReplayUI.h"
 #include "tests/content/screens/DeveloperGame.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/replay/VOKA_ReplayCameraDirector.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
 namespace {
@@ -73,6 +74,37 @@ TEST_P(OnAPhone, EveryShotOfAReplayCanBeChosen)
     }
     Touch(panel->mobile.exitButton);
     EXPECT_FALSE(VOKA::IsReplayActive());
+}
+
+TEST_P(OnAPhone, FingersTurnAndZoomTheOrbitAndDriveOn)
+{
+    ASSERT_EQ(VOKA::StartReplay(), VOKA_ReplayStartResult::Started);
+    const Ref<VOKA_ReplayDirector> director = VOKA_ReplayDirector::Current;
+    director->SelectShot(VOKA_ReplayDirector::ReplayShot::Orbit);
+    Pass(0.4f);
+    const auto finger = [&](int id, TouchPhase phase, Vec2 at) {
+        feed.Touch(id, phase, at);
+        OneFrame();
+    };
+    const auto offset = [&] { return director->CameraRig()->Position() - Car()->node->Position(); };
+    const auto distance = [&] { return director->CameraDirector()->DebugOrbitAppliedDistance(); };
+
+    const Vec3 before = offset();
+    finger(0, TouchPhase::Began, {800, 700});
+    for (const float y : {670.f, 640.f, 600.f}) finger(0, TouchPhase::Moved, {800, y});
+    Pass(0.04f);
+    EXPECT_GT(offset().y, before.y + 1);
+
+    const float far = distance();
+    finger(1, TouchPhase::Began, {900, 600});
+    for (const float x : {1000.f, 1200.f, 1500.f}) finger(1, TouchPhase::Moved, {x, 600});
+    finger(1, TouchPhase::Ended, {1500, 600});
+    finger(0, TouchPhase::Ended, {800, 600});
+    EXPECT_NEAR(far - distance(), 0.9f, 0.2f);
+
+    Touch(Any<VOKA_UI_ReplayPanel>()->mobile.resumeButton);
+    EXPECT_FALSE(VOKA::IsReplayActive());
+    EXPECT_EQ(director->ResumesUsed(), 1);
 }
 
 TEST_P(OnAPhone, TheDevelopersPanelsFit)
