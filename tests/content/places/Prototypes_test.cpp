@@ -107,6 +107,26 @@ TEST_F(Prototypes, TheManagerSwapsCarsWhileTheyDrive)
     EXPECT_FALSE(bench->debugPanel->ActiveInTree());
 }
 
+TEST_F(Prototypes, WhatTheManagerDoesForScripts)
+{
+    Load("Prototype manager");
+    const Ref<TARV_VehiclePrototypeManager> bench = TARV_VehiclePrototypeManager::Instance();
+    const Ref<TARV_VehicleTelemetry> telemetry = Any<TARV_VehicleTelemetry>();
+    bench->StartTelemetryRecording();
+    Hold(KeyCode::W, 2);
+    bench->StopTelemetryRecording();
+    EXPECT_NEAR(telemetry->GetAverageSpeed() / telemetry->GetMaxSpeed(), 0.5f, 0.25f);
+    telemetry->ClearData();
+    bench->ExportTelemetry();
+    EXPECT_EQ(TakeFaults("No telemetry "), 2);
+
+    bench->ResetVehiclePosition();
+    EXPECT_LT(Distance(Car()->Rigid()->Position(), bench->spawnPoint->Position()), 0.5f);
+    bench->ReloadScene();
+    Pass(0.2f);
+    EXPECT_TRUE(!bench && Car());
+}
+
 TEST_F(Prototypes, TelemetryOfAShortDrive)
 {
     Load("Prototype manager");

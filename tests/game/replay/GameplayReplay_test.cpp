@@ -185,6 +185,16 @@ TEST_F(GameplayReplay, WhatTheGameDecidedMeanwhileStands)
     }
 }
 
+TEST_F(GameplayReplay, ClearingTheClipsEndsThePlayback)
+{
+    RecordRolling(0.5f);
+    TARV_ReplayExtensions::PlayLastRecording();
+    ASSERT_TRUE(TARV_ReplayExtensions::IsPlayingReplay());
+    TARV_ReplayExtensions::ClearAllRecordings();
+    EXPECT_EQ(TARV_ReplayExtensions::GetRecordedClipCount(), 0);
+    EXPECT_TRUE(HasItsDriver(car));
+}
+
 TEST_F(GameplayReplay, TheRecorderOfOneVehicle)
 {
     const Ref<TARV_VehicleReplayRecorder> recorder = car->node->Add<TARV_VehicleReplayRecorder>();
@@ -200,6 +210,11 @@ TEST_F(GameplayReplay, TheRecorderOfOneVehicle)
     Pass(0.1f);
     EXPECT_LT(car->Rigid()->Position().z, 2);
     EXPECT_FALSE(HasItsDriver(car));
+    recorder->Pause();
+    const float pausedAt = recorder->PlaybackTime();
+    Pass(0.1f);
+    EXPECT_EQ(recorder->PlaybackTime(), pausedAt);
+    recorder->Resume();
     recorder->ClearRecording();
     for (int i = 0; i < 60 && recorder->State() != TARV_VehicleReplayRecorder::RecorderState::Neutral; ++i) OneFrame();
     EXPECT_LT(Distance(car->Rigid()->Position(), end), 0.5f);
