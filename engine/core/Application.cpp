@@ -8,7 +8,6 @@
 #include <atomic>
 #include <csignal>
 #include <cstdlib>
-#include <sys/utsname.h>
 #include <unistd.h>
 
 std::string Application::ApplicationFolder() { return Files::Join(dataFolder, "App"); }
@@ -84,14 +83,6 @@ std::string Application::Platform()
 #else
     return "Linux";
 #endif
-}
-
-std::string Application::SystemName()
-{
-    utsname system{};
-    uname(&system);
-    const std::string name = SystemFact("/etc/os-release", "PRETTY_NAME", '=');
-    return name.empty() ? std::string(system.sysname) + ' ' + system.release : name;
 }
 
 std::string Application::Device() { return OrUnknown(SystemFact("/sys/class/dmi/id/product_name", "", 0)); }

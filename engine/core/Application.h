@@ -32,7 +32,6 @@ struct Application { // all members static
 
     // Facts
     static std::string Platform();   // Linux, Android ...
-    static std::string SystemName(); // as the system calls itself
     static std::string Device();     // model of the machine
     static std::string Processor();
     inline static std::string graphicsCard = "none"; // written by the renderer

@@ -14,7 +14,6 @@ double testFrameTime = 0;   // above 0: the test clock
 double testTime = 0;        // what RealTime says under it
 double lastFrame = 0;       // real time at the last frame's start
 double skipped = 0;         // real time that belonged to no frame
-bool inStep = false;
 
 double Wall() { return std::chrono::duration<double>(Steady::now() - programStart).count(); }
 bool LimitCounts() { return Clock::verticalSync == 0 && Clock::frameRateLimit > 0; }
@@ -41,7 +40,6 @@ void WaitForFrame()
 double Clock::RealTime() { return testFrameTime > 0 ? testTime : Wall(); }
 double Clock::Stopwatch() { return Wall(); }
 bool Clock::TestClock() { return testFrameTime > 0; }
-bool Clock::InPhysicsStep() { return inStep; }
 
 void Clock::UseTestClock(float frameTime)
 {
@@ -61,7 +59,6 @@ void Clock::Restart()
     testTime = 0;
     lastFrame = Wall();
     skipped = lastFrame;
-    inStep = false;
 }
 
 void Clock::SkipRealTime() { lastFrame = Wall(); }
@@ -101,7 +98,6 @@ bool FrameClock::BeginStep(double frameTime, float frameDelta)
     Clock::physicsTime += step;
     Clock::time = Clock::physicsTime;
     Clock::deltaTime = step;
-    inStep = true;
     return true;
 }
 
@@ -109,5 +105,4 @@ void FrameClock::EndSteps(double frameTime, float frameDelta)
 {
     Clock::time = frameTime;
     Clock::deltaTime = frameDelta;
-    inStep = false;
 }

@@ -21,7 +21,6 @@ struct Clock {
     static void UseTestClock(float frameTime); // every frame lasts exactly this long and nothing sleeps; 0 = wall clock
     static bool TestClock();
     static void Restart();                    // all values as at program start
-    static bool InPhysicsStep();
     static float StepBlend();                 // 0..1, unspent part of a step, for the picture between two steps
     static void SkipRealTime();               // real time since the last frame belongs to no frame (loading, background)
 };

@@ -126,11 +126,6 @@ template<class F> void TellAll(std::string_view callback, F&& call)
     for (Ref<Component> c : All<Component>())
         if (c && c->HasCreated() && c->node->ActiveInTree()) Tell(c.Pointer(), callback, call);
 }
-template<class F> void TellNode(Node& node, std::string_view callback, F&& call)
-{
-    for (Ref<Component> c : node.AllHere<Component>())
-        if (c && c->HasCreated()) Tell(c.Pointer(), callback, call);
-}
 } // namespace
 
 void SendPaused(bool on)
@@ -144,9 +139,6 @@ void SendFocused(bool on)
     if (!on) Preferences::Flush();
 }
 void SendQuitting() { TellAll("Quitting", [](Component& c) { c.Quitting(); }); }
-void SendPausedTo(Node& node, bool on) { TellNode(node, "Paused", [on](Component& c) { c.Paused(on); }); }
-void SendFocusedTo(Node& node, bool on) { TellNode(node, "Focused", [on](Component& c) { c.Focused(on); }); }
-void SendQuittingTo(Node& node) { TellNode(node, "Quitting", [](Component& c) { c.Quitting(); }); }
 
 // ---- exceptions ----
 

@@ -40,9 +40,6 @@ void AtEnd(void (*finish)());  // at the end, after the last Destroyed: preferen
 void SendPaused(bool);  // to every created component on an active node
 void SendFocused(bool);
 void SendQuitting();
-void SendPausedTo(class Node&, bool); // to the components of one node alone
-void SendFocusedTo(Node&, bool);
-void SendQuittingTo(Node&);
 void DrawPanels(Panel&, void (*begin)(Panel&, const Component&) = nullptr); // the DrawPanel callbacks, in order
 
 bool HasRoutines(Component&); // some that it runs are under way

@@ -415,7 +415,6 @@ Vec3 Node::PointToLocal(Vec3 p) const
 {
     return Divided(Conjugate(World().rotation) * (p - World().position), World().scale);
 }
-Vec3 Node::VectorToLocal(Vec3 v) const { return Divided(Conjugate(World().rotation) * v, World().scale); }
 Matrix Node::LocalToWorld() const { return Matrix::Pose(World().position, World().rotation, World().scale); }
 Matrix Node::WorldToLocal() const { return Inverse(LocalToWorld()); }
 

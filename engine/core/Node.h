@@ -87,7 +87,6 @@ public:
     Vec3 PointToWorld(Vec3 p) const { return World().position + World().rotation * Scaled(World().scale, p); }
     Vec3 PointToLocal(Vec3 p) const;
     Vec3 VectorToWorld(Vec3 v) const { return World().rotation * Scaled(World().scale, v); } // rotation and scale
-    Vec3 VectorToLocal(Vec3 v) const;
     Vec3 DirectionToWorld(Vec3 v) const { return World().rotation * v; }                     // rotation only
     Vec3 DirectionToLocal(Vec3 v) const { return Conjugate(World().rotation) * v; }
     Matrix LocalToWorld() const;

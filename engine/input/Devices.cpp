@@ -84,7 +84,6 @@ bool LayoutIs(std::string_view layout, std::string_view base)
 }
 
 bool TouchScreen::Present() { return DeviceState::Get().touchPresent; }
-std::span<const Finger> TouchScreen::Fingers() { return DeviceState::Get().fingers; }
 bool TouchScreen::PrimaryPressed() { return DeviceState::Get().PrimaryPressed(); }
 
 bool Accelerometer::Present() { return DeviceState::Get().tiltPresent; }

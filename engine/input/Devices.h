@@ -68,7 +68,6 @@ struct Finger {
 class TouchScreen {
 public:
     static bool Present();
-    static std::span<const Finger> Fingers(); // down now, or lifted in this frame
     static bool PrimaryPressed();       // the finger that came first is down
 };
 

@@ -42,16 +42,6 @@ InputAction& InputAction::BindAxis(std::string id, std::string negativeId, std::
     return *this;
 }
 
-InputAction& InputAction::BindVector(std::string id, const std::string (&partIds)[4],
-                                     const std::string (&upDownLeftRight)[4])
-{
-    constexpr const char* parts[] = {"up", "down", "left", "right"};
-    bindings.push_back({.id = std::move(id), .path = "vector", .composite = true});
-    for (int i = 0; i < 4; ++i)
-        bindings.push_back({.id = partIds[i], .path = upDownLeftRight[i], .isPart = true, .part = parts[i]});
-    return *this;
-}
-
 int InputAction::BindingWithId(std::string_view id) const
 {
     for (size_t i = 0; i < bindings.size(); ++i)

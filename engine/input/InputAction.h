@@ -42,7 +42,6 @@ public:
     InputAction& Bind(std::string id, std::string path, float scale = 1);
     InputAction& BindAxis(std::string id, std::string negativeId, std::string negative, std::string positiveId,
                           std::string positive);
-    InputAction& BindVector(std::string id, const std::string (&partIds)[4], const std::string (&upDownLeftRight)[4]);
     int BindingWithId(std::string_view id) const; // its place in the list, or -1
 
 private:

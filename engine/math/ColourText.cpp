@@ -18,13 +18,6 @@ std::string Hex(Colour colour)
     return text;
 }
 
-std::string HexWithAlpha(Colour colour)
-{
-    std::string text = Hex(colour);
-    AppendChannel(text, colour.a);
-    return text;
-}
-
 static int Digit(char c)
 {
     if (c >= '0' && c <= '9') return c - '0';

@@ -44,12 +44,6 @@ Vec3 Random::OnUnitSphere()
 
 Vec3 Random::InUnitSphere() { return OnUnitSphere() * std::cbrt(Value()); }
 
-Vec2 Random::InUnitCircle()
-{
-    const float around = HalfOpen() * 2 * pi, radius = std::sqrt(Value());
-    return {radius * std::cos(around), radius * std::sin(around)};
-}
-
 Quat Random::Rotation()
 {
     const float u = Value(), a = HalfOpen() * 2 * pi, b = HalfOpen() * 2 * pi;

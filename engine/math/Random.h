@@ -15,7 +15,6 @@ inline float Value() { return Range(0.f, 1.f); }
 inline bool Chance(float share) { return Value() < share; } // share 0..1
 Vec3 InUnitSphere();
 Vec3 OnUnitSphere();
-Vec2 InUnitCircle();
 Quat Rotation();
 std::string Guid(); // 32 lower-case hex digits
 

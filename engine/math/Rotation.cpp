@@ -146,8 +146,3 @@ Vec3 RotateTowards(Vec3 from, Vec3 to, float radians, float lengthStep)
     const Vec3 direction = share == 1.f ? to / lengthTo : Slerp(Quat{}, FromTo(from, to), share) * (from / lengthFrom);
     return direction * MoveTowards(lengthFrom, lengthTo, lengthStep);
 }
-
-Vec3 TurnAbout(Vec3 point, Vec3 pivot, Vec3 axis, float degrees)
-{
-    return pivot + AxisAngle(degrees, axis) * (point - pivot);
-}

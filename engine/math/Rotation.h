@@ -25,8 +25,6 @@ Vec3 Slerp(Vec3 a, Vec3 b, float s); // turns the direction and blends the lengt
 Quat RotateTowards(Quat from, Quat to, float degrees);
 Vec3 RotateTowards(Vec3 from, Vec3 to, float radians, float lengthStep);
 
-Vec3 TurnAbout(Vec3 point, Vec3 pivot, Vec3 axis, float degrees);
-
 inline Vec3 ForwardOf(Quat q) { return q * Vec3::Forward(); }
 inline Vec3 RightOf(Quat q) { return q * Vec3::Right(); }
 inline Vec3 UpOf(Quat q) { return q * Vec3::Up(); }

@@ -191,12 +191,6 @@ void Body::SetCentreOfMass(Vec3 c)
     if (core) core->massDirty = true, core->Wake();
 }
 
-void Body::ResetCentreOfMass()
-{
-    automaticCentre = true;
-    if (core) core->massDirty = true;
-}
-
 Vec3 Body::WorldCentreOfMass() const { return Position() + Rotation() * Scaled(node->Scale(), CentreOfMass()); }
 
 Vec3 Body::Inertia() const

@@ -56,7 +56,6 @@ public:
     void SetMaxAngularVelocity(float);
     Vec3 CentreOfMass() const;                                    // m, node frame
     void SetCentreOfMass(Vec3);                                   // pose and velocity numbers stay
-    void ResetCentreOfMass();                                     // back to the centre of the solid colliders' box
     Vec3 WorldCentreOfMass() const;
     Vec3 Inertia() const;                                         // kg·m² about x, y, z of the node
     void SetInertia(Vec3);

@@ -15,19 +15,6 @@ Ref<Environment> Environment::Current()
 
 void SkyLook::SetDay() { *this = {}; }
 
-void SkyLook::SetEvening()
-{
-    *this = {};
-    skyTop = {0.22f, 0.30f, 0.55f, 1};
-    skyHorizon = {0.95f, 0.62f, 0.42f, 1};
-    ambientSky = {0.48f, 0.46f, 0.60f, 1};
-    ambientGround = {0.34f, 0.28f, 0.27f, 1};
-    ambient = 1.3f;
-    cloudColour = {1, 0.86f, 0.78f, 1};
-    fog = {0.86f, 0.62f, 0.48f, 1};
-    fogDistance = 700;
-}
-
 void SkyLook::SetNight()
 {
     *this = {};

@@ -22,7 +22,6 @@ struct SkyLook {
     float reflections = 1; // strength of the sky on paint and glass
 
     void SetDay();     // a clear afternoon
-    void SetEvening(); // low sun
     void SetNight();   // moon, stars, dark blue haze
 };
 

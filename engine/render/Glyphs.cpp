@@ -136,15 +136,6 @@ const Glyph& Glyphs::Get(char32_t character, int pixelSize, bool bold)
     return store.glyphs[key] = made;
 }
 
-float Glyphs::Kerning(char32_t left, char32_t right, int pixelSize, bool bold)
-{
-    const FT_Face face = TheStore().Face(Size(pixelSize), bold);
-    if (!face || !FT_HAS_KERNING(face)) return 0;
-    FT_Vector by{};
-    FT_Get_Kerning(face, FT_Get_Char_Index(face, left), FT_Get_Char_Index(face, right), FT_KERNING_DEFAULT, &by);
-    return float(by.x) / 64.f;
-}
-
 float Glyphs::Ascent(int pixelSize)
 {
     const FT_Face face = TheStore().faces[0];

@@ -17,7 +17,6 @@ struct Glyph {
 namespace Glyphs {
 // The reference holds until the next call; its place in the picture until Generation() changes.
 const Glyph& Get(char32_t character, int pixelSize, bool bold = false);
-float Kerning(char32_t left, char32_t right, int pixelSize, bool bold = false);
 float Ascent(int pixelSize);                                          // pixels above the base line
 float Descent(int pixelSize);                                         // pixels below it, positive
 float LineHeight(int pixelSize);                                      // pixels from one base line to the next

@@ -113,32 +113,6 @@ void Mesh::UpdateNormals()
     changed |= changedShape;
 }
 
-void Mesh::UpdateTangents()
-{
-    tangents.clear();
-    if (uvs.size() != vertices.size() || normals.size() != vertices.size()) return;
-    std::vector<Vec3> along(vertices.size()), across(vertices.size());
-    for (const Part& part : parts) {
-        if (part.topology != Topology::Triangles) continue;
-        const std::vector<uint32_t>& i = part.indices;
-        for (size_t t = 0; t + 2 < i.size(); t += 3) {
-            const Vec3 p = vertices[i[t + 1]] - vertices[i[t]], q = vertices[i[t + 2]] - vertices[i[t]];
-            const Vec2 s = uvs[i[t + 1]] - uvs[i[t]], r = uvs[i[t + 2]] - uvs[i[t]];
-            const float area = s.x * r.y - s.y * r.x;
-            if (area == 0) continue;
-            const Vec3 u = (p * r.y - q * s.y) / area, v = (q * s.x - p * r.x) / area;
-            for (int c = 0; c < 3; ++c) along[i[t + c]] += u, across[i[t + c]] += v;
-        }
-    }
-    tangents.resize(vertices.size());
-    for (size_t k = 0; k < vertices.size(); ++k) {
-        const Vec3 n = normals[k];
-        Vec3 u = Normalized(along[k] - n * Dot(n, along[k]));
-        if (IsZero(u)) u = Normalized(Cross(std::fabs(n.y) < 0.9f ? Vec3::Up() : Vec3::Right(), n));
-        tangents[k] = {u.x, u.y, u.z, Dot(Cross(n, u), across[k]) < 0 ? -1.f : 1.f};
-    }
-}
-
 void Mesh::UpdateBounds()
 {
     bounds = {};

@@ -43,7 +43,6 @@ public:
 
     void Clear();
     void UpdateNormals();  // sum of the face normals at each vertex, weighted by area
-    void UpdateTangents(); // from normals and uvs
     void UpdateBounds();
 
 private:

@@ -2,7 +2,6 @@
 
 #include "engine/core/Assets.h"
 #include "engine/render/GpuStore.h"
-#include "engine/render/PictureFile.h"
 #include "engine/render/Render.h"
 
 #include <algorithm>
@@ -21,13 +20,6 @@ Ref<Texture> Texture::Create(int width, int height, std::span<const uint8_t> pix
         return {};
     }
     return texture;
-}
-
-Ref<Texture> Texture::FromFile(const std::string& path)
-{
-    const PixelPicture picture = PictureFile::Read(path);
-    if (picture.pixels.empty()) return {};
-    return Create(picture.width, picture.height, picture.pixels);
 }
 
 Ref<Texture> Texture::White()

@@ -26,7 +26,6 @@ public:
     ~Texture() override;
 
     static Ref<Texture> Create(int width, int height, std::span<const uint8_t> pixels = {}); // no pixels: white
-    static Ref<Texture> FromFile(const std::string& path);                                   // none when unreadable
     static Ref<Texture> White();
 
     int Width() const { return width; }

@@ -78,8 +78,6 @@ float TextGraphic::PreferredWidth(std::string_view words) const
     return run.width / ScaleOf(Rect());
 }
 
-float TextGraphic::PreferredHeight() const { return HeightAt(Rect().Size().x); }
-
 float TextGraphic::HeightAt(float width) const
 {
     TextRun& run = TextRun::Scratch();

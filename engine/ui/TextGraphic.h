@@ -26,7 +26,6 @@ public:
 
     float PreferredWidth(std::string_view text) const; // lines as they are, none broken
     float PreferredWidth() const { return PreferredWidth(text); }
-    float PreferredHeight() const;      // at the present width
     float HeightAt(float width) const;
 
     void Paint(UiPainter&) override;

@@ -1,6 +1,6 @@
 #include "probes/replay/CameraDrive.h"
 #include "engine/math/Rotation.h"
-#include "engine/physics/NewCube.h"
+#include "probes/NewCube.h"
 #include "probes/replay/Obstacles.h"
 #include "probes/replay/ScriptedDriver.h"
 #include "probes/replay/SteeringAt.h"

@@ -1,6 +1,6 @@
 #include "probes/replay/LifecycleGates.h"
 #include "engine/physics/Collider.h"
-#include "engine/physics/NewCube.h"
+#include "probes/NewCube.h"
 #include "probes/replay/ScriptedDriver.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"

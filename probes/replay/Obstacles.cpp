@@ -1,6 +1,6 @@
 #include "probes/replay/Obstacles.h"
 #include "engine/math/Rotation.h"
-#include "engine/physics/NewCube.h"
+#include "probes/NewCube.h"
 #include "probes/replay/ScriptedDriver.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"

@@ -1,6 +1,6 @@
 #include "probes/replay/ParkingAndPropGates.h"
 #include "engine/math/Rotation.h"
-#include "engine/physics/NewCube.h"
+#include "probes/NewCube.h"
 #include "engine/physics/Queries.h"
 #include "probes/replay/IsolationGates.h"
 #include "vehicle/core/VOKA.h"

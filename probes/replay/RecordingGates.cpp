@@ -1,6 +1,6 @@
 #include "probes/replay/RecordingGates.h"
 #include "engine/core/Scene.h"
-#include "engine/physics/NewCube.h"
+#include "probes/NewCube.h"
 #include "probes/replay/AllocationMeter.h"
 #include "probes/replay/ScriptedDriver.h"
 #include "vehicle/core/VOKA.h"

@@ -1,6 +1,6 @@
 // The shots while the clip of the camera drive plays.
 #include "engine/math/Rotation.h"
-#include "engine/physics/NewCube.h"
+#include "probes/NewCube.h"
 #include "probes/replay/ShotGates.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"

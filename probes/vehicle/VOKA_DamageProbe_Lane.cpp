@@ -1,5 +1,5 @@
 // The lane beside the vehicle and the wall at its end: placing, driving and waiting.
-#include "engine/physics/NewCube.h"
+#include "probes/NewCube.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Contact.h"
 #include "engine/physics/Collider.h"

@@ -5,7 +5,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Ticks.h"
 #include "engine/input/DeviceFeed.h"
-#include "engine/physics/NewCube.h"
+#include "probes/NewCube.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/PressAt.h"
 #include "engine/ui/ScreenOwner.h"

@@ -3,6 +3,3 @@
 
 // A node with a unit cube to see and to touch. Static until a Body is added.
 Ref<Node> NewCube(std::string name = "Cube", Ref<Node> parent = {});
-
-// The renderer sets this once: it gives the node its visible cube.
-void SetCubeLook(void (*addLook)(Node&));
