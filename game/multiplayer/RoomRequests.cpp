@@ -3,6 +3,7 @@
 #include "engine/core/Ticks.h"
 #include "engine/net/Client.h"
 #include "engine/ui/TextGraphic.h"
+#include "game/core/TARV_Version.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/ui/TARV_UI_Informer.h"
@@ -58,7 +59,7 @@ bool Create(const NamedLog& asker, const std::string& name, int maxPlayers, bool
                                           .visible = !isPrivate,
                                           .props = {{"creatorName", Net().Local().nickname},
                                                     {"creationTime", LocalTime("MM/dd/yyyy HH:mm:ss")},
-                                                    {"version", std::string("1.7")},
+                                                    {"version", std::string(TARV_Version::version)},
                                                     {"scene", int32_t{TARV::GetScene()}},
                                                     {"gameStarted", true},
                                                     {"missionType", mission}},

@@ -12,6 +12,7 @@
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
 #include "vehicle/customization/VOKA_UI_Color.h"
+#include "vehicle/customization/VOKA_UI_DeleteCustomization.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_ShowroomCamera.h"
 #include <gtest/gtest.h>
@@ -51,15 +52,22 @@ TEST(TuningZone, StopsTheCarOnceAndKeepsWhatWasChosenOutOfTheGame)
     feed.MouseTo(beside), feed.MouseButton(0, true), OneFrame();
     feed.MouseTo(beside + Vec2{100, 0}), OneFrame(), feed.MouseButton(0, false), OneFrame();
     EXPECT_NEAR(showroom.showroomCamera->orbitX - yaw, 20, 1);
-    for (const Ref<Node>& button : {Ref<Node>(Any<VOKA_UI_Color>()->node), NodeNamed("Done")}) {
+    const auto press = [&](Ref<Node> button) {
         EXPECT_EQ(PressAt(feed, button), "");
         pass(0.1f);
-    }
+    };
+    const auto keepsOrange = [] { return Preferences::GetText("Demo_Sedan").find("1.5") != std::string::npos; };
+    press(Any<VOKA_UI_Color>()->node);
+    EXPECT_TRUE(keepsOrange());
+    press(Any<VOKA_UI_DeleteCustomization>()->node);
+    EXPECT_FALSE(keepsOrange());
+    press(Any<VOKA_UI_Color>()->node);
+    press(NodeNamed("Done"));
     car->Rigid()->SetVelocity({0, 0, 9});
     pass(0.7f);
     EXPECT_TRUE(car->canControl);
     EXPECT_TRUE(showroom.playerCamera->node->OwnActive());
-    EXPECT_NE(Preferences::GetText("Demo_Sedan").find("1.5"), std::string::npos); // orange
+    EXPECT_TRUE(keepsOrange());
     EXPECT_FALSE(Preferences::Has("Sedan"));
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
     EndGame();
