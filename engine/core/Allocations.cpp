@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <malloc.h>
 #include <new>
+#include <sys/mman.h>
+#include <unistd.h>
 
 namespace {
 // Bytes in use are summed over the threads, so that no two threads write one number. The last counter is shared by
@@ -71,12 +73,28 @@ static void* Counted(void* block, size_t asked)
     return block;
 }
 
+// A step touches a little of each of thousands of objects, and with many cars it waits for the processor to look up
+// their pages. So the heap grows in large strides, and the system is asked to fill those with large pages.
+static void AdviseLargePages()
+{
+#ifdef __GLIBC__
+    constexpr uintptr_t page = 4096;
+    static constinit std::atomic<uintptr_t> advised{0};
+    const auto end = reinterpret_cast<uintptr_t>(sbrk(0)); // no call into the system
+    if (advised.load(std::memory_order_relaxed) == end) return;
+    const uintptr_t from = advised.exchange(end) / page * page;
+    if (from == 0) mallopt(M_TOP_PAD, 8 << 20);
+    else if (from < end) madvise(reinterpret_cast<void*>(from), end - from, MADV_HUGEPAGE);
+#endif
+}
+
 static void* Allocate(size_t size, size_t alignment)
 {
     for (;;) {
         void* block = alignment > alignof(std::max_align_t)
                           ? std::aligned_alloc(alignment, (size + alignment - 1) / alignment * alignment)
                           : std::malloc(size < 8 ? 8 : size); // a memory checker tells the size as asked for
+        AdviseLargePages();
         if (block) return Counted(block, size);
         const std::new_handler handler = std::get_new_handler();
         if (!handler) return nullptr;

@@ -53,7 +53,8 @@ static void GameCar(benchmark::State& state)
     state.counters["bytes/frame"] = static_cast<double>(bytes) / static_cast<double>(steps);
     EndGame();
 }
-BENCHMARK(GameCar)->Arg(1)->Arg(10)->Arg(50)->Unit(benchmark::kMicrosecond);
+// The same half minute for each: what a car costs depends on how far it has come.
+BENCHMARK(GameCar)->Arg(1)->Arg(10)->Arg(50)->Iterations(1499)->Unit(benchmark::kMicrosecond);
 
 // One frame while N cars are bent by a crash, without their driving: the soft bodies' share of it.
 static void CrashedCars(benchmark::State& state)
