@@ -1,10 +1,15 @@
-// Part of every test program: each test meets the same chance, whatever ran before it.
+// Part of every test program: each test meets the same chance and no file under way, whatever ran before it.
+#include "engine/core/Files.h"
 #include "engine/math/Random.h"
 #include <gtest/gtest.h>
 
 namespace {
 struct SameChance : testing::EmptyTestEventListener {
-    void OnTestStart(const testing::TestInfo&) override { Random::Seed(1); }
+    void OnTestStart(const testing::TestInfo&) override
+    {
+        Random::Seed(1);
+        Files::Settle();
+    }
 };
 const bool listening = (testing::UnitTest::GetInstance()->listeners().Append(new SameChance), true);
 } // namespace

@@ -1,5 +1,8 @@
 #include "engine/input/Screen.h"
+#include "engine/core/Frame.h"
 #include "engine/render/Render.h"
+
+static const AtStartFunction forgetSafeArea{[] { Screen::Change(Screen::Width(), Screen::Height()); }};
 
 int Screen::Width() { return Render::Width(); }
 int Screen::Height() { return Render::Height(); }

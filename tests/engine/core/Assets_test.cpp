@@ -23,14 +23,16 @@ struct Other : Asset {
 TEST(Assets, FoundOnceOfferedAndOnlyAsWhatTheyAre)
 {
     StartGame();
-    EXPECT_FALSE(LoadAsset<Tuning>("Late tuning"));
-    OfferAsset<Tuning>("Late tuning", [](Tuning& t) { t.presets = {{"Race", 1.2f}}; });
-    EXPECT_FALSE(LoadAsset<Other>("Late tuning"));
-    const Ref<Tuning> found = LoadAsset<Tuning>("Late tuning");
+    static int runs = 0; // what was offered stays so
+    const std::string number = std::to_string(++runs), name = "Late tuning " + number;
+    EXPECT_FALSE(LoadAsset<Tuning>(name));
+    OfferAsset<Tuning>(name, [](Tuning& t) { t.presets = {{"Race", 1.2f}}; });
+    EXPECT_FALSE(LoadAsset<Other>(name));
+    const Ref<Tuning> found = LoadAsset<Tuning>(name);
     ASSERT_TRUE(found);
     EXPECT_EQ(found->presets.at(0).name, "Race");
-    EXPECT_EQ(found, LoadAsset<Tuning>("Late tuning"));
-    EXPECT_FALSE(LoadAsset<Tuning>("late tuning"));
+    EXPECT_EQ(found, LoadAsset<Tuning>(name));
+    EXPECT_FALSE(LoadAsset<Tuning>("late tuning " + number));
 }
 
 TEST(Assets, AChangedCopyLeavesAssetAndOtherCopiesAlone)

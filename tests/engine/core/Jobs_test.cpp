@@ -93,6 +93,7 @@ TEST(Tasks, ResultsFailuresAndStops)
 TEST(Tasks, TheGateLimitsAndOwnersMayLeave)
 {
     static std::atomic<int> running = 0, most = 0, finished = 0;
+    most = finished = 0;
     for (int i = 0; i < 40; i++) {
         Task<int>::Start( // the owner is gone at once
             [](std::stop_token) {

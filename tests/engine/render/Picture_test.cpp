@@ -271,14 +271,14 @@ TEST_F(PictureTest, CapturesTheFrameUnderWayInAnySizeWhileTimeStands)
     Render::largestTile = 8192;
     Render::SetOverlay(nullptr);
 
-    static int errors = 0;
-    const struct Listener {
+    struct Listener {
+        int errors = 0;
         void Hear(std::string_view, std::string_view, LogKind kind) { errors += kind == LogKind::Error; }
     } listener;
-    onLog.Add<&Listener::Hear>(const_cast<Listener*>(&listener));
+    onLog.Add<&Listener::Hear>(&listener);
     WaitFor(Render::Capture("/proc/no such folder/picture.png"), Render::CaptureResult::State::Failed);
-    onLog.Remove<&Listener::Hear>(const_cast<Listener*>(&listener));
-    EXPECT_EQ(errors, 1);
+    onLog.Remove<&Listener::Hear>(&listener);
+    EXPECT_EQ(listener.errors, 1);
 }
 
 TEST_F(PictureTest, WhoeverIsDestroyedInAFrameNoLongerDrawsInIt)

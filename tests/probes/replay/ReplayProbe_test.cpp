@@ -70,7 +70,9 @@ struct ReplayProbe : testing::Test {
         StartGame();
         OfferContent();
         const std::string test = testing::UnitTest::GetInstance()->current_test_info()->name();
-        Application::UseDataFolder(Format("{0}{1}{2}", testing::TempDir(), test, Application::ProcessId()));
+        static int runs = 0; // an earlier one's report must not be found
+        Application::UseDataFolder(
+            Format("{0}{1}{2}-{3}", testing::TempDir(), test, Application::ProcessId(), ++runs));
         Clock::UseTestClock(0.02f);
         LoadSceneNow("VOKA_Scene_Blank_Prototype");
         for (int i = 0; i < 50; i++) OneFrame();
