@@ -3,6 +3,7 @@
 #include "engine/audio/Audio.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
+#include "engine/core/Preferences.h"
 #include "engine/render/Camera.h"
 #include "engine/render/PostEffects.h"
 #include "engine/render/Render.h"
@@ -39,6 +40,7 @@ struct GameScreens : testing::Test, PlayerHands {
     {
         Application::UseDataFolder(testing::TempDir() + "game screens " + std::to_string(Application::ProcessId()));
         for (const std::string& file : Files::List(Application::dataFolder, "TARV_*")) Files::Delete(file);
+        Preferences::DeleteAll();
         OfferContent();
         StartGame();
         Clock::UseTestClock(0.02f);
