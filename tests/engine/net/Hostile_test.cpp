@@ -177,9 +177,9 @@ TEST_F(HostileLine, WhoTakesNothingOfWhatIsSentIsDropped)
             enet::Send(talkers[i], one.bytes, NetChannel::Ordered);
         }
         const double next = enet::Now() + 0.15; // below the rate that the service takes
-        Until([&] {
+        Until([&] { // all has arrived: a talker who sent on behind a lost packet would be dropped himself
             return enet::Now() > next && std::ranges::all_of(talkers, [](ENetPeer* talker) {
-                       return enet_list_empty(&talker->outgoingCommands);
+                       return enet_list_empty(&talker->outgoingCommands) && talker->reliableDataInTransit == 0;
                    });
         });
     }
