@@ -188,13 +188,9 @@ void NIVO_CarController::Takeover()
     else if (!stoppedForReason || passingObstacle) stoppedTime += Clock::deltaTime; // passing, it sees no reason
     // Passing lasts as long as anything is beside it: a car that is wedged there would push on for ever.
     if (stoppedTime < timeNeededToTakeover * (passingObstacle ? 2 : 1)) return;
-    if (passingObstacle) {
-        stoppedTime = 0;
-        Run(ReverseOut());
-    } else if (IsRedAhead())
-        stoppedTime = 0; // a queue: somebody waits there who is no traffic car
-    else
-        Run(ReverseOut());
+    const bool queues = !passingObstacle && IsRedAhead(); // somebody waits there who is no traffic car
+    if (queues || passingObstacle) stoppedTime = 0;
+    if (!queues) Run(ReverseOut());
 }
 
 Routine NIVO_CarController::ReverseOut()
