@@ -41,9 +41,18 @@ install_missing_packages() {
         { say "The packages could not be installed."; exit 1; }
 }
 
+# Sources that somebody changes here are compiled alone from then on: cmake/modules.cmake.
+list_edited_sources() {
+    local list=$build_folder/edited-sources
+    { cat $list; git ls-files --modified --others --exclude-standard '*.cpp'; } 2>/dev/null | sort -u >$list.new
+    if cmp -s $list $list.new; then rm $list.new; else mv $list.new $list; fi
+}
+
 # configure: makes the build folder ready. A folder that was copied from elsewhere is configured anew.
 configure() {
     export CCACHE_SLOPPINESS=pch_defines,time_macros
+    mkdir -p $build_folder
+    list_edited_sources
     local known
     known=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' $build_folder/CMakeCache.txt 2>/dev/null) || true
     [ -f $build_folder/build.ninja ] && [ "$known" = "$PWD" ] && return

@@ -29,8 +29,6 @@
 
 namespace {
 
-template<class T> Ref<T> Module(Node& parent, const char* name) { return NewNode(name, &parent)->Add<T>(); }
-
 Ref<VOKA_Gearbox> AddDrive(Node& holder, const CarData& car)
 {
     const Ref<VOKA_Engine> engine = Module<VOKA_Engine>(holder, "VOKA_Engine");

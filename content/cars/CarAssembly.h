@@ -11,3 +11,5 @@ struct CarWheels {
 
 // Puts all modules of a vehicle below the root: drive, steering, aids, addons, sound.
 Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWheels& wheels);
+
+template<class T> Ref<T> Module(Node& parent, const char* name) { return NewNode(name, &parent)->Add<T>(); }

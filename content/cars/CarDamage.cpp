@@ -11,11 +11,11 @@
 
 namespace {
 
-using Type = VOKA_DetachablePart::DetachablePartType;
+using PartType = VOKA_DetachablePart::DetachablePartType;
 
 // How a loose part moves: one main axis with its range, and some play about the two others.
 struct Hang {
-    Type type;
+    PartType type;
     int loosePoint, detachPoint; // strength, of 100; a crash at 50 km/h costs a bumper 20 and a bonnet 12
     Vec3 axis;
     float low, high, play; // degrees
@@ -26,18 +26,18 @@ Hang HangOf(BodyMeshes::Place place)
     const Vec3 across = Vec3::Right(), up = Vec3::Up(), along = Vec3::Forward();
     switch (place) {
     case BodyMeshes::Bonnet:
-        return {Type::Hood, 88, 50, across, -65, 0, 0};
+        return {PartType::Hood, 88, 50, across, -65, 0, 0};
     case BodyMeshes::Boot:
-        return {Type::Trunk, 86, 45, across, 0, 65, 0};
+        return {PartType::Trunk, 86, 45, across, 0, 65, 0};
     case BodyMeshes::FrontBumper:
-        return {Type::Bumper_F, 82, 50, along, -7, 7, 3};
+        return {PartType::Bumper_F, 82, 50, along, -7, 7, 3};
     case BodyMeshes::RearBumper:
-        return {Type::Bumper_R, 82, 50, along, -7, 7, 3};
+        return {PartType::Bumper_R, 82, 50, along, -7, 7, 3};
     case BodyMeshes::FrontLeftDoor:
     case BodyMeshes::RearLeftDoor:
-        return {Type::Door, 80, 40, up, 0, 60, 0};
+        return {PartType::Door, 80, 40, up, 0, 60, 0};
     default:
-        return {Type::Door, 80, 40, up, -60, 0, 0};
+        return {PartType::Door, 80, 40, up, -60, 0, 0};
     }
 }
 
@@ -84,7 +84,7 @@ void HangPart(Node& part, BodyMeshes::Place place, const Box& bounds)
     module->COM->SetLocalPosition(box->centre);
     const Hang hang = HangOf(place);
     module->partType = hang.type;
-    if (hang.type == Type::Hood) module->addTorqueAfterLoose = {-3.2f, 0, 0}; // the wind lifts it at 60 km/h
+    if (hang.type == PartType::Hood) module->addTorqueAfterLoose = {-3.2f, 0, 0}; // the wind lifts it at 60 km/h
     module->loosePoint = hang.loosePoint;
     module->detachPoint = hang.detachPoint;
     SetMotions(*module->Joint(), hang);

@@ -1,4 +1,5 @@
 #include "content/cars/CarEffects.h"
+#include "content/cars/CarAssembly.h"
 #include "content/cars/CarData.h"
 #include "content/cars/body/BodyShape.h"
 #include "content/cars/body/Driver.h"
@@ -26,8 +27,6 @@
 #include "vehicle/effects/VOKA_WheelBlur.h"
 
 namespace {
-
-template<class T> Ref<T> Module(Node& parent, const char* name) { return NewNode(name, &parent)->Add<T>(); }
 
 Ref<Material> Plain(const char* name)
 {

@@ -7,26 +7,26 @@
 
 namespace {
 
-using Type = VOKA_Light::LightType;
+using LampType = VOKA_Light::LightType;
 
 struct Plan {
     const char* name;
-    Type type;
+    LampType type;
     int part; // that glows; -1 none
     Colour colour;
     float intensity;
     float range, angle;    // m, degrees
     float glow, flareSize; // m
 };
-constexpr Colour warmWhite{1, 0.97f, 0.88f, 1}, red{1, 0.06f, 0.04f, 1}, amber{1, 0.48f, 0.03f, 1};
+constexpr Colour warmWhite{1, 0.97f, 0.88f, 1}, redLight{1, 0.06f, 0.04f, 1}, amberLight{1, 0.48f, 0.03f, 1};
 constexpr Plan frontLamps[] = {
     // left, then right
-    {"Low beam", Type::Headlight_LowBeam, BodyMeshes::HeadLeft, warmWhite, 1.1f, 42, 84, 2.5f, 0.9f},
-    {"High beam", Type::Headlight_HighBeam, -1, warmWhite, 0.9f, 95, 44, 0, 1.3f},
+    {"Low beam", LampType::Headlight_LowBeam, BodyMeshes::HeadLeft, warmWhite, 1.1f, 42, 84, 2.5f, 0.9f},
+    {"High beam", LampType::Headlight_HighBeam, -1, warmWhite, 0.9f, 95, 44, 0, 1.3f},
 };
 constexpr Plan rearLamps[] = {
-    {"Tail lamp", Type::Taillight, BodyMeshes::TailLeft, red, 0.5f, 3, 165, 1.6f, 0.35f},
-    {"Brake lamp", Type::Brakelight, BodyMeshes::BrakeLeft, red, 1, 6, 165, 1.9f, 0.6f},
+    {"Tail lamp", LampType::Taillight, BodyMeshes::TailLeft, redLight, 0.5f, 3, 165, 1.6f, 0.35f},
+    {"Brake lamp", LampType::Brakelight, BodyMeshes::BrakeLeft, redLight, 1, 6, 165, 1.9f, 0.6f},
 };
 
 Ref<VOKA_Light> AddLamp(Node& group, const Plan& plan, const char* side, Vec3 place, float yaw, Ref<Model> glass,
@@ -73,9 +73,9 @@ void AddLamps(Node& root, const LampPlaces& places, Ref<Model> glass)
         for (const Plan& plan : rearLamps) AddLamp(group, plan, side, rear, 180, glass, plan.part + right);
 
         const Plan indicator{"Indicator",
-                             right ? Type::IndicatorRightLight : Type::IndicatorLeftLight,
+                             right ? LampType::IndicatorRightLight : LampType::IndicatorLeftLight,
                              BodyMeshes::IndicatorLeft,
-                             amber,
+                             amberLight,
                              1,
                              4,
                              165,
@@ -84,6 +84,6 @@ void AddLamps(Node& root, const LampPlaces& places, Ref<Model> glass)
         AddLamp(group, indicator, side, rear, 180, glass, indicator.part + right);
     }
     const Plan reverse{
-        "Reversing lamp", Type::Reverselight, BodyMeshes::Reverse, {0.95f, 0.98f, 1, 1}, 1, 9, 110, 1.8f, 0.4f};
+        "Reversing lamp", LampType::Reverselight, BodyMeshes::Reverse, {0.95f, 0.98f, 1, 1}, 1, 9, 110, 1.8f, 0.4f};
     AddLamp(group, reverse, "", {0, places.rear.y, places.rear.z - 0.12f}, 180, glass, reverse.part);
 }

@@ -29,12 +29,12 @@ struct Lens {
     Colour colour;
     float intensity, range, glow; // m
 };
-constexpr Colour red{0.5f, 0.03f, 0.02f, 1}, amber{0.8f, 0.36f, 0.03f, 1};
+constexpr Colour rearRed{0.5f, 0.03f, 0.02f, 1}, rearAmber{0.8f, 0.36f, 0.03f, 1};
 constexpr float lampHeight = 0.02f;
-constexpr Lens lenses[] = {{Lamp::Taillight, 1, 0, 0.66f, red, 0.4f, 3, 1.6f},
-                           {Lamp::Brakelight, 2, 0, 0.55f, red, 1, 6, 2.2f},
-                           {Lamp::IndicatorLeftLight, 3, -1, 0.44f, amber, 1, 4, 2.2f},
-                           {Lamp::IndicatorRightLight, 4, 1, 0.44f, amber, 1, 4, 2.2f}};
+constexpr Lens lenses[] = {{Lamp::Taillight, 1, 0, 0.66f, rearRed, 0.4f, 3, 1.6f},
+                           {Lamp::Brakelight, 2, 0, 0.55f, rearRed, 1, 6, 2.2f},
+                           {Lamp::IndicatorLeftLight, 3, -1, 0.44f, rearAmber, 1, 4, 2.2f},
+                           {Lamp::IndicatorRightLight, 4, 1, 0.44f, rearAmber, 1, 4, 2.2f}};
 
 Ref<Mesh> BuildBox()
 {

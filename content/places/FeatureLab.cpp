@@ -52,7 +52,7 @@ static void MakeRoomOnTheScreen()
 }
 
 // All that the rows' descriptions send the player to. Straight ahead leads through the tunnel.
-static void AddCourse()
+static void AddThingsToTry()
 {
     AddGasStation({10, 0, 25});
     AddWorkshop({17, 0, 25});
@@ -87,5 +87,5 @@ void BuildFeatureLab()
     for (const Ref<VOKA_CarController>& vehicle : bar->vehicleTemplates)
         bar->displayNames.push_back(ShownName(*vehicle));
     bar->spawnPoint = start;
-    AddCourse();
+    AddThingsToTry();
 }

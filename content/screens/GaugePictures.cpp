@@ -29,7 +29,7 @@ Ref<Sprite> Finish(int width, int height, const std::vector<uint8_t>& pixels)
 
 using Pictures = std::map<std::string_view, Ref<Sprite>>;
 Pictures arcs, bars;
-const AtStartFunction forget{[] { arcs.clear(), bars.clear(); }};
+const AtStartFunction forgetGauges{[] { arcs.clear(), bars.clear(); }};
 } // namespace
 
 Ref<Sprite> ArcPicture(const GaugeColours& colours)

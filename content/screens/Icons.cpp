@@ -264,7 +264,7 @@ Drawing Draw(Icon icon)
 }
 
 Ref<Sprite> pictures[int(Icon::Count)];
-const AtStartFunction forget{[] { std::fill(std::begin(pictures), std::end(pictures), nullptr); }};
+const AtStartFunction forgetIcons{[] { std::fill(std::begin(pictures), std::end(pictures), nullptr); }};
 } // namespace
 
 Ref<Sprite> IconPicture(Icon icon)

@@ -9,7 +9,7 @@ namespace {
 
 AudioDevice device = AudioDevice::None;
 
-AtStartFunction start{[] {
+AtStartFunction startAudio{[] {
     Audio::paused = false;
     Audio::volume = 1;
 }};

@@ -7,7 +7,7 @@
 
 namespace {
 std::vector<Ref<Listener>> listeners; // in the order of switching on
-AtStartFunction reset{[] { listeners.clear(); }};
+AtStartFunction forgetListeners{[] { listeners.clear(); }};
 } // namespace
 
 Ref<Listener> Listener::Current() { return listeners.empty() ? Ref<Listener>() : listeners.back(); }

@@ -54,7 +54,7 @@ float Doppler(float level, float listenerSpeed, float sourceSpeed)
 }
 
 Motion listenerMotion;
-AtStartFunction reset{[] { listenerMotion = {}; }};
+AtStartFunction forgetMotion{[] { listenerMotion = {}; }};
 
 } // namespace
 

@@ -31,7 +31,7 @@ void AddInUse(int64_t bytes)
         own->inUse.store(own->inUse.load(std::memory_order_relaxed) + bytes, std::memory_order_relaxed);
 }
 
-uint64_t frameStart = 0, pausedBytes = 0, lastFrame = 0; // main thread
+uint64_t frameStart = 0, pausedBytes = 0, bytesOfLastFrame = 0; // main thread
 int pauses = 0;
 } // namespace
 
@@ -39,7 +39,7 @@ bool Allocations::Available() { return countersTaken.load(std::memory_order_rela
 
 uint64_t Allocations::ThreadBytes() { return threadBytes; }
 
-uint64_t Allocations::LastFrameBytes() { return lastFrame; }
+uint64_t Allocations::LastFrameBytes() { return bytesOfLastFrame; }
 
 uint64_t Allocations::BytesInUse()
 {
@@ -50,7 +50,7 @@ uint64_t Allocations::BytesInUse()
 
 void Allocations::FrameEnded()
 {
-    lastFrame = threadBytes - frameStart - pausedBytes;
+    bytesOfLastFrame = threadBytes - frameStart - pausedBytes;
     frameStart = threadBytes;
     pausedBytes = 0;
 }

@@ -6,7 +6,7 @@ namespace {
 struct PadName {
     std::string_view control, shown, dualSense;
 };
-constexpr PadName padNames[] = {
+constexpr PadName shownPadNames[] = {
     {"buttonSouth", "A", "Cross"},
     {"buttonNorth", "Y", "Triangle"},
     {"buttonEast", "B", "Circle"},
@@ -27,7 +27,7 @@ constexpr PadName padNames[] = {
 };
 constexpr std::pair<std::string_view, std::string_view> directions[] = {
     {"up", "Up"}, {"down", "Down"}, {"left", "Left"}, {"right", "Right"}, {"x", "X"}, {"y", "Y"}};
-constexpr std::pair<std::string_view, std::string_view> mouseNames[] = {
+constexpr std::pair<std::string_view, std::string_view> shownMouseNames[] = {
     {"leftButton", "Left Mouse Button"},   {"rightButton", "Right Mouse Button"},
     {"middleButton", "Middle Mouse Button"}, {"backButton", "Mouse Back"},
     {"forwardButton", "Mouse Forward"},    {"delta", "Mouse"},
@@ -38,7 +38,7 @@ std::string PadText(std::string_view control, bool dualSense)
 {
     const size_t slash = control.find('/');
     std::string text(control.substr(0, slash));
-    for (const PadName& n : padNames)
+    for (const PadName& n : shownPadNames)
         if (n.control == text) {
             text = dualSense ? n.dualSense : n.shown;
             break;
@@ -60,7 +60,7 @@ std::string ControlText(std::string_view path, std::string& layout, std::string&
         return std::string(key == KeyCode::None ? control : KeyName(key));
     }
     if (layout == "Mouse") {
-        for (const auto& [name, shown] : mouseNames)
+        for (const auto& [name, shown] : shownMouseNames)
             if (name == control) return std::string(shown);
         return control;
     }

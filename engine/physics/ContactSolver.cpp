@@ -1,7 +1,7 @@
 #include "engine/physics/ContactSolver.h"
 
 namespace {
-inline void Push(const btSolverConstraint& row, btSolverBody& a, btSolverBody& b, btScalar impulse)
+inline void PushApart(const btSolverConstraint& row, btSolverBody& a, btSolverBody& b, btScalar impulse)
 {
     a.internalGetDeltaLinearVelocity() += row.m_contactNormal1 * a.internalGetInvMass() * impulse;
     a.internalGetDeltaAngularVelocity() += row.m_angularComponentA * impulse;
@@ -13,7 +13,7 @@ inline void Push(const btSolverConstraint& row, btSolverBody& a, btSolverBody& b
 void ContactSolver::Begin(btSolverConstraint& row, btScalar impulse)
 {
     row.m_appliedImpulse = impulse;
-    Push(row, m_tmpSolverBodyPool[row.m_solverBodyIdA], m_tmpSolverBodyPool[row.m_solverBodyIdB], impulse);
+    PushApart(row, m_tmpSolverBodyPool[row.m_solverBodyIdA], m_tmpSolverBodyPool[row.m_solverBodyIdB], impulse);
 }
 
 btScalar ContactSolver::Solve(btSolverConstraint& row, btScalar least, btScalar most)
@@ -28,7 +28,7 @@ btScalar ContactSolver::Solve(btSolverConstraint& row, btScalar least, btScalar 
         btClamped(before + row.m_rhs - before * row.m_cfm - speed * row.m_jacDiagABInv, least, most);
     if (after == before) return 0; // nothing pushes here
     row.m_appliedImpulse = after;
-    Push(row, a, b, after - before);
+    PushApart(row, a, b, after - before);
     return after - before;
 }
 

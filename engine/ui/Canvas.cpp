@@ -18,7 +18,7 @@ constexpr float worldTextScale = 2; // signs are read from near by
 std::vector<Ref<Canvas>> canvases; // switched on
 std::vector<Ref<Canvas>> overlays; // those over the screen, in their order
 uint64_t overlaysMadeFor = 0;      // what their order depends on
-const AtStartFunction forget{[] {
+const AtStartFunction forgetCanvases{[] {
     canvases.clear();
     overlays.clear();
     overlaysMadeFor = 0;

@@ -7,7 +7,7 @@
 
 namespace {
 std::vector<Ref<Control>> changing; // the only ones that cost anything in a frame
-const AtStartFunction forget{[] { changing.clear(); }};
+const AtStartFunction forgetChanging{[] { changing.clear(); }};
 } // namespace
 
 bool Control::IsInteractable() const

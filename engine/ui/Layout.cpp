@@ -5,7 +5,7 @@
 #include <algorithm>
 
 namespace {
-const AtStartFunction forget{[] { UiLayout::Run(); }};
+const AtStartFunction finishLayout{[] { UiLayout::Run(); }};
 
 // Calls f(UiRect&) for each child that takes room.
 template<class F> void EachChild(const UiRect& rect, F f)

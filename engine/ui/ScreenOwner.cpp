@@ -8,7 +8,7 @@ namespace {
 using Role = ScreenRole;
 
 std::vector<Ref<ScreenPart>> parts; // enabled ones, in the order of their coming
-const AtStartFunction forget{[] { parts.clear(); }};
+const AtStartFunction forgetParts{[] { parts.clear(); }};
 
 template<class... Roles> constexpr unsigned Set(Roles... roles) { return ((1u << int(roles)) | ... | 0u); }
 

@@ -6,7 +6,7 @@
 
 namespace {
 std::vector<Ref<ScrollView>> views; // switched on
-const AtStartFunction forget{[] { views.clear(); }};
+const AtStartFunction forgetViews{[] { views.clear(); }};
 
 float PixelsPerUnit(const Node& node)
 {

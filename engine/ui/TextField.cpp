@@ -10,7 +10,7 @@
 
 namespace {
 Ref<TextInput> withFocus, hadFocus; // now; when the frame began
-const AtStartFunction forget{[] { withFocus = hadFocus = {}; }};
+const AtStartFunction forgetFocus{[] { withFocus = hadFocus = {}; }};
 } // namespace
 
 Ref<TextInput> TextInput::WithFocus() { return withFocus; }

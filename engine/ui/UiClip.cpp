@@ -5,7 +5,7 @@
 
 namespace {
 std::vector<Ref<UiClip>> clips; // playing
-const AtStartFunction forget{[] { clips.clear(); }};
+const AtStartFunction forgetClips{[] { clips.clear(); }};
 
 float Length(const Curve& curve) { return curve.keys.empty() ? 0 : curve.keys.back().time; }
 } // namespace

@@ -5,7 +5,7 @@
 
 namespace {
 std::vector<Ref<UiGroup>> groups; // switched on
-const AtStartFunction forget{[] { groups.clear(); }};
+const AtStartFunction forgetGroups{[] { groups.clear(); }};
 
 void Redraw(const Node& node)
 {

@@ -11,7 +11,7 @@
 #include "engine/ui/UiPointers.h"
 
 namespace {
-const AtStartFunction forget{[] { UiNavigation::Get() = {}; }};
+const AtStartFunction forgetNavigation{[] { UiNavigation::Get() = {}; }};
 
 constexpr float firstRepeat = 0.4f, repeat = 0.09f; // s
 constexpr float dialogDeafFor = 0.4f;               // s: it comes unasked, under a thumb that still works the handbrake

@@ -12,7 +12,7 @@
 
 namespace {
 Ref<UiEvents> current;
-const AtStartFunction forget{[] { UiPointers::Get() = {}; }};
+const AtStartFunction forgetPointers{[] { UiPointers::Get() = {}; }};
 
 using Handler = void (PointerHandler::*)(PointerEvent&);
 constexpr Handler handlers[] = {&PointerHandler::PointerEnter, &PointerHandler::PointerExit, &PointerHandler::PointerDown,

@@ -6,7 +6,7 @@
 #include "featurelab_demo/demo/VOKA_DemoScenes.h"
 #include "featurelab_demo/demo/VOKA_DemoScenes_Realtime.h"
 
-static AtStartFunction forget{[] { VOKA_DemoAIO::ResetStatics(); }};
+static AtStartFunction resetDemo{[] { VOKA_DemoAIO::ResetStatics(); }};
 
 static void Offer(const std::vector<Ref<Node>>& buttons, Ref<Node> notice, bool available)
 {

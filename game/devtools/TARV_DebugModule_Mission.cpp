@@ -13,28 +13,28 @@
 #include "game/missions/TARV_MissionObjectiveManager.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 
-using Tab = TARV_DebugModule_Mission;
+using MissionTab = TARV_DebugModule_Mission;
 
-void Tab::OnInitialize()
+void MissionTab::OnInitialize()
 {
     moduleName = "Missions";
     missionManager = TARV_MissionObjectiveManager::Instance();
     gameplayManager = TARV_GameplayManager::Instance();
     ListMissions();
     Preset(timerSlider, 1, 180, 90);
-    Wire<&Tab::OnStart>(startMissionButton, this);
-    Wire<&Tab::OnComplete>(completeMissionButton, this);
-    Wire<&Tab::OnFail>(failMissionButton, this);
-    Wire<&Tab::OnCancel>(cancelMissionButton, this);
-    Wire<&Tab::SkipNextStep>(skipCheckpointButton, this);
-    Wire<&Tab::ApplyReward>(applyRewardButton, this);
-    Wire<&Tab::TeleportToObjective>(teleportToObjectiveButton, this);
-    Wire<&Tab::SetTimer>(timerSlider, this);
-    Wire<&Tab::SetInfiniteTimer>(infiniteTimerToggle, this);
-    Wire<&Tab::SetAutoComplete>(autoCompleteToggle, this);
+    Wire<&MissionTab::OnStart>(startMissionButton, this);
+    Wire<&MissionTab::OnComplete>(completeMissionButton, this);
+    Wire<&MissionTab::OnFail>(failMissionButton, this);
+    Wire<&MissionTab::OnCancel>(cancelMissionButton, this);
+    Wire<&MissionTab::SkipNextStep>(skipCheckpointButton, this);
+    Wire<&MissionTab::ApplyReward>(applyRewardButton, this);
+    Wire<&MissionTab::TeleportToObjective>(teleportToObjectiveButton, this);
+    Wire<&MissionTab::SetTimer>(timerSlider, this);
+    Wire<&MissionTab::SetInfiniteTimer>(infiniteTimerToggle, this);
+    Wire<&MissionTab::SetAutoComplete>(autoCompleteToggle, this);
 }
 
-void Tab::ListMissions()
+void MissionTab::ListMissions()
 {
     if (!missionDropdown || !missionManager) return;
     std::vector<std::string> names;
@@ -45,28 +45,28 @@ void Tab::ListMissions()
 
 // ---- controls ----
 
-void Tab::OnStart()
+void MissionTab::OnStart()
 {
     if (missionDropdown && missionManager) debugPanel->StartMission(missionDropdown->Index());
 }
 
-void Tab::OnComplete() { debugPanel->CompleteCurrentMission(); }
-void Tab::OnFail() { debugPanel->FailCurrentMission(); }
+void MissionTab::OnComplete() { debugPanel->CompleteCurrentMission(); }
+void MissionTab::OnFail() { debugPanel->FailCurrentMission(); }
 
-void Tab::OnCancel()
+void MissionTab::OnCancel()
 {
     if (!gameplayManager || !gameplayManager->currentMission) return;
     gameplayManager->MissionCompleted(false);
     TARV::DebugLog("Mission cancelled");
 }
 
-void Tab::ApplyReward()
+void MissionTab::ApplyReward()
 {
     if (rewardOverrideInput && currentMission && ParseNumber(rewardOverrideInput->GetText(), currentMission->reward))
         TARV::DebugLog("Mission reward set to: " + Text(currentMission->reward));
 }
 
-void Tab::SetTimer(float seconds)
+void MissionTab::SetTimer(float seconds)
 {
     if (!gameplayManager || !currentMission || !currentMission->timeLimited) return;
     if (const auto shared = currentMission.As<ATARV_MultiplayerMissionBase>())
@@ -76,7 +76,7 @@ void Tab::SetTimer(float seconds)
     Write(timerText, MinutesSeconds(seconds));
 }
 
-void Tab::SetInfiniteTimer(bool on)
+void MissionTab::SetInfiniteTimer(bool on)
 {
     if (!gameplayManager || !currentMission) return;
     if (const auto shared = currentMission.As<ATARV_MultiplayerMissionBase>())
@@ -93,26 +93,26 @@ void Tab::SetInfiniteTimer(bool on)
 
 // ---- counting ----
 
-void Tab::OnModuleActivated()
+void MissionTab::OnModuleActivated()
 {
     OnModuleDeactivated(); // chosen again, it still counts each mission once
-    TARV_Events::OnMissionStarted.Add<&Tab::OnMissionStarted>(this);
-    TARV_Events::OnMissionCompleted.Add<&Tab::OnMissionCompleted>(this);
+    TARV_Events::OnMissionStarted.Add<&MissionTab::OnMissionStarted>(this);
+    TARV_Events::OnMissionCompleted.Add<&MissionTab::OnMissionCompleted>(this);
 }
 
-void Tab::OnModuleDeactivated()
+void MissionTab::OnModuleDeactivated()
 {
-    TARV_Events::OnMissionStarted.Remove<&Tab::OnMissionStarted>(this);
-    TARV_Events::OnMissionCompleted.Remove<&Tab::OnMissionCompleted>(this);
+    TARV_Events::OnMissionStarted.Remove<&MissionTab::OnMissionStarted>(this);
+    TARV_Events::OnMissionCompleted.Remove<&MissionTab::OnMissionCompleted>(this);
 }
 
-void Tab::OnMissionStarted()
+void MissionTab::OnMissionStarted()
 {
     ++missionsStarted;
     TARV::DebugLog("Mission started event detected");
 }
 
-void Tab::OnMissionCompleted()
+void MissionTab::OnMissionCompleted()
 {
     ++missionsCompleted;
     if (currentMission && currentMission->reward > 0)
@@ -122,7 +122,7 @@ void Tab::OnMissionCompleted()
 
 // ---- read-outs ----
 
-void Tab::OnModuleUpdate()
+void MissionTab::OnModuleUpdate()
 {
     if (!RefreshDue(updateTimer, 0.25f)) return;
     if (gameplayManager) currentMission = gameplayManager->currentMission;
@@ -132,15 +132,15 @@ void Tab::OnModuleUpdate()
     UpdateControlStates();
 }
 
-bool Tab::HasTarget() const { return currentMission && LengthSquared(currentMission->currentTarget) >= 1e-10f; }
+bool MissionTab::HasTarget() const { return currentMission && LengthSquared(currentMission->currentTarget) >= 1e-10f; }
 
-float Tab::DistanceToTarget() const
+float MissionTab::DistanceToTarget() const
 {
     const Ref<TARV_Player> player = debugPanel->LocalPlayer();
     return Distance(player ? player->node->Position() : Vec3(), currentMission->currentTarget);
 }
 
-std::string Tab::Summary() const
+std::string MissionTab::Summary() const
 {
     if (!currentMission) return "No active mission";
     const ATARV_Mission& mission = *currentMission;
@@ -148,7 +148,7 @@ std::string Tab::Summary() const
                   mission.timeLimited ? MinutesSeconds(mission.time) : "Unlimited", std::max(mission.percentage, 0.f));
 }
 
-std::string Tab::Objectives() const
+std::string MissionTab::Objectives() const
 {
     if (!currentMission) return "Objectives:\n(No active mission)";
     std::string text = "Objectives:\nMission: " + currentMission->missionStartInfo + "\n";
@@ -157,14 +157,14 @@ std::string Tab::Objectives() const
     return text;
 }
 
-std::string Tab::Statistics() const
+std::string MissionTab::Statistics() const
 {
     const float rate = missionsStarted > 0 ? float(missionsCompleted) * 100 / float(missionsStarted) : 0;
     return Format("Mission Stats:\nStarted: {0}\nCompleted: {1}\nCompletion Rate: {2:F1}%\nTotal Rewards: ${3}",
                   missionsStarted, missionsCompleted, rate, totalRewardsEarned);
 }
 
-void Tab::UpdateControlStates()
+void MissionTab::UpdateControlStates()
 {
     const bool onMission = gameplayManager && gameplayManager->OnMission();
     const bool busy = onMission && gameplayManager->gameState != TARV_GameStates::GameState::Countdown;

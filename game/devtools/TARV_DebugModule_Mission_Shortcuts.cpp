@@ -19,7 +19,7 @@
 #include "vehicle/core/VOKA.h"
 #include <optional>
 
-using Tab = TARV_DebugModule_Mission;
+using MissionTab = TARV_DebugModule_Mission;
 
 namespace {
 using Gates = TARV_MissionObjective_Checkpoint_MP;
@@ -94,14 +94,14 @@ std::optional<Jump> JumpAhead(const Race& race, const Node& player, int skipped)
 }
 } // namespace
 
-const char* Tab::SkipCaption() const
+const char* MissionTab::SkipCaption() const
 {
     if (currentMission.As<Gates>()) return "Skip Checkpoint";
     if (currentMission.As<Trail>()) return "Skip Obstacle";
     return currentMission.As<Pursuit>() ? "Damage AI" : nullptr;
 }
 
-void Tab::SkipNextStep()
+void MissionTab::SkipNextStep()
 {
     if (TARV_NetworkAvailability::IsInRoom())
         return TARV::DebugLogWarning("Checkpoint skipping is disabled in multiplayer to prevent mission desync.");
@@ -116,7 +116,7 @@ void Tab::SkipNextStep()
         TARV::DebugLog(Format("Skip not supported for this mission type: {0}", currentMission->Class().name));
 }
 
-void Tab::TeleportToObjective()
+void MissionTab::TeleportToObjective()
 {
     const Ref<TARV_Player> player = debugPanel->LocalPlayer();
     if (!currentMission || !player) return;
@@ -132,7 +132,7 @@ void Tab::TeleportToObjective()
     TARV::DebugLog(jump->message);
 }
 
-void Tab::MovePlayerTo(Vec3 destination)
+void MissionTab::MovePlayerTo(Vec3 destination)
 {
     const Node& player = *debugPanel->LocalPlayer()->node;
     const Vec3 way = ProjectOnPlane(destination - player.Position(), Vec3::Up());
@@ -140,14 +140,14 @@ void Tab::MovePlayerTo(Vec3 destination)
         VOKA::Transport(car, destination + Vec3{0, 2, 0}, Length(way) > 0.1f ? LookAlong(way) : player.Rotation());
 }
 
-void Tab::SetAutoComplete(bool on)
+void MissionTab::SetAutoComplete(bool on)
 {
     autoComplete.Stop();
     if (on) autoComplete = Run(AutoComplete());
     TARV::DebugLog("Auto-complete mode: " + Text(on));
 }
 
-Routine Tab::AutoComplete()
+Routine MissionTab::AutoComplete()
 {
     constexpr float reach = 50; // m
     while (autoCompleteToggle && autoCompleteToggle->IsOn()) {

@@ -15,48 +15,48 @@
 #include "traffic_ai/driver/VOKA_AI.h"
 #include "vehicle/core/VOKA_CarController.h"
 
-using Tab = TARV_DebugModule_Multiplayer;
+using RoomTab = TARV_DebugModule_Multiplayer;
 
 static Ref<TARV_NetworkManager> Network() { return TARV_NetworkManager::Instance(); }
 
-void Tab::OnInitialize()
+void RoomTab::OnInitialize()
 {
     moduleName = "Multiplayer";
     WireButtons();
     WireSliders();
     WireToggles();
     if (roomNameInput) roomNameInput->SetText("DebugRoom_" + Text(Random::Range(1000, 9999)));
-    TARV_Events::OnNetworkConnected.Remove<&Tab::OnNetworkConnected>(this);
-    TARV_Events::OnNetworkConnected.Add<&Tab::OnNetworkConnected>(this);
+    TARV_Events::OnNetworkConnected.Remove<&RoomTab::OnNetworkConnected>(this);
+    TARV_Events::OnNetworkConnected.Add<&RoomTab::OnNetworkConnected>(this);
 }
 
-void Tab::Destroyed() { TARV_Events::OnNetworkConnected.Remove<&Tab::OnNetworkConnected>(this); }
+void RoomTab::Destroyed() { TARV_Events::OnNetworkConnected.Remove<&RoomTab::OnNetworkConnected>(this); }
 
-void Tab::WireButtons()
+void RoomTab::WireButtons()
 {
-    Wire<&Tab::OnConnect>(connectButton, this);
-    Wire<&Tab::OnDisconnect>(disconnectButton, this);
-    Wire<&Tab::OnCreateRoom>(createRoomButton, this);
-    Wire<&Tab::OnJoinRoom>(joinRoomButton, this);
-    Wire<&Tab::OnJoinRandom>(joinRandomButton, this);
-    Wire<&Tab::OnLeaveRoom>(leaveRoomButton, this);
-    Wire<&Tab::OnDebugRoom>(debugRoomButton, this);
-    Wire<&Tab::SpawnTestAI>(spawnAIButton, this);
-    Wire<&Tab::OnKickAll>(kickAllButton, this);
+    Wire<&RoomTab::OnConnect>(connectButton, this);
+    Wire<&RoomTab::OnDisconnect>(disconnectButton, this);
+    Wire<&RoomTab::OnCreateRoom>(createRoomButton, this);
+    Wire<&RoomTab::OnJoinRoom>(joinRoomButton, this);
+    Wire<&RoomTab::OnJoinRandom>(joinRandomButton, this);
+    Wire<&RoomTab::OnLeaveRoom>(leaveRoomButton, this);
+    Wire<&RoomTab::OnDebugRoom>(debugRoomButton, this);
+    Wire<&RoomTab::SpawnTestAI>(spawnAIButton, this);
+    Wire<&RoomTab::OnKickAll>(kickAllButton, this);
 }
 
-void Tab::WireSliders()
+void RoomTab::WireSliders()
 {
     Preset(maxPlayersSlider, 2, 20, Network() ? float(Network()->maxPlayersPerRoom) : 8);
     if (maxPlayersSlider) Write(maxPlayersText, Format("Max Players: {0}", TruncToInt(maxPlayersSlider->Value())));
     Preset(latencySlider, 0, 500, 0);
     Preset(packetLossSlider, 0, 50, 0);
-    Wire<&Tab::OnMaxPlayers>(maxPlayersSlider, this);
-    Wire<&Tab::OnLatency>(latencySlider, this);
-    Wire<&Tab::OnLoss>(packetLossSlider, this);
+    Wire<&RoomTab::OnMaxPlayers>(maxPlayersSlider, this);
+    Wire<&RoomTab::OnLatency>(latencySlider, this);
+    Wire<&RoomTab::OnLoss>(packetLossSlider, this);
 }
 
-void Tab::WireToggles()
+void RoomTab::WireToggles()
 {
     if (Network()) {
         Preset(networkModeToggle, Network()->IsMultiplayer());
@@ -64,35 +64,35 @@ void Tab::WireToggles()
         Preset(roomOpenToggle, Network()->roomIsOpen);
     }
     if (networkModeToggle) UpdateNetworkModeText(networkModeToggle->IsOn());
-    Wire<&Tab::OnNetworkMode>(networkModeToggle, this);
-    Wire<&Tab::OnRoomVisible>(roomVisibleToggle, this);
-    Wire<&Tab::OnRoomOpen>(roomOpenToggle, this);
-    Wire<&Tab::OnLossSwitched>(packetLossToggle, this);
-    Wire<&Tab::OnAutoReconnect>(autoReconnectToggle, this);
+    Wire<&RoomTab::OnNetworkMode>(networkModeToggle, this);
+    Wire<&RoomTab::OnRoomVisible>(roomVisibleToggle, this);
+    Wire<&RoomTab::OnRoomOpen>(roomOpenToggle, this);
+    Wire<&RoomTab::OnLossSwitched>(packetLossToggle, this);
+    Wire<&RoomTab::OnAutoReconnect>(autoReconnectToggle, this);
 }
 
 // ---- connection ----
 
-void Tab::OnNetworkConnected()
+void RoomTab::OnNetworkConnected()
 {
     if (Network()) Network()->JoinLobby();
 }
 
-void Tab::OnConnect()
+void RoomTab::OnConnect()
 {
     if (!Network()) return;
     Network()->ConnectToRealtime();
     TARV::DebugLog("Connecting to Realtime servers...");
 }
 
-void Tab::OnDisconnect()
+void RoomTab::OnDisconnect()
 {
     if (!Network()) return;
     Network()->DisconnectFromRealtime();
     TARV::DebugLog("Disconnecting from Realtime...");
 }
 
-void Tab::OnNetworkMode(bool isMultiplayer)
+void RoomTab::OnNetworkMode(bool isMultiplayer)
 {
     if (Network()) {
         if (isMultiplayer)
@@ -104,56 +104,56 @@ void Tab::OnNetworkMode(bool isMultiplayer)
     UpdateNetworkModeText(isMultiplayer);
 }
 
-void Tab::OnAutoReconnect(bool on) { TARV::DebugLog("Auto-reconnect: " + Text(on)); }
+void RoomTab::OnAutoReconnect(bool on) { TARV::DebugLog("Auto-reconnect: " + Text(on)); }
 
 // ---- rooms ----
 
-std::string Tab::RoomName() const { return roomNameInput ? roomNameInput->GetText() : std::string(); }
+std::string RoomTab::RoomName() const { return roomNameInput ? roomNameInput->GetText() : std::string(); }
 
-void Tab::OnCreateRoom()
+void RoomTab::OnCreateRoom()
 {
     if (!Network()) return;
     Network()->CreateRoom(RoomName());
     TARV::DebugLog("Creating room: " + (RoomName().empty() ? "Auto-generated name" : RoomName()));
 }
 
-void Tab::OnJoinRoom()
+void RoomTab::OnJoinRoom()
 {
     if (!Network() || RoomName().empty()) return;
     Network()->JoinOrCreateRoom(RoomName());
     TARV::DebugLog("Joining or creating room: " + RoomName());
 }
 
-void Tab::OnJoinRandom()
+void RoomTab::OnJoinRandom()
 {
     if (!Network()) return;
     Network()->JoinRandomRoom();
     TARV::DebugLog("Joining random room...");
 }
 
-void Tab::OnLeaveRoom()
+void RoomTab::OnLeaveRoom()
 {
     if (!Network() || !Net().InRoom()) return;
     Network()->LeaveRoom();
     TARV::DebugLog("Leaving room...");
 }
 
-void Tab::OnDebugRoom() { debugPanel->JoinDebugRoom(); }
+void RoomTab::OnDebugRoom() { debugPanel->JoinDebugRoom(); }
 
-void Tab::OnMaxPlayers(float count)
+void RoomTab::OnMaxPlayers(float count)
 {
     if (Network()) Network()->maxPlayersPerRoom = TruncToInt(count);
     Write(maxPlayersText, Format("Max Players: {0}", TruncToInt(count)));
 }
 
-void Tab::OnRoomVisible(bool on)
+void RoomTab::OnRoomVisible(bool on)
 {
     if (!Network()) return;
     Network()->roomIsVisible = on;
     TARV::DebugLog("Room visible in lobby: " + Text(on));
 }
 
-void Tab::OnRoomOpen(bool on)
+void RoomTab::OnRoomOpen(bool on)
 {
     if (!Network()) return;
     Network()->roomIsOpen = on;
@@ -162,25 +162,25 @@ void Tab::OnRoomOpen(bool on)
 
 // ---- a bad line ----
 
-void Tab::OnLatency(float milliseconds)
+void RoomTab::OnLatency(float milliseconds)
 {
     SetSimulatedLatency(TruncToInt(milliseconds));
     Write(latencyText, Format("Latency: {0}ms", TruncToInt(milliseconds)));
 }
 
-void Tab::OnLoss(float percent)
+void RoomTab::OnLoss(float percent)
 {
     SetPacketLoss(TruncToInt(percent));
     Write(packetLossText, Format("Loss: {0}%", TruncToInt(percent)));
 }
 
-void Tab::OnLossSwitched(bool on)
+void RoomTab::OnLossSwitched(bool on)
 {
     Allow(packetLossSlider, on);
     if (!on) SetPacketLoss(0);
 }
 
-void Tab::SetSimulatedLatency(int latencyMs)
+void RoomTab::SetSimulatedLatency(int latencyMs)
 {
     if (!Net().Connected()) return;
     LinkSimSettings line = Net().GetLinkSim();
@@ -189,7 +189,7 @@ void Tab::SetSimulatedLatency(int latencyMs)
     TARV::DebugLog(Format("Simulated latency set to: {0}ms", latencyMs));
 }
 
-void Tab::SetPacketLoss(int lossPercentage)
+void RoomTab::SetPacketLoss(int lossPercentage)
 {
     if (!Net().Connected()) return;
     LinkSimSettings line = Net().GetLinkSim();
@@ -200,14 +200,14 @@ void Tab::SetPacketLoss(int lossPercentage)
 
 // ---- of the master ----
 
-void Tab::OnKickAll()
+void RoomTab::OnKickAll()
 {
     if (!Net().IsMaster()) return;
     for (const Player* other : Net().CurrentRoom()->Others()) Net().Kick(*other);
     TARV::DebugLog("Kicked all players");
 }
 
-void Tab::SpawnTestAI()
+void RoomTab::SpawnTestAI()
 {
     if (!Net().IsMaster()) return TARV::DebugLog("Only master client can spawn AI");
     const std::vector<Ref<TARV_SpawnPoint>> places = All<TARV_SpawnPoint>();

@@ -6,7 +6,7 @@
 #include "engine/ui/OptionalControls.h"
 #include "game/devtools/TARV_DebugModule_Multiplayer.h"
 
-using Tab = TARV_DebugModule_Multiplayer;
+using RoomTab = TARV_DebugModule_Multiplayer;
 
 static std::string Described(NetState state)
 {
@@ -37,7 +37,7 @@ static std::string Described(NetState state)
     return in("white", Text(state));
 }
 
-void Tab::OnModuleUpdate()
+void RoomTab::OnModuleUpdate()
 {
     if (!RefreshDue(statsUpdateTimer, 0.5f)) return;
     UpdateConnectionStatus();
@@ -47,12 +47,12 @@ void Tab::OnModuleUpdate()
     UpdateButtonStates();
 }
 
-void Tab::UpdateNetworkModeText(bool isMultiplayer)
+void RoomTab::UpdateNetworkModeText(bool isMultiplayer)
 {
     Write(networkModeText, isMultiplayer ? "Mode: Multiplayer" : "Mode: SinglePlayer");
 }
 
-void Tab::UpdateConnectionStatus()
+void RoomTab::UpdateConnectionStatus()
 {
     std::string text = "Connection: " + Described(Net().GetState());
     if (Net().Connected()) {
@@ -62,7 +62,7 @@ void Tab::UpdateConnectionStatus()
     Write(connectionStatusText, text);
 }
 
-void Tab::UpdateRoomInfo()
+void RoomTab::UpdateRoomInfo()
 {
     const Room* const room = Net().CurrentRoom();
     if (!room) return Write(roomInfoText, "Not in room");
@@ -75,7 +75,7 @@ void Tab::UpdateRoomInfo()
                                Literal(room->name), room->Count(), room->capacity, master, room->open, room->visible));
 }
 
-void Tab::UpdatePlayerList()
+void RoomTab::UpdatePlayerList()
 {
     const Room* const room = Net().CurrentRoom();
     if (!room) return Write(playerListText, "Players:\n(Not in room)");
@@ -87,7 +87,7 @@ void Tab::UpdatePlayerList()
 }
 
 // Since the last refresh, however long the tab was out of sight.
-void Tab::MeasureRates()
+void RoomTab::MeasureRates()
 {
     const double seconds = Clock::unscaledTime - std::exchange(measuredAt, Clock::unscaledTime);
     const auto rate = [&](int64_t total, int64_t& before) {
@@ -98,7 +98,7 @@ void Tab::MeasureRates()
     bytesReceived = rate(Net().BytesIn(), receivedBefore);
 }
 
-void Tab::UpdateNetworkStats()
+void RoomTab::UpdateNetworkStats()
 {
     MeasureRates();
     if (!Net().Connected()) return Write(networkStatsText, "Network Stats:\n(Not connected)");
@@ -110,7 +110,7 @@ void Tab::UpdateNetworkStats()
                  kilobytes(Net().BytesOut()), kilobytes(Net().BytesIn())));
 }
 
-void Tab::UpdateButtonStates()
+void RoomTab::UpdateButtonStates()
 {
     const bool connected = Net().Connected(), inLobby = Net().InLobby(), inRoom = Net().InRoom();
     Allow(connectButton, !connected);

@@ -14,9 +14,9 @@
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 
-using Tab = TARV_DebugModule_Performance;
+using SpeedTab = TARV_DebugModule_Performance;
 
-void Tab::OnInitialize()
+void SpeedTab::OnInitialize()
 {
     moduleName = "Performance";
     ListQualityLevels();
@@ -26,20 +26,20 @@ void Tab::OnInitialize()
     Preset(trafficDensitySlider, 0, 200, 100);
     Preset(shadowsToggle, TARV::GetShadows());
     Preset(postProcessToggle, TARV::GetImageEffects());
-    Wire<&Tab::SetQuality>(qualityDropdown, this);
-    Wire<&Tab::SetVSync>(vsyncToggle, this);
-    Wire<&Tab::SetTargetFPS>(targetFPSSlider, this);
-    Wire<&Tab::OnTrafficDensity>(trafficDensitySlider, this);
-    Wire<&Tab::SetShadows>(shadowsToggle, this);
-    Wire<&Tab::SetPostProcessing>(postProcessToggle, this);
-    Wire<&Tab::SetTraffic>(trafficToggle, this);
-    Wire<&Tab::SetProfilerOverlay>(profilerOverlayToggle, this);
-    Wire<&Tab::CollectGarbage>(gcButton, this);
-    Wire<&Tab::ClearCache>(clearCacheButton, this);
-    Wire<&Tab::ExportLog>(exportLogButton, this);
+    Wire<&SpeedTab::SetQuality>(qualityDropdown, this);
+    Wire<&SpeedTab::SetVSync>(vsyncToggle, this);
+    Wire<&SpeedTab::SetTargetFPS>(targetFPSSlider, this);
+    Wire<&SpeedTab::OnTrafficDensity>(trafficDensitySlider, this);
+    Wire<&SpeedTab::SetShadows>(shadowsToggle, this);
+    Wire<&SpeedTab::SetPostProcessing>(postProcessToggle, this);
+    Wire<&SpeedTab::SetTraffic>(trafficToggle, this);
+    Wire<&SpeedTab::SetProfilerOverlay>(profilerOverlayToggle, this);
+    Wire<&SpeedTab::CollectGarbage>(gcButton, this);
+    Wire<&SpeedTab::ClearCache>(clearCacheButton, this);
+    Wire<&SpeedTab::ExportLog>(exportLogButton, this);
 }
 
-void Tab::ListQualityLevels()
+void SpeedTab::ListQualityLevels()
 {
     constexpr int levels = 4;
     if (!qualityDropdown) return;
@@ -49,38 +49,38 @@ void Tab::ListQualityLevels()
     qualityDropdown->SetSilently(Render::QualityLevel());
 }
 
-void Tab::SetQuality(int level)
+void SpeedTab::SetQuality(int level)
 {
     Render::SetQualityLevel(level);
     TARV::DebugLog(Format("Quality level set to: {0}", Render::QualityName(level)));
 }
 
-void Tab::SetVSync(bool on)
+void SpeedTab::SetVSync(bool on)
 {
     Clock::verticalSync = on ? 1 : 0;
     TARV::DebugLog("VSync: " + Text(on));
 }
 
-void Tab::SetTargetFPS(float rate)
+void SpeedTab::SetTargetFPS(float rate)
 {
     Clock::frameRateLimit = TruncToInt(rate);
     Write(targetFPSText, Format("Target FPS: {0}", Clock::frameRateLimit));
 }
 
-void Tab::SetShadows(bool on)
+void SpeedTab::SetShadows(bool on)
 {
     TARV::SetShadows(on);
     for (const Ref<Camera>& camera : All<Camera>(Which::All)) camera->drawShadows = on;
     TARV_Events::Event_OnQualityChanged();
 }
 
-void Tab::SetPostProcessing(bool on)
+void SpeedTab::SetPostProcessing(bool on)
 {
     TARV::SetImageEffects(on);
     for (const Ref<PostEffects>& effects : All<PostEffects>()) effects->SetEnabled(on);
 }
 
-void Tab::SetTraffic(bool on)
+void SpeedTab::SetTraffic(bool on)
 {
     TARV::ToggleTrafficPermanently(on);
     Allow(trafficDensitySlider, on);
@@ -96,21 +96,21 @@ static void SetTrafficDensity(float density) // 1: the usual
     TARV::DebugLog(Format("Traffic density adjusted: {0}% ({1} vehicles)", TruncToInt(density * 100), cars));
 }
 
-void Tab::OnTrafficDensity(float percent)
+void SpeedTab::OnTrafficDensity(float percent)
 {
     SetTrafficDensity(percent / 100);
     Write(trafficDensityText, Format("Density: {0}%", TruncToInt(percent)));
 }
 
-void Tab::SetProfilerOverlay(bool on) { TARV::DebugLog("Profiler overlay: " + Text(on)); }
+void SpeedTab::SetProfilerOverlay(bool on) { TARV::DebugLog("Profiler overlay: " + Text(on)); }
 
-void Tab::CollectGarbage()
+void SpeedTab::CollectGarbage()
 {
     Heap::Trim();
     TARV::DebugLog("Garbage collection forced");
 }
 
-void Tab::ClearCache()
+void SpeedTab::ClearCache()
 {
     Render::FreeUnused();
     TARV::DebugLog("Cache cleared");

@@ -16,7 +16,7 @@
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "vehicle/core/VOKA_CarController.h"
 
-using Tab = TARV_DebugModule_Performance;
+using SpeedTab = TARV_DebugModule_Performance;
 
 namespace {
 std::string RenderStats()
@@ -61,7 +61,7 @@ std::string LogHeader()
 }
 } // namespace
 
-void Tab::OnModuleUpdate()
+void SpeedTab::OnModuleUpdate()
 {
     frames.Smooth(Clock::unscaledDelta);
     if (RefreshDue(updateTimer, 0.5f)) {
@@ -74,7 +74,7 @@ void Tab::OnModuleUpdate()
     frames.AddSample();
 }
 
-std::string Tab::FrameRateStats()
+std::string SpeedTab::FrameRateStats()
 {
     frames.UpdateExtremes();
     const float current = frames.Current();
@@ -85,7 +85,7 @@ std::string Tab::FrameRateStats()
                   frames.fpsPoint1Percent, colour);
 }
 
-std::string Tab::MemoryStats()
+std::string SpeedTab::MemoryStats()
 {
     const int64_t inUse = Heap::InUse();
     peakMemory = std::max(peakMemory, inUse);
@@ -95,7 +95,7 @@ std::string Tab::MemoryStats()
                   Heap::Megabytes(peakMemory), Heap::TrimCount());
 }
 
-std::string Tab::ObjectCounts()
+std::string SpeedTab::ObjectCounts()
 {
     vehicleCount = int(All<VOKA_CarController>().size());
     trafficCount = int(All<NIVO_CarController>().size());
@@ -106,12 +106,12 @@ std::string Tab::ObjectCounts()
 
 // ---- the log ----
 
-void Tab::OnModuleActivated()
+void SpeedTab::OnModuleActivated()
 {
     if (!logger.Running()) logger = Run(LogEverySecond());
 }
 
-Routine Tab::LogEverySecond()
+Routine SpeedTab::LogEverySecond()
 {
     constexpr size_t full = 10000; // characters
     for (;;) {
@@ -123,7 +123,7 @@ Routine Tab::LogEverySecond()
     }
 }
 
-void Tab::ExportLog()
+void SpeedTab::ExportLog()
 {
     const std::string name = Format("TARV_Performance_{0}.txt", LocalTime("yyyy-MM-dd_HH-mm-ss"));
     const std::string path = Files::Join(Application::dataFolder, name);

@@ -14,28 +14,28 @@
 #include "vehicle/core/VOKA_Nos.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
 
-using Tab = TARV_DebugModule_Vehicle;
+using CarTab = TARV_DebugModule_Vehicle;
 
-void Tab::OnInitialize()
+void CarTab::OnInitialize()
 {
     moduleName = "Vehicle";
     ListVehicles();
     Preset(healthSlider, 1, 100, 100);
     Preset(torqueSlider, 0.5f, 3, 1);
     Preset(shadowsToggle, TARV::GetShadows());
-    Wire<&Tab::OnSpawn>(spawnVehicleButton, this);
-    Wire<&Tab::OnReset>(resetPositionButton, this);
-    Wire<&Tab::OnRepair>(repairButton, this);
-    Wire<&Tab::OnFlip>(flipVehicleButton, this);
-    Wire<&Tab::OnHealth>(healthSlider, this);
-    Wire<&Tab::OnTorque>(torqueSlider, this);
-    Wire<&Tab::SetInvincible>(invincibleToggle, this);
-    Wire<&Tab::SetUnlimitedFuel>(unlimitedFuelToggle, this);
-    Wire<&Tab::SetUnlimitedNos>(unlimitedNosToggle, this);
-    Wire<&Tab::SetShadows>(shadowsToggle, this);
+    Wire<&CarTab::OnSpawn>(spawnVehicleButton, this);
+    Wire<&CarTab::OnReset>(resetPositionButton, this);
+    Wire<&CarTab::OnRepair>(repairButton, this);
+    Wire<&CarTab::OnFlip>(flipVehicleButton, this);
+    Wire<&CarTab::OnHealth>(healthSlider, this);
+    Wire<&CarTab::OnTorque>(torqueSlider, this);
+    Wire<&CarTab::SetInvincible>(invincibleToggle, this);
+    Wire<&CarTab::SetUnlimitedFuel>(unlimitedFuelToggle, this);
+    Wire<&CarTab::SetUnlimitedNos>(unlimitedNosToggle, this);
+    Wire<&CarTab::SetShadows>(shadowsToggle, this);
 }
 
-void Tab::ListVehicles()
+void CarTab::ListVehicles()
 {
     const Ref<TARV_PlayerVehicles> list = vehicleDropdown ? TARV_PlayerVehicles::Instance() : nullptr;
     if (!list) return;
@@ -45,13 +45,13 @@ void Tab::ListVehicles()
     vehicleDropdown->SetOptions(std::move(names));
 }
 
-Ref<TARV_Player> Tab::PlayerOrTell(const char* missing) const
+Ref<TARV_Player> CarTab::PlayerOrTell(const char* missing) const
 {
     if (!debugPanel->LocalPlayer()) TARV::DebugLog(missing);
     return debugPanel->LocalPlayer();
 }
 
-Ref<VOKA_OtherAddons> Tab::Addons() const
+Ref<VOKA_OtherAddons> CarTab::Addons() const
 {
     const Ref<VOKA_CarController> car = debugPanel->CurrentVehicle();
     return car ? car->OtherAddonsManager() : nullptr;
@@ -59,12 +59,12 @@ Ref<VOKA_OtherAddons> Tab::Addons() const
 
 // ---- controls ----
 
-void Tab::OnSpawn()
+void CarTab::OnSpawn()
 {
     if (vehicleDropdown) debugPanel->SpawnVehicle(vehicleDropdown->Index());
 }
 
-void Tab::OnReset()
+void CarTab::OnReset()
 {
     const Ref<TARV_Player> player = PlayerOrTell("No player vehicle found");
     if (!player) return;
@@ -72,14 +72,14 @@ void Tab::OnReset()
     TARV::DebugLog("Vehicle position reset to spawn point");
 }
 
-void Tab::OnRepair()
+void CarTab::OnRepair()
 {
     if (const Ref<TARV_Player> player = PlayerOrTell("Cannot repair vehicle - player not found"))
         TARV::RepairVehicle(player);
     if (healthSlider) healthSlider->SetValue(100);
 }
 
-void Tab::OnFlip()
+void CarTab::OnFlip()
 {
     const Ref<VOKA_CarController> car = debugPanel->CurrentVehicle();
     if (!car) return;
@@ -87,19 +87,19 @@ void Tab::OnFlip()
     TARV::DebugLog("Vehicle flipped upright");
 }
 
-void Tab::OnHealth(float health)
+void CarTab::OnHealth(float health)
 {
     SetHealth(health);
     Write(healthText, Format("Health: {0}%", RoundToInt(health)));
 }
 
-void Tab::OnTorque(float multiplier)
+void CarTab::OnTorque(float multiplier)
 {
     SetTorqueMultiplier(multiplier);
     Write(torqueText, Format("Torque: {0:F1}x", multiplier));
 }
 
-void Tab::SetHealth(float health)
+void CarTab::SetHealth(float health)
 {
     const Ref<TARV_Player> player = PlayerOrTell("No player vehicle found");
     if (!player) return;
@@ -111,7 +111,7 @@ void Tab::SetHealth(float health)
     TARV::DebugLog("Vehicle health set to: " + Text(health));
 }
 
-void Tab::SetTorqueMultiplier(float multiplier)
+void CarTab::SetTorqueMultiplier(float multiplier)
 {
     const Ref<VOKA_CarController> car = debugPanel->CurrentVehicle();
     const Ref<VOKA_Engine> engine = car ? car->Engine() : nullptr;
@@ -121,7 +121,7 @@ void Tab::SetTorqueMultiplier(float multiplier)
     TARV::DebugLog("Torque multiplier set to: " + Text(multiplier));
 }
 
-void Tab::SetInvincible(bool on)
+void CarTab::SetInvincible(bool on)
 {
     const Ref<TARV_Player> player = PlayerOrTell("Cannot set invincibility - player not found");
     if (!player) return;
@@ -129,7 +129,7 @@ void Tab::SetInvincible(bool on)
     TARV::DebugLog("Vehicle invincibility: " + Text(on));
 }
 
-void Tab::SetUnlimitedFuel(bool on)
+void CarTab::SetUnlimitedFuel(bool on)
 {
     const Ref<VOKA_FuelTank> tank = Addons() ? Addons()->FuelTank() : nullptr;
     if (!tank) return;
@@ -142,7 +142,7 @@ void Tab::SetUnlimitedFuel(bool on)
     TARV::DebugLog("Unlimited fuel: " + Text(on));
 }
 
-void Tab::SetUnlimitedNos(bool on)
+void CarTab::SetUnlimitedNos(bool on)
 {
     const Ref<VOKA_Nos> nos = Addons() ? Addons()->Nos() : nullptr;
     if (!nos) return;
@@ -152,18 +152,18 @@ void Tab::SetUnlimitedNos(bool on)
     TARV::DebugLog("Unlimited NOS: " + Text(on));
 }
 
-void Tab::SetShadows(bool on) { TARV::SetShadows(on); }
+void CarTab::SetShadows(bool on) { TARV::SetShadows(on); }
 
 // ---- read-outs ----
 
-void Tab::OnModuleUpdate()
+void CarTab::OnModuleUpdate()
 {
     if (!RefreshDue(infoUpdateTimer, 0.25f)) return;
     Write(vehicleInfoText, VehicleInfo());
     Write(physicsInfoText, PhysicsInfo());
 }
 
-std::string Tab::VehicleInfo() const
+std::string CarTab::VehicleInfo() const
 {
     const Ref<VOKA_CarController> car = debugPanel->CurrentVehicle();
     if (!car) return "No vehicle active";
@@ -174,7 +174,7 @@ std::string Tab::VehicleInfo() const
                   tank ? capacity * tank->fuelTankFillAmount : 0, capacity);
 }
 
-std::string Tab::PhysicsInfo() const
+std::string CarTab::PhysicsInfo() const
 {
     const Ref<VOKA_CarController> car = debugPanel->CurrentVehicle();
     const Ref<Body> body = car ? car->Rigid() : nullptr;

@@ -8,7 +8,7 @@
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 
-using Sync = NIVO_TrafficSpawnerRealtimeSync;
+using SpawnerSync = NIVO_TrafficSpawnerRealtimeSync;
 using Car = Ref<NIVO_CarController>;
 
 namespace {
@@ -32,10 +32,10 @@ bool Pose(Car car, Vec3 position, Quat rotation)
     return true;
 }
 
-Sync::VehicleStateData StateOf(const Node& car) { return {car.OwnActive(), car.Position(), car.Rotation()}; }
+SpawnerSync::VehicleStateData StateOf(const Node& car) { return {car.OwnActive(), car.Position(), car.Rotation()}; }
 } // namespace
 
-void Sync::Created()
+void SpawnerSync::Created()
 {
     view = node->Get<NetView>();
     trafficSpawner = node->Get<NIVO_TrafficSpawner>();
@@ -44,16 +44,16 @@ void Sync::Created()
     SetEnabled(false);
 }
 
-void Sync::SetDefaults() { TARV_NetworkBinding::Ensure(*node, TARV_NetworkBinding::Use::Calls); }
+void SpawnerSync::SetDefaults() { TARV_NetworkBinding::Ensure(*node, TARV_NetworkBinding::Use::Calls); }
 
 // ---- the master ----
 
-void Sync::TrackInitialVehicleState(Car vehicle)
+void SpawnerSync::TrackInitialVehicleState(Car vehicle)
 {
     if (const int id = IdOf(vehicle); id && Net().IsMaster()) vehicleStates[id] = StateOf(*vehicle->node);
 }
 
-void Sync::OnVehicleEnable(Car vehicle, Vec3 position, Quat rotation)
+void SpawnerSync::OnVehicleEnable(Car vehicle, Vec3 position, Quat rotation)
 {
     const int id = IdOf(vehicle);
     if (!id || !Net().IsMaster()) return;
@@ -62,7 +62,7 @@ void Sync::OnVehicleEnable(Car vehicle, Vec3 position, Quat rotation)
     if (view) view->Call("RPC_EnableVehicle", Target::Others, int32_t{id}, position, rotation);
 }
 
-void Sync::OnVehicleDisable(Car vehicle)
+void SpawnerSync::OnVehicleDisable(Car vehicle)
 {
     const int id = IdOf(vehicle);
     if (!id || !Net().IsMaster()) return;
@@ -71,18 +71,18 @@ void Sync::OnVehicleDisable(Car vehicle)
     if (view) view->Call("RPC_DisableVehicle", Target::Others, int32_t{id});
 }
 
-void Sync::RefreshVehicleStateSnapshots()
+void SpawnerSync::RefreshVehicleStateSnapshots()
 {
     for (const Car& car : trafficSpawner->spawnedTrafficVehicles)
         if (const int id = IdOf(car)) vehicleStates[id] = StateOf(*car->node);
 }
 
-void Sync::PlayerEntered(Player& player)
+void SpawnerSync::PlayerEntered(Player& player)
 {
     if (Net().IsMaster()) Run(SendTrafficStateToPlayer(player.number));
 }
 
-Routine Sync::SendTrafficStateToPlayer(int actorNumber)
+Routine SpawnerSync::SendTrafficStateToPlayer(int actorNumber)
 {
     co_await Seconds(3); // by then the pool stands there
     RefreshVehicleStateSnapshots();
@@ -104,19 +104,19 @@ Routine Sync::SendTrafficStateToPlayer(int actorNumber)
 
 // ---- the others ----
 
-void Sync::RPC_EnableVehicle(int viewID, Vec3 position, Quat rotation, const MessageInfo& info)
+void SpawnerSync::RPC_EnableVehicle(int viewID, Vec3 position, Quat rotation, const MessageInfo& info)
 {
     if (!SentByMaster(info, "RPC_EnableVehicle")) return;
     if (const Car car = CarWith(viewID); Pose(car, position, rotation)) car->EnterRoad();
 }
 
-void Sync::RPC_DisableVehicle(int viewID, const MessageInfo& info)
+void SpawnerSync::RPC_DisableVehicle(int viewID, const MessageInfo& info)
 {
     if (!SentByMaster(info, "RPC_DisableVehicle")) return;
     if (const Car car = CarWith(viewID)) car->node->SetActive(false);
 }
 
-void Sync::RPC_ReceiveTrafficState(const std::vector<int>& viewIDs, const std::vector<bool>& enabledStates,
+void SpawnerSync::RPC_ReceiveTrafficState(const std::vector<int>& viewIDs, const std::vector<bool>& enabledStates,
                                    Floats positionsX, Floats positionsY, Floats positionsZ, Floats rotationsX,
                                    Floats rotationsY, Floats rotationsZ, Floats rotationsW, const MessageInfo& info)
 {

@@ -10,7 +10,7 @@ constexpr std::string_view padButton = "buttonEast";
 
 bool touched = false;
 std::optional<uint64_t> touchedInFrame;
-const AtStartFunction forget{[] { touched = false, touchedInFrame = {}; }};
+const AtStartFunction forgetTouch{[] { touched = false, touchedInFrame = {}; }};
 } // namespace
 
 bool ResetKey::WentDown()

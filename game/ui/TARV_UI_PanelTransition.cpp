@@ -4,7 +4,7 @@
 #include "engine/ui/UiGroup.h"
 #include "game/core/TARV.h"
 
-using Type = TARV_UI_PanelTransition::TransitionType;
+using Kind = TARV_UI_PanelTransition::TransitionType;
 
 static float EaseOutCubic(float elapsed, float duration)
 {
@@ -14,18 +14,18 @@ static float EaseOutCubic(float elapsed, float duration)
 
 bool TARV_UI_PanelTransition::NeedsFade() const
 {
-    return transitionType == Type::Fade || transitionType == Type::FadeScale || transitionType == Type::FadeSlide ||
-           transitionType == Type::All;
+    return transitionType == Kind::Fade || transitionType == Kind::FadeScale || transitionType == Kind::FadeSlide ||
+           transitionType == Kind::All;
 }
 bool TARV_UI_PanelTransition::NeedsScale() const
 {
-    return transitionType == Type::Scale || transitionType == Type::FadeScale || transitionType == Type::ScaleSlide ||
-           transitionType == Type::All;
+    return transitionType == Kind::Scale || transitionType == Kind::FadeScale || transitionType == Kind::ScaleSlide ||
+           transitionType == Kind::All;
 }
 bool TARV_UI_PanelTransition::NeedsSlide() const
 {
-    return transitionType == Type::Slide || transitionType == Type::FadeSlide || transitionType == Type::ScaleSlide ||
-           transitionType == Type::All;
+    return transitionType == Kind::Slide || transitionType == Kind::FadeSlide || transitionType == Kind::ScaleSlide ||
+           transitionType == Kind::All;
 }
 
 float TARV_UI_PanelTransition::Delta() const { return useUnscaledTime ? Clock::unscaledDelta : Clock::deltaTime; }
@@ -56,7 +56,7 @@ void TARV_UI_PanelTransition::Enabled()
 {
     transition.Stop();
     Show(Original());
-    if (transitionType != Type::None) transition = Run(Transition());
+    if (transitionType != Kind::None) transition = Run(Transition());
 }
 
 void TARV_UI_PanelTransition::Disabled()

@@ -10,7 +10,7 @@
 #include <algorithm>
 #include <array>
 
-static const OfferProbe<VOKA_AudioProbe> all{
+static const OfferProbe<VOKA_AudioProbe> audioProbe{
     "RunAll",
     [](VOKA_AudioProbe& probe) { probe.RunAll(); },
     {.checks = {"audio-legacy-bitwise", "audio-default-ladder", "audio-slowmo-no-silence", "audio-blend-power-flat",

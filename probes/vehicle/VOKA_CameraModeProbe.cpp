@@ -10,7 +10,7 @@
 
 using Mode = VOKA_Camera::CameraMode;
 
-static const OfferProbe<VOKA_CameraModeProbe> all{
+static const OfferProbe<VOKA_CameraModeProbe> cameraModeProbe{
     "RunAll",
     [](VOKA_CameraModeProbe& probe) { probe.RunAll(); },
     {.checks = {"TPS, collision effects", "TPS", "TOP, collision effects", "TOP", "FPS, collision effects", "FPS",

@@ -12,7 +12,7 @@
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 
-static const OfferProbe<VOKA_CrashCamProbe> all{"RunAll",
+static const OfferProbe<VOKA_CrashCamProbe> crashCamProbe{"RunAll",
                                                 [](VOKA_CrashCamProbe& probe) { probe.RunAll(); },
                                                 {.checks = {"crashcam-enters-crash-mode",
                                                             "crashcam-restores-camera-mode",

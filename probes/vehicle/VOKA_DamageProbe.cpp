@@ -18,7 +18,7 @@
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include <algorithm>
 
-static const OfferProbe<VOKA_DamageProbe> all{
+static const OfferProbe<VOKA_DamageProbe> damageProbe{
     "RunAll",
     [](VOKA_DamageProbe& probe) { probe.RunAll(); },
     {.checks = {"budget-under-budget-all-full", "budget-demotes-lowest-score-first", "budget-exempt-pinned-full",

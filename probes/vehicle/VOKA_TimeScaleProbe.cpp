@@ -17,7 +17,7 @@
 #include <algorithm>
 
 // At the slowest time scale its tyres must begin to slide within 0.16 s of game time.
-static const OfferProbe<VOKA_TimeScaleProbe> all{
+static const OfferProbe<VOKA_TimeScaleProbe> timeScaleProbe{
     "RunAll",
     [](VOKA_TimeScaleProbe& probe) { probe.RunAll(); },
     {.checks = {"time scale 1", "time scale 2", "time scale 0.2", "time scale 0.02", "time scale 0"},

@@ -22,19 +22,19 @@ template<class... A> void ToSuspect(const char* name, const A&... arguments)
 }
 int32_t View() { return Mission()->ViewID(); }
 
-struct Forgery {
+struct ForgedCall {
     bool byParticipant; // Bob; else Cid, who looks on
     const char* warning;
     void (*send)();
 };
 
 struct ForgedCalls : MissionRoom {
-    void ExpectHarmless(const char* mission, std::initializer_list<Forgery> forgeries)
+    void ExpectHarmless(const char* mission, std::initializer_list<ForgedCall> forgeries)
     {
         SCOPED_TRACE(mission);
         ChooseForAll(mission);
         ASSERT_NO_FATAL_FAILURE(Begin({ann, bob}));
-        for (const Forgery& forgery : forgeries) {
+        for (const ForgedCall& forgery : forgeries) {
             (forgery.byParticipant ? bob : cid)->Run(forgery.send);
             Pass(0.1f);
             EXPECT_GE(ann->TakeFaults(forgery.warning), 1) << forgery.warning;

@@ -8,19 +8,19 @@
 
 namespace {
 
-VOKA_CarController& CarOf(int actor)
+VOKA_CarController& CarPlayedBy(int actor)
 {
     return *TARV_GameplayManager::Instance()->GetPlayerByActorNumber(actor)->CarController();
 }
-float ThrottleOf(int actor) { return CarOf(actor).throttleInput_V; }
-float SpeedOf(int actor) { return CarOf(actor).speed; }
+float ThrottleOf(int actor) { return CarPlayedBy(actor).throttleInput_V; }
+float SpeedOf(int actor) { return CarPlayedBy(actor).speed; }
 bool Playing() { return TARV_ReplayManager::Instance()->IsPlaying(); }
 
 float OffTheRecording(int actor) // m
 {
     const TARV_ReplayManager& replay = *TARV_ReplayManager::Instance();
     const TARV_ReplayFrame& frame = *replay.CurrentClip()->GetFrameAtTime(replay.CurrentPlaybackTime());
-    return Distance(CarOf(actor).Rigid()->Position(), frame.Find(ReplayIdOf(CarOf(actor)))->position);
+    return Distance(CarPlayedBy(actor).Rigid()->Position(), frame.Find(ReplayIdOf(CarPlayedBy(actor)))->position);
 }
 
 TEST_F(Games, TheGameplayReplayInARoom)

@@ -19,18 +19,18 @@ namespace {
 using Lines = std::vector<std::string>;
 using Screens = Games;
 
-Lines TextsBelow(Ref<Node> node)
+Lines LinesBelow(Ref<Node> node)
 {
     Lines lines;
     for (const Ref<TextGraphic>& text : node->AllInTree<TextGraphic>()) lines.push_back(text->GetText());
     return lines;
 }
-Lines Chat() { return TextsBelow(TARV::GetChatPanel()->messageContainer); }
+Lines Chat() { return LinesBelow(TARV::GetChatPanel()->messageContainer); }
 bool ChatShows() { return TARV::GetChatPanel()->canvasGroup->Alpha() > 0; }
 Lines PlayerList()
 {
     const Ref<Node> panel = TARV_UI_MultiplayerIngame::Instance()->multiplayerPanel;
-    return panel->ActiveInTree() ? TextsBelow(panel) : Lines();
+    return panel->ActiveInTree() ? LinesBelow(panel) : Lines();
 }
 bool MenuIsOpen() { return Any<TARV_UI_MultiplayerPanel>()->IsOpen(); }
 bool HasCar() { return bool(TARV_GameplayManager::Instance()->player); }
@@ -108,7 +108,7 @@ TEST_F(Screens, APursuedCarHasATagWhileItExists)
         const Ref<Node> suspect = Net().Instantiate("AI Vehicles/Suspect", own.PointToWorld({0, 0, 9}), own.Rotation());
         return suspect->Get<NetView>()->Id();
     });
-    const auto tags = [] { return TextsBelow(TARV_UI_NametagManager::Instance()->nametagContainer->node); };
+    const auto tags = [] { return LinesBelow(TARV_UI_NametagManager::Instance()->nametagContainer->node); };
     Pass(1);
     bob.Run([](int id) { NetView::Find(id)->node->Get<ATARV_Vehicle>()->health = 40; }, view); // as its mission would
     Pass(1.5f);
@@ -171,7 +171,7 @@ TEST_F(Screens, ARoomOpenedAtAMarkerIsListedAndJoinedByItsName)
     ASSERT_TRUE(Until(5, [&] { return ann.Run(orders::HasRoomCar); }));
 
     press(bob, "Browse rooms");
-    const Lines row = bob.Run([] { return TextsBelow(Any<TARV_UI_MultiplayerPanel>()->roomListContainer); });
+    const Lines row = bob.Run([] { return LinesBelow(Any<TARV_UI_MultiplayerPanel>()->roomListContainer); });
     ASSERT_EQ(row.size(), 4u);
     EXPECT_TRUE(row[0].starts_with("Ann's Room ")) << row[0];
     EXPECT_EQ(Lines(row.begin() + 1, row.end()), (Lines{"1/8", "Town", "Join"}));

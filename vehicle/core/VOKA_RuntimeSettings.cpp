@@ -29,7 +29,7 @@ void WarnOfDegrees(const VOKA_Settings& copy)
     }
 }
 
-AtStartFunction forget{[] { VOKA_RuntimeSettings::Clear(); }};
+AtStartFunction forgetSettings{[] { VOKA_RuntimeSettings::Clear(); }};
 
 } // namespace
 

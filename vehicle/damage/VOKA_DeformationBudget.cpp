@@ -24,7 +24,7 @@ constexpr float vehicleExtent = 3; // m, half the size of the box that is looked
 
 bool StandsDown(Tier tier) { return tier >= Tier::Legacy; }
 
-AtStartFunction reset{[] { VOKA_DeformationBudget::ResetStatics(); }};
+AtStartFunction resetBudget{[] { VOKA_DeformationBudget::ResetStatics(); }};
 
 } // namespace
 

@@ -27,7 +27,7 @@ Ref<VOKA_SceneManager> sceneManager;
 double nextCameraRefresh = 0; // s, true time
 Ref<Node> visuals;
 
-AtStartFunction reset{[] { VOKA_LightCones::ResetStatics(); }};
+AtStartFunction resetCones{[] { VOKA_LightCones::ResetStatics(); }};
 } // namespace
 
 void VOKA_LightCones::ResetStatics()

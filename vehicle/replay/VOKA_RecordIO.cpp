@@ -7,7 +7,7 @@
 #include "vehicle/replay/VOKA_ReplayLimits.h"
 #include <algorithm>
 
-using Clip = VOKA_Recorder::RecordedClip;
+using RecordedClip = VOKA_Recorder::RecordedClip;
 
 static std::string Folder() { return Files::Join(Application::dataFolder, "Replays"); }
 
@@ -18,7 +18,7 @@ static std::string PathOf(std::string_view recordName)
 
 bool VOKA_RecordIO::Exists(std::string_view recordName) { return Files::Exists(PathOf(recordName)); }
 
-void VOKA_RecordIO::Save(const Clip& clip)
+void VOKA_RecordIO::Save(const RecordedClip& clip)
 {
     FileResult result = Files::CreateFolders(Folder());
     if (result) result = Files::WriteText(PathOf(clip.recordName), ToJson(clip));
@@ -26,7 +26,7 @@ void VOKA_RecordIO::Save(const Clip& clip)
 }
 
 // Whatever a file says, the live vehicle must be able to bear it.
-static void Clean(Clip& clip)
+static void Clean(RecordedClip& clip)
 {
     using Limits = VOKA_ReplayLimits;
     const size_t steps = std::min({clip.inputs.size(), clip.transforms.size(), clip.rigids.size()});
@@ -46,13 +46,13 @@ static void Clean(Clip& clip)
         motion = {Limits::Velocity(motion.velocity), Limits::Spin(motion.angularVelocity)};
 }
 
-std::vector<Clip> VOKA_RecordIO::LoadAll()
+std::vector<RecordedClip> VOKA_RecordIO::LoadAll()
 {
-    std::vector<Clip> clips;
+    std::vector<RecordedClip> clips;
     if (const std::string fault = FaultOfListing(Folder()); !fault.empty())
         LogWarning("VOKA_RecordIO: failed to load replays: " + fault);
     for (const std::string& path : Files::List(Folder(), "*.json")) {
-        Clip clip;
+        RecordedClip clip;
         if (!ReadJsonFile(path, clip)) continue;
         Clean(clip);
         if (clip.inputs.empty()) continue; // one of the three arrays is missing

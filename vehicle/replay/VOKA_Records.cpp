@@ -7,7 +7,7 @@
 
 static Ref<VOKA_Records> instance;
 static bool diskRecordsMerged = false;
-static AtStartFunction reset{[] { instance = {}, diskRecordsMerged = false; }};
+static AtStartFunction forgetRecords{[] { instance = {}, diskRecordsMerged = false; }};
 
 Ref<VOKA_Records> VOKA_Records::Instance()
 {

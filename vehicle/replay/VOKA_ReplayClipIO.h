@@ -11,6 +11,8 @@ class VOKA_ReplayCapture;
 
 // Clips on disk, in the folder VOKA_Replays, and their way into and out of the replay's buffer.
 struct VOKA_ReplayClipIO {
+    static constexpr size_t longestText = 4096; // bytes of a name or path in a file
+
     // A failure gives false and a sentence.
     static bool Save(const VOKA_ReplayClip& clip, std::string& path, std::string& error); // always a new file
     static bool Load(const std::string& path, std::unique_ptr<VOKA_ReplayClip>& clip, std::string& error);

@@ -4,7 +4,6 @@
 #include "vehicle/replay/VOKA_ReplayClipIO.h"
 
 static constexpr std::string_view magic = "VOKARPLY";
-static constexpr size_t longestText = 4096; // bytes
 static constexpr size_t vehicleSize = 120, wheelSize = 17, propSize = 29, eventSize = 60;
 
 // ---- One list of the fields serves writing and reading ----
@@ -124,9 +123,10 @@ void Reading::One(std::string& text)
         if (byte < 0x80) break;
         if (shift == 28) throw std::length_error("string length prefix is longer than 5 bytes");
     }
-    if (length > longestText || length > in.Left())
+    constexpr size_t limit = VOKA_ReplayClipIO::longestText;
+    if (length > limit || length > in.Left())
         throw std::length_error("string length " + std::to_string(int32_t(length)) + " is over the " +
-                                std::to_string(longestText) + "-byte limit or past the end of the file");
+                                std::to_string(limit) + "-byte limit or past the end of the file");
     std::string bytes(length, '\0');
     in.Raw(bytes.data(), length);
     text = Repaired(bytes);

@@ -2,22 +2,21 @@
 #include "vehicle/replay/VOKA_ReplayClipIO.h"
 #include <cmath>
 
-static constexpr size_t longestText = 4096;                       // bytes
 static constexpr float shortestStep = 0.001f, longestStep = 0.1f; // s
 
 static std::string FaultInHeader(const VOKA_ReplayClip& clip)
 {
-    const std::string limit = std::to_string(longestText) + " bytes";
+    const std::string limit = std::to_string(VOKA_ReplayClipIO::longestText) + " bytes";
     if (clip.frameCount <= 0) return "it has no frames";
     if (!(clip.fixedDeltaTime >= shortestStep && clip.fixedDeltaTime <= longestStep))
         return "its fixed step (" + Text(clip.fixedDeltaTime) + " s) is outside 0.001 – 0.1 s";
-    if (clip.name.size() > longestText || clip.sceneName.size() > longestText)
+    if (clip.name.size() > VOKA_ReplayClipIO::longestText || clip.sceneName.size() > VOKA_ReplayClipIO::longestText)
         return "its name or scene name is longer than " + limit;
     for (size_t i = 0; i < clip.vehicleNames.size(); i++)
-        if (clip.vehicleNames[i].size() > longestText)
+        if (clip.vehicleNames[i].size() > VOKA_ReplayClipIO::longestText)
             return "vehicle name " + std::to_string(i) + " is longer than " + limit;
     for (size_t i = 0; i < clip.propPaths.size(); i++)
-        if (clip.propPaths[i].size() > longestText)
+        if (clip.propPaths[i].size() > VOKA_ReplayClipIO::longestText)
             return "prop path " + std::to_string(i) + " is longer than " + limit;
 
     const size_t vehicles = clip.vehicleNames.size(), props = clip.propPaths.size(), frames = size_t(clip.frameCount);

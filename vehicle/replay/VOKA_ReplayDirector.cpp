@@ -25,7 +25,7 @@
 #include <algorithm>
 #include <utility>
 
-static AtStartFunction reset{[] {
+static AtStartFunction resetDirector{[] {
     VOKA_ReplayDirector::IsActive = false;
     VOKA_ReplayDirector::Current = {};
     VOKA_ReplayDirector::OnStateChanged.Clear();

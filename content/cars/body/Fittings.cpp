@@ -6,7 +6,8 @@
 
 namespace {
 
-constexpr Colour black{0.14f, 0.14f, 0.15f, 1}, chrome{0.86f, 0.87f, 0.89f, 1}, mirrorGlass{0.30f, 0.34f, 0.4f, 1};
+constexpr Colour hardPlastic{0.14f, 0.14f, 0.15f, 1}, chrome{0.86f, 0.87f, 0.89f, 1},
+    mirrorGlass{0.30f, 0.34f, 0.4f, 1};
 
 class Fitter {
 public:
@@ -88,7 +89,7 @@ public:
             const auto door = side < 0 ? BodyMeshes::FrontLeftDoor : BodyMeshes::FrontRightDoor;
             const Vec3 middle = Down({side * (foot.x + 0.135f), y, z});
             MeshBuilder& plain = Plain(door);
-            plain.colour = black;
+            plain.colour = hardPlastic;
             plain.At(Down({side * (foot.x + 0.03f), y - 0.045f, z}), Euler(0, 0, side * 18))
                 .RoundedBox({0.12f, 0.03f, 0.07f}, 0.012f, 1);
             MeshBuilder& painted = panels[door].Part(BodyMeshes::paint);
@@ -107,7 +108,7 @@ public:
             const Vec3 place = Side(y, z);
             for (float side : {-1.f, 1.f}) {
                 const int door = (i == 1 ? BodyMeshes::FrontLeftDoor : BodyMeshes::RearLeftDoor) + (side > 0);
-                Plain(door).colour = black;
+                Plain(door).colour = hardPlastic;
                 panels[door].At(Down({side * (place.x - 0.001f), y, z})).RoundedBox({0.012f, 0.045f, 0.15f}, 0.005f, 1);
                 panels[door].Part(BodyMeshes::paint).colour = {};
                 panels[door]
@@ -120,7 +121,7 @@ public:
     void AddWipers()
     {
         MeshBuilder& mesh = Plain(BodyMeshes::Body);
-        mesh.colour = black;
+        mesh.colour = hardPlastic;
         const BodyData::Screen& screen = data.windscreen;
         for (float from : {-0.05f, 0.55f}) {
             const Vec3 a = Top(from, screen.baseZ - 0.02f), b = Top(from - 0.52f, screen.baseZ - 0.13f);
@@ -155,7 +156,7 @@ public:
         MeshBuilder& mesh = Plain(BodyMeshes::Body);
         const float front = data.windscreen.topZ - 0.12f, back = data.rearWindow.topZ + 0.2f;
         const float x = Side(data.windscreen.topY - 0.12f, 0).x - 0.1f;
-        mesh.colour = black;
+        mesh.colour = hardPlastic;
         for (float side : {-1.f, 1.f}) {
             std::vector<std::vector<Vec3>> sections;
             for (int i = 0; i <= 8; ++i) {

@@ -11,9 +11,9 @@ constexpr int columns = 8, rows = 4, tile = 256; // pixels
 constexpr int width = columns * tile, height = rows * tile;
 
 // Paints into one tile; places run from 0 to 1, from the lower left.
-class Painter {
+class FacadePainter {
 public:
-    Painter() : picture(size_t(width) * height * 4, 255), glow(picture.size(), 0)
+    FacadePainter() : picture(size_t(width) * height * 4, 255), glow(picture.size(), 0)
     {
         for (size_t i = 3; i < picture.size(); i += 4) picture[i] = 0, glow[i] = 255; // alpha: how much it mirrors
     }
@@ -52,7 +52,7 @@ private:
 
 Colour Grey(float v, float gloss = 0) { return {v, v, v, gloss}; }
 
-void Plaster(Painter& p, float low = 0) // `low`: darker by the splashes of the street
+void Plaster(FacadePainter& p, float low = 0) // `low`: darker by the splashes of the street
 {
     p.Fill({0, 0, 1, 1}, [&](float x, float y) {
         const float stain = (Noise(x * 4, y * 4) - 0.5f) * 0.05f * std::sin(pi * x);
@@ -60,7 +60,7 @@ void Plaster(Painter& p, float low = 0) // `low`: darker by the splashes of the 
     });
 }
 
-void BrickWall(Painter& p)
+void BrickWall(FacadePainter& p)
 {
     p.Fill({0, 0, 1, 1}, [](float x, float y) {
         const float row = y * 32, shifted = x * 10 + (int(row) % 2 ? 0.5f : 0);
@@ -71,7 +71,7 @@ void BrickWall(Painter& p)
 }
 
 // Glass in a white frame, set back into the wall: a shadow at its top, a bright sill below.
-void Window(Painter& p, Area a, int panes, bool lit, bool sill = true)
+void Window(FacadePainter& p, Area a, int panes, bool lit, bool sill = true)
 {
     constexpr float frame = 0.018f;
     const Colour wood{0.96f, 0.96f, 0.94f, 0.1f};
@@ -99,7 +99,7 @@ void Window(Painter& p, Area a, int panes, bool lit, bool sill = true)
 }
 
 // A room behind a pane: lamps under the ceiling, and shelves with goods that keep their colours at night.
-void ShopRoom(Painter& p, Area pane, int shelves)
+void ShopRoom(FacadePainter& p, Area pane, int shelves)
 {
     constexpr Colour warm{1, 0.80f, 0.52f, 1};
     constexpr Colour goods[] = {{0.78f, 0.24f, 0.18f, 0.6f}, {0.22f, 0.45f, 0.70f, 0.6f}, {0.86f, 0.70f, 0.26f, 0.6f},
@@ -122,7 +122,7 @@ void ShopRoom(Painter& p, Area pane, int shelves)
     }
 }
 
-void ShopFront(Painter& p, bool display, bool door)
+void ShopFront(FacadePainter& p, bool display, bool door)
 {
     Plaster(p);
     const Colour frame{0.24f, 0.23f, 0.23f, 0.3f};
@@ -137,7 +137,7 @@ void ShopFront(Painter& p, bool display, bool door)
         for (const float x : {0.06f, 0.515f}) ShopRoom(p, {x, 0.16f, 0.425f, 0.55f}, display ? 3 : 1);
 }
 
-void Door(Painter& p)
+void Door(FacadePainter& p)
 {
     Plaster(p, 1);
     p.Fill({0.28f, 0, 0.44f, 0.80f}, Grey(1));
@@ -152,14 +152,14 @@ void Door(Painter& p)
     p.Fill({0.62f, 0.30f, 0.025f, 0.025f}, Colour{0.9f, 0.8f, 0.5f, 1});
 }
 
-void Gate(Painter& p)
+void Gate(FacadePainter& p)
 {
     Plaster(p, 1);
     p.Fill({0.08f, 0, 0.84f, 0.76f},
            [](float x, float) { return Grey(std::fmod(x * 14, 1.f) < 0.08f ? 0.3f : 0.46f, 0.15f); });
 }
 
-void GlassWall(Painter& p, bool lit, bool lobby) // of offices
+void GlassWall(FacadePainter& p, bool lit, bool lobby) // of offices
 {
     p.Fill({0, 0, 1, 1}, Grey(0.42f, 0.4f));
     for (int i = 0; i < 2; ++i)
@@ -170,13 +170,13 @@ void GlassWall(Painter& p, bool lit, bool lobby) // of offices
                lit ? 1.f : 0, {0.95f, 0.95f, 0.85f, 1});
 }
 
-void Ribbon(Painter& p, bool lit)
+void Ribbon(FacadePainter& p, bool lit)
 {
     Plaster(p);
     Window(p, {0.012f, 0.28f, 0.976f, 0.5f}, 3, lit, false);
 }
 
-void Roof(Painter& p, int courses, int across, bool round)
+void Roof(FacadePainter& p, int courses, int across, bool round)
 {
     p.Fill({0, 0, 1, 1}, [&](float x, float y) {
         const float row = y * float(courses), column = x * float(across) + (!round && int(row) % 2 ? 0.5f : 0);
@@ -187,7 +187,7 @@ void Roof(Painter& p, int courses, int across, bool round)
     });
 }
 
-void PaintAll(Painter& p)
+void PaintAll(FacadePainter& p)
 {
     using facades::Tile;
     const auto begin = [&](Tile t) { p.Begin(int(t)); };
@@ -237,7 +237,7 @@ Ref<Material> facades::Walls(Daytime time)
 {
     static Ref<Material> day, night;
     if (!day || !night) {
-        Painter p;
+        FacadePainter p;
         PaintAll(p);
         const Ref<Texture> picture = Texture::Create(width, height, p.picture),
                            glow = Texture::Create(width, height, p.glow);

@@ -132,12 +132,12 @@ Routine VOKA_BehaviorTest::AccelerateTo(float targetSpeedKmh, float timeoutSec)
         co_await NextFrame();
 }
 
-static const OfferProbe<VOKA_BehaviorTest> race{
+static const OfferProbe<VOKA_BehaviorTest> raceBench{
     "Race",
     [](VOKA_BehaviorTest& bench) { bench.RunSuite(VOKA_BehaviorTest::Suite::Race); },
     {.complete = "Race suite complete",
      .checks = {"Accel_0_100", "Brake_100_0", "Skidpad", "Slalom", "ThrottleOnCorner"}}};
-static const OfferProbe<VOKA_BehaviorTest> drift{
+static const OfferProbe<VOKA_BehaviorTest> driftBench{
     "Drift",
     [](VOKA_BehaviorTest& bench) { bench.RunSuite(VOKA_BehaviorTest::Suite::Drift); },
     {.complete = "Drift suite complete",

@@ -175,7 +175,7 @@ void VOKA_ESPDetailedTest::ExportSamplesCSV(std::string_view label)
 // This bench drives past the driver's aids.
 void VOKA_ESPDetailedTest::InputsTaken(VOKA_Input& module, bool taken) { module.overrideExternalInputs = taken; }
 
-static const OfferProbe<VOKA_ESPDetailedTest> all{
+static const OfferProbe<VOKA_ESPDetailedTest> programmeBench{
     "RunAllTests",
     [](auto& bench) { bench.RunAllTests(); },
     {.complete = "All detailed ESP tests complete",

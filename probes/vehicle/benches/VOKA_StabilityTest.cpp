@@ -217,7 +217,7 @@ VOKA_StabilityTest::TestResult VOKA_StabilityTest::JudgeTCS(std::span<const Test
             Format("TCS engaged {0}/{1} samples. Peak slip controlled.", engaged, samples.size())};
 }
 
-static const OfferProbe<VOKA_StabilityTest> all{"RunAllTests",
+static const OfferProbe<VOKA_StabilityTest> aidsBench{"RunAllTests",
                                                 [](VOKA_StabilityTest& bench) { bench.RunAllTests(); },
                                                 {.complete = "All tests complete",
                                                  .checks = {"Oversteer", "Understeer", "ABS", "TCS"},

@@ -8,7 +8,7 @@
 #include <thread>
 
 namespace {
-struct Listener {
+struct LineListener {
     std::vector<std::string> heard;
     void Hear(std::string_view text, std::string_view, LogKind kind)
     {
@@ -17,7 +17,7 @@ struct Listener {
     void Echo(std::string_view text, std::string_view, LogKind) { LogWarning("echo of " + std::string(text.substr(0, 20))); }
     void Leave()
     {
-        onLog.Remove<&Listener::Leave>(this);
+        onLog.Remove<&LineListener::Leave>(this);
         heard.push_back("left");
     }
     void Fail() { throw std::runtime_error("listener"); }
@@ -26,19 +26,19 @@ struct Listener {
 
 TEST(Log, ListenersMayLogLeaveOrThrow)
 {
-    Listener leaving, failing, echoing, last;
-    onLog.Add<&Listener::Leave>(&leaving);
-    onLog.Add<&Listener::Fail>(&failing);
-    onLog.Add<&Listener::Echo>(&echoing);
-    onLog.Add<&Listener::Hear>(&last);
+    LineListener leaving, failing, echoing, last;
+    onLog.Add<&LineListener::Leave>(&leaving);
+    onLog.Add<&LineListener::Fail>(&failing);
+    onLog.Add<&LineListener::Echo>(&echoing);
+    onLog.Add<&LineListener::Hear>(&last);
     LogError("one");
     Notice("the platform's own");
     std::thread([] { LogMessage("from afar"); }).join();
     const size_t before = last.heard.size();
     DeliverLogLines();
-    onLog.Remove<&Listener::Fail>(&failing);
-    onLog.Remove<&Listener::Echo>(&echoing);
-    onLog.Remove<&Listener::Hear>(&last);
+    onLog.Remove<&LineListener::Fail>(&failing);
+    onLog.Remove<&LineListener::Echo>(&echoing);
+    onLog.Remove<&LineListener::Hear>(&last);
     EXPECT_EQ(leaving.heard.size(), 1u);
     EXPECT_EQ(std::count(last.heard.begin(), last.heard.end(), "0one"), 1);
     EXPECT_EQ(std::count(last.heard.begin(), last.heard.end(), "2echo of one"), 1);

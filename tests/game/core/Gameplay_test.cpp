@@ -58,16 +58,16 @@ protected:
     Ref<VOKA_CarController> car;
 };
 
-struct Counter {
+struct CountedEvents {
     int calls = 0;
     void Count() { ++calls; }
 };
 
 TEST_F(GameplayScene, TheCountdownHoldsTheCarAndEachChangeIsToldOnce)
 {
-    Counter states, started;
-    TARV_Events::OnGameStateChanged.Add<&Counter::Count>(&states);
-    TARV_Events::OnMissionStarted.Add<&Counter::Count>(&started);
+    CountedEvents states, started;
+    TARV_Events::OnGameStateChanged.Add<&CountedEvents::Count>(&states);
+    TARV_Events::OnMissionStarted.Add<&CountedEvents::Count>(&started);
     manager->countdownToStart = 3;
     manager->node->SetActive(true);
     OneFrame();
@@ -87,8 +87,8 @@ TEST_F(GameplayScene, TheCountdownHoldsTheCarAndEachChangeIsToldOnce)
     EXPECT_TRUE(log.Count("Lights couldn't found") + log.Count("Customizer couldn't found") +
                     log.Count("TARV_MarkerManager.Instance is null") ==
                 int(log.faults.size()));
-    TARV_Events::OnGameStateChanged.Remove<&Counter::Count>(&states);
-    TARV_Events::OnMissionStarted.Remove<&Counter::Count>(&started);
+    TARV_Events::OnGameStateChanged.Remove<&CountedEvents::Count>(&states);
+    TARV_Events::OnMissionStarted.Remove<&CountedEvents::Count>(&started);
 }
 
 TEST_F(GameplayScene, TheCarStandsOnTheRoadAtOnce)

@@ -14,7 +14,7 @@
 
 namespace {
 
-void Pass(float seconds) // real time
+void PassInRealTime(float seconds) // real time
 {
     for (const double end = Clock::unscaledTime + seconds; Clock::unscaledTime < end;) OneFrame();
 }
@@ -35,10 +35,10 @@ TEST(ScreenPieces, APanelSlidesInToItsPlace)
         panel->node->SetActive(true);
         EXPECT_NEAR(panel->AnchoredPosition().x, -70, 0.01f);
         EXPECT_EQ(entry->canvasGroup->Alpha(), 0);
-        Pass(0.4f);
+        PassInRealTime(0.4f);
         EXPECT_EQ(panel->AnchoredPosition().x, 30);
         EXPECT_EQ(entry->canvasGroup->Alpha(), 0.8f);
-        Pass(1.5f);
+        PassInRealTime(1.5f);
         EXPECT_FALSE(panel->node->OwnActive());
     }
 }
@@ -49,11 +49,11 @@ TEST(ScreenPieces, TextsAndElementsPopAndComeToRest)
     const Ref<Node> node = NewRect("Text", {})->node;
     const Ref<PlainText> text = node->Add<PlainText>();
     node->Add<TARV_UI_TextPopperOnTextChange>();
-    Pass(0.1f);
+    PassInRealTime(0.1f);
     text->SetText("3");
     OneFrame();
     EXPECT_GT(node->LocalScale().x, 1.1f);
-    Pass(2);
+    PassInRealTime(2);
     EXPECT_EQ(node->LocalScale().x, 1);
 
     const Ref<Node> list = NewNode("List", {}, false), element = NewNode("Element", list);
@@ -61,9 +61,9 @@ TEST(ScreenPieces, TextsAndElementsPopAndComeToRest)
     list->SetActive(true);
     EXPECT_GT(list->LocalScale().x, 1.05f);
     EXPECT_EQ(element->LocalScale().x, 1);
-    Pass(0.06f);
+    PassInRealTime(0.06f);
     EXPECT_GT(element->LocalScale().x, 1.05f);
-    Pass(2);
+    PassInRealTime(2);
     EXPECT_EQ(element->LocalScale().x, 1);
 }
 

@@ -15,7 +15,7 @@
 #include <gtest/gtest.h>
 
 // All that the probe changes on its way.
-static std::string Settings(VOKA_CarController& car)
+static std::string SoundSettings(VOKA_CarController& car)
 {
     const VOKA_Audio& audio = *car.Audio();
     std::string references, clips;
@@ -36,7 +36,7 @@ TEST(AudioProbe, SwitchedOffAtAnyMomentItPutsEverythingBack)
     LoadSceneNow("Test field");
     for (int i = 0; i < 30; i++) OneFrame();
     VOKA_CarController& car = *VOKA_SceneManager::Instance()->activePlayerVehicle;
-    const std::string before = Settings(car);
+    const std::string before = SoundSettings(car);
     const int frameRate = Clock::frameRateLimit;
 
     int changes = 0;
@@ -45,9 +45,9 @@ TEST(AudioProbe, SwitchedOffAtAnyMomentItPutsEverythingBack)
         const Ref<VOKA_AudioProbe> probe = NewNode("Probe")->Add<VOKA_AudioProbe>();
         probe->RunAll();
         for (const double end = Clock::unscaledTime + seconds; Clock::unscaledTime < end;) OneFrame();
-        changes += Settings(car) != before;
+        changes += SoundSettings(car) != before;
         probe->SetEnabled(false);
-        EXPECT_EQ(Settings(car), before);
+        EXPECT_EQ(SoundSettings(car), before);
         EXPECT_EQ(Clock::timeScale, 1);
         EXPECT_EQ(Clock::frameRateLimit, frameRate);
         Destroy(probe->node);

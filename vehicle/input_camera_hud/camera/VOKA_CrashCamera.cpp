@@ -14,7 +14,7 @@
 #include "vehicle/input_camera_hud/camera/VOKA_ShotScoring.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
-static AtStartFunction reset{[] { VOKA_CrashCamera::IsActive = VOKA_CrashCamera::OwnsTimeNow = false; }};
+static AtStartFunction releaseTime{[] { VOKA_CrashCamera::IsActive = VOKA_CrashCamera::OwnsTimeNow = false; }};
 
 void VOKA_CrashCamera::Enabled() { VOKA_Events::OnVOKACollision.Add<&VOKA_CrashCamera::OnCollision>(this); }
 

@@ -19,7 +19,7 @@
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 
-static AtStartFunction reset{[] { VOKA_PhotoMode::IsActive = false; }};
+static AtStartFunction leavePhotoMode{[] { VOKA_PhotoMode::IsActive = false; }};
 
 std::string_view VOKA_PhotoMode::CurrentModeName() const
 {

@@ -12,7 +12,7 @@
 
 #include <optional>
 
-using Type = VOKA_UI_DashboardButton::ButtonType;
+using ButtonType = VOKA_UI_DashboardButton::ButtonType;
 using Gears = VOKA_Gearbox::TransmissionType;
 using Selector = VOKA_Gearbox::SemiAutomaticDNRPGear;
 
@@ -37,36 +37,36 @@ void VOKA_UI_DashboardButton::Act()
 {
     VOKA_InputManager& keys = *VOKA_InputManager::Instance();
     switch (buttonType) {
-    case Type::StartEngine: return keys.StartEngine();
-    case Type::StopEngine: return keys.StopEngine();
-    case Type::ABS: return keys.ABS();
-    case Type::ESP: return keys.ESP();
-    case Type::TCS: return keys.TCS();
-    case Type::Headlights: return keys.LowBeamHeadlights();
-    case Type::LeftIndicator: return keys.IndicatorLeftlights();
-    case Type::RightIndicator: return keys.IndicatorRightlights();
-    case Type::HazardLights: return keys.Indicatorlights();
-    case Type::GearUp: return keys.GearShiftUp();
-    case Type::GearDown: return keys.GearShiftDown();
-    case Type::ChangeCamera: return keys.ChangeCamera();
-    case Type::SH:
-    case Type::SteeringHelper: return keys.SteeringHelper();
-    case Type::TractionHelper: return keys.TractionHelper();
-    case Type::AngularDragHelper: return keys.AngularDragHelper();
-    case Type::TrailAttachDetach: return DetachTrailer();
-    case Type::AutomaticGear_D: return keys.AutomaticGear(Selector::D);
-    case Type::AutomaticGear_N: return keys.AutomaticGear(Selector::N);
-    case Type::AutomaticGear_R: return keys.AutomaticGear(Selector::R);
-    case Type::AutomaticGear_P: return keys.AutomaticGear(Selector::P);
-    case Type::GearToggle:
-    case Type::GearToggleAutomatic: return keys.ToggleGear(Gears::Automatic);
-    case Type::GearToggleDNRP: return keys.ToggleGear(Gears::Automatic_DNRP);
-    case Type::GearToggleManual: return keys.ToggleGear(Gears::Manual);
-    case Type::Options: return keys.Options();
-    case Type::Low:
-    case Type::Med:
-    case Type::High:
-    case Type::TurnHelper: return;
+    case ButtonType::StartEngine: return keys.StartEngine();
+    case ButtonType::StopEngine: return keys.StopEngine();
+    case ButtonType::ABS: return keys.ABS();
+    case ButtonType::ESP: return keys.ESP();
+    case ButtonType::TCS: return keys.TCS();
+    case ButtonType::Headlights: return keys.LowBeamHeadlights();
+    case ButtonType::LeftIndicator: return keys.IndicatorLeftlights();
+    case ButtonType::RightIndicator: return keys.IndicatorRightlights();
+    case ButtonType::HazardLights: return keys.Indicatorlights();
+    case ButtonType::GearUp: return keys.GearShiftUp();
+    case ButtonType::GearDown: return keys.GearShiftDown();
+    case ButtonType::ChangeCamera: return keys.ChangeCamera();
+    case ButtonType::SH:
+    case ButtonType::SteeringHelper: return keys.SteeringHelper();
+    case ButtonType::TractionHelper: return keys.TractionHelper();
+    case ButtonType::AngularDragHelper: return keys.AngularDragHelper();
+    case ButtonType::TrailAttachDetach: return DetachTrailer();
+    case ButtonType::AutomaticGear_D: return keys.AutomaticGear(Selector::D);
+    case ButtonType::AutomaticGear_N: return keys.AutomaticGear(Selector::N);
+    case ButtonType::AutomaticGear_R: return keys.AutomaticGear(Selector::R);
+    case ButtonType::AutomaticGear_P: return keys.AutomaticGear(Selector::P);
+    case ButtonType::GearToggle:
+    case ButtonType::GearToggleAutomatic: return keys.ToggleGear(Gears::Automatic);
+    case ButtonType::GearToggleDNRP: return keys.ToggleGear(Gears::Automatic_DNRP);
+    case ButtonType::GearToggleManual: return keys.ToggleGear(Gears::Manual);
+    case ButtonType::Options: return keys.Options();
+    case ButtonType::Low:
+    case ButtonType::Med:
+    case ButtonType::High:
+    case ButtonType::TurnHelper: return;
     }
 }
 
@@ -83,7 +83,7 @@ void VOKA_UI_DashboardButton::DetachTrailer()
     if (hitch && hitch->attachedTrailer) hitch->attachedTrailer->DetachTrailer();
 }
 
-static std::optional<bool> StateOf(Type type, VOKA_CarController& vehicle) // none: unknown, or it has no state
+static std::optional<bool> StateOf(ButtonType type, VOKA_CarController& vehicle) // none: unknown, or it has no state
 {
     const Ref<VOKA_Stability> aids = vehicle.Stability();
     const Ref<VOKA_Lights> lamps = vehicle.Lights();
@@ -94,18 +94,18 @@ static std::optional<bool> StateOf(Type type, VOKA_CarController& vehicle) // no
         return gearbox ? std::optional(gearbox->transmissionType == kind) : std::nullopt;
     };
     switch (type) {
-    case Type::ABS: return aid(&VOKA_Stability::ABS);
-    case Type::ESP: return aid(&VOKA_Stability::ESP);
-    case Type::TCS: return aid(&VOKA_Stability::TCS);
-    case Type::SH:
-    case Type::SteeringHelper: return aid(&VOKA_Stability::steeringHelper);
-    case Type::TractionHelper: return aid(&VOKA_Stability::tractionHelper);
-    case Type::AngularDragHelper: return aid(&VOKA_Stability::angularDragHelper);
-    case Type::Headlights: return lamps ? std::optional(lamps->lowBeamHeadlights) : std::nullopt;
-    case Type::TrailAttachDetach: return hitch ? std::optional(bool(hitch->attachedTrailer)) : std::nullopt;
-    case Type::GearToggleAutomatic: return gears(Gears::Automatic);
-    case Type::GearToggleDNRP: return gears(Gears::Automatic_DNRP);
-    case Type::GearToggleManual: return gears(Gears::Manual);
+    case ButtonType::ABS: return aid(&VOKA_Stability::ABS);
+    case ButtonType::ESP: return aid(&VOKA_Stability::ESP);
+    case ButtonType::TCS: return aid(&VOKA_Stability::TCS);
+    case ButtonType::SH:
+    case ButtonType::SteeringHelper: return aid(&VOKA_Stability::steeringHelper);
+    case ButtonType::TractionHelper: return aid(&VOKA_Stability::tractionHelper);
+    case ButtonType::AngularDragHelper: return aid(&VOKA_Stability::angularDragHelper);
+    case ButtonType::Headlights: return lamps ? std::optional(lamps->lowBeamHeadlights) : std::nullopt;
+    case ButtonType::TrailAttachDetach: return hitch ? std::optional(bool(hitch->attachedTrailer)) : std::nullopt;
+    case ButtonType::GearToggleAutomatic: return gears(Gears::Automatic);
+    case ButtonType::GearToggleDNRP: return gears(Gears::Automatic_DNRP);
+    case ButtonType::GearToggleManual: return gears(Gears::Manual);
     default: return {};
     }
 }

@@ -7,8 +7,9 @@
 #include "vehicle/core/VOKA_SceneManager.h"
 
 namespace {
-using Type = VOKA_Gearbox::TransmissionType;
-constexpr Type entries[] = {Type::Automatic, Type::Automatic_DNRP, Type::Manual};
+using TransmissionType = VOKA_Gearbox::TransmissionType;
+constexpr TransmissionType entries[] = {TransmissionType::Automatic, TransmissionType::Automatic_DNRP,
+                                        TransmissionType::Manual};
 } // namespace
 
 void VOKA_UI_SetGearbox::Created() { dropdown = node->Get<Dropdown>(); }

@@ -9,7 +9,7 @@
 #include "vehicle/input_camera_hud/touch/VOKA_MobileInputs.h"
 
 static Ref<VOKA_InputActions> instance;
-static const AtStartFunction forget{[] { instance = {}; }};
+static const AtStartFunction forgetManager{[] { instance = {}; }};
 
 Ref<VOKA_InputActions> VOKA_InputActions::Instance()
 {

@@ -4,7 +4,7 @@
 #include "engine/core/Node.h"
 #include "engine/ui/TextGraphic.h"
 
-static AtStartFunction forget{[] { VOKA_UI_RebindInput::s_RebindActionUIs.clear(); }};
+static AtStartFunction forgetRows{[] { VOKA_UI_RebindInput::s_RebindActionUIs.clear(); }};
 
 // ---- what the row shows ----
 

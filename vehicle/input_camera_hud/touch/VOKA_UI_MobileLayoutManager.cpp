@@ -14,7 +14,7 @@
 
 #include <algorithm>
 
-static AtStartFunction reset{[] { VOKA_UI_MobileLayoutManager::IsAnyEditing = false; }};
+static AtStartFunction resetEditing{[] { VOKA_UI_MobileLayoutManager::IsAnyEditing = false; }};
 
 // ---- life ----
 
