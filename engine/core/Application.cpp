@@ -8,6 +8,8 @@
 #include <atomic>
 #include <csignal>
 #include <cstdlib>
+#include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 std::string Application::ApplicationFolder() { return Files::Join(dataFolder, "App"); }
@@ -20,17 +22,27 @@ std::string Application::UsualDataFolder()
     return Files::Join(home && *home ? home : ".", ".local/share/open-city");
 }
 
+// True for the first game on a folder. The system gives it free when the program ends, however it ends.
+static bool TakeFolder(const std::string& folder)
+{
+    static int lock = -1;
+    if (lock >= 0) close(lock);
+    lock = open(Files::Join(folder, "in-use").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+    return lock < 0 || flock(lock, LOCK_EX | LOCK_NB) == 0;
+}
+
 void Application::UseDataFolder(std::string folder)
 {
     dataFolder = folder.empty() ? UsualDataFolder() : std::move(folder);
     FileResult usable = Files::CreateFolders(dataFolder);
-    if (usable) usable = OpenLogFile(Files::Join(dataFolder, "game.log"));
+    sharesFolder = usable && !TakeFolder(dataFolder);
+    if (usable) usable = OpenLogFile(Files::Join(dataFolder, sharesFolder ? "second-game.log" : "game.log"));
     canSave = bool(usable);
-    if (canSave)
+    if (canSave && !sharesFolder)
         Files::DeleteUnfinished(dataFolder);
-    else
+    else if (!canSave)
         LogError("The data folder can't be used, so nothing will be saved: " + usable.error);
-    Preferences::Open(dataFolder);
+    Preferences::Open(dataFolder, canSave && !sharesFolder);
 }
 
 static std::atomic<bool> quitAsked = false;

@@ -16,6 +16,7 @@ struct Application { // all members static
     static std::string UsualDataFolder();   // of this user
     static std::string ApplicationFolder(); // telemetry: App inside the data folder
     inline static bool canSave = true;      // false when the data folder can't be written
+    inline static bool sharesFolder = false; // another game runs on the data folder: its files are left to it
     inline static bool phone = false;       // --phone: plays as on a phone
     inline static bool offScreen = false;   // no window
     inline static bool paused = false;      // minimised or hidden; written by the window

@@ -499,7 +499,7 @@ private:
             size_t i = next; // mostly they come in order
             if (i >= fields.size() || key != fields[i].name)
                 for (i = 0; i < fields.size() && key != fields[i].name;) i++;
-            if (i == fields.size()) return Skip();
+            if (i == fields.size()) return SkipUnknown(key);
             next = i + 1;
             found++;
             if (i < 256) seen[i / 64] |= uint64_t{1} << (i % 64);
@@ -512,6 +512,15 @@ private:
             Step step(*this, fields[i].name);
             result.missing.push_back(Path(innermost));
         }
+    }
+
+    void SkipUnknown(std::string_view key)
+    {
+        if (result.unknown.size() < mostRemarks) {
+            Step step(*this, key);
+            result.unknown.push_back(Path(innermost));
+        }
+        Skip();
     }
 
     // Where the reader is, for messages: cars[1].mass
@@ -578,7 +587,7 @@ JsonResult ReadJson(std::string_view text, void* value, const FieldType& type)
 JsonResult ReadJsonFile(const std::string& path, void* value, const FieldType& type)
 {
     std::string text;
-    if (const FileResult read = Files::ReadText(path, text); !read) return {read.error, {}, {}};
+    if (const FileResult read = Files::ReadText(path, text); !read) return {read.error, {}, {}, {}};
     JsonResult result = ReadJson(text, value, type);
     if (!result) result.error = path + ", " + result.error;
     for (std::string& remark : result.wrong) remark = path + ", " + remark;

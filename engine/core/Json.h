@@ -15,6 +15,7 @@ struct JsonResult {
     std::string error;                // why the text could not be read at all, with its line
     std::vector<std::string> wrong;   // "line 3: cars[1].mass should be a number but is a text", the first 20
     std::vector<std::string> missing; // "cars[1].mass", the first 20
+    std::vector<std::string> unknown; // keys that the record does not have, the first 20
     explicit operator bool() const { return error.empty(); }
     std::string Report() const; // all of it in one text for people, empty when there is nothing to say
 };

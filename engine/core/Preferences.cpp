@@ -38,7 +38,8 @@ struct SharedFile {
     FIELDS(void, wholes, fractions, texts)
 };
 
-std::string folder; // empty: not open, nothing is written
+std::string folder;
+bool canWrite = false;
 std::map<std::string, std::variant<int, float, std::string>, std::less<>> values;
 std::set<std::string> longFiles;                // that exist, by path
 std::set<std::string, std::less<>> changedLong; // keys
@@ -84,6 +85,7 @@ template<class T> void Set(std::string_view key, T value)
 
 void KeepDamagedFile(const std::string& why)
 {
+    if (!canWrite) return;
     const std::string kept = SharedPath() + ".damaged-" + LocalTime("yyyyMMdd-HHmmss");
     Files::Move(SharedPath(), kept);
     LogWarning(Format("The preferences are damaged and start anew. The damaged file is kept as {0}. ({1})", kept, why));
@@ -115,9 +117,10 @@ std::string SharedText()
 const bool flushedAtEnd = (AtEnd(&Preferences::Flush), true);
 } // namespace
 
-void Preferences::Open(const std::string& newFolder)
+void Preferences::Open(const std::string& newFolder, bool writes)
 {
     folder = newFolder;
+    canWrite = writes && !folder.empty();
     values.clear();
     changedLong.clear();
     sharedChanged = failureTold = false;
@@ -135,7 +138,7 @@ void Preferences::Open(const std::string& newFolder)
 
 void Preferences::Flush()
 {
-    if (folder.empty()) return;
+    if (!canWrite) return;
     if (!changedLong.empty()) Files::CreateFolders(Files::Join(folder, "Preferences"));
     for (const std::string& key : changedLong) {
         const std::string* text = Find<std::string>(key);
@@ -178,7 +181,7 @@ void Preferences::SetText(std::string_view key, std::string_view value) { Set(ke
 
 void Preferences::Delete(std::string_view key)
 {
-    if (longFiles.erase(LongPath(key)) > 0) Files::Delete(LongPath(key));
+    if (longFiles.erase(LongPath(key)) > 0 && canWrite) Files::Delete(LongPath(key));
     const auto found = values.find(key);
     if (found == values.end()) return;
     values.erase(found);
@@ -187,7 +190,8 @@ void Preferences::Delete(std::string_view key)
 
 void Preferences::DeleteAll()
 {
-    for (const std::string& path : longFiles) Files::Delete(path);
+    if (canWrite)
+        for (const std::string& path : longFiles) Files::Delete(path);
     longFiles.clear();
     values.clear();
     sharedChanged = true;

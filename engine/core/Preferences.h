@@ -16,5 +16,6 @@ void Delete(std::string_view key);
 void DeleteAll();
 void Flush();
 
-void Open(const std::string& folder); // at start; a damaged file is kept under another name and reported
+// At start. A damaged file is kept under another name and reported. Without `writes` all stays in memory.
+void Open(const std::string& folder, bool writes = true);
 } // namespace Preferences

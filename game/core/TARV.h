@@ -68,6 +68,7 @@ struct TARV {
     static void Save();
     static void Load();
     static void ResetGame(); // deletes the save and starts the scene again
+    static void TellPlayer(const std::string& title, const std::string& text); // as soon as a screen can show it
 
     // Flow
     static bool IsMultiplayer(); // inside a room

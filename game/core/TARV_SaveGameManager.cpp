@@ -31,122 +31,18 @@ void TARV_SaveGameManager::Restart()
     saveData = {};
     isInitialized = isDirty = fileIsSound = false;
     lastSavedDataHash = 0;
-    damageNews = nullptr;
+    failureTold = hasOwnCopy = false;
 }
 
 std::string TARV_SaveGameManager::SaveFilePath()
 {
     const Ref<TARV_Settings> settings = TARV_Settings::Instance();
-    const std::string name = settings && settings->useProcessIdForSaveFile
-                                 ? Format("TARV_SaveData_{0}.json", Application::ProcessId())
-                                 : saveFileName;
+    const bool ownName = Application::sharesFolder || (settings && settings->useProcessIdForSaveFile);
+    const std::string name =
+        ownName ? Format("TARV_SaveData_{0}.json", Application::ProcessId()) : std::string(saveFileName);
     return Files::Join(Application::dataFolder, name);
 }
-static std::string BackupPath() { return TARV_SaveGameManager::SaveFilePath() + ".backup"; }
-
-// ---- loading ----
-
-static constexpr const char* requiredKeys[] = {"playerName", "playerMoney", "selectedVehicle"};
-
-bool TARV_SaveGameManager::ValidateJsonStructure(const std::string& json)
-{
-    for (const char* key : requiredKeys)
-        if (json.find(key) == std::string::npos) return false;
-    return true;
-}
-
-// What no game has written comes from a damaged or edited file: such a value falls back to that of a new record.
-static void ReplaceAbsurdValues(TARV_SaveData& data)
-{
-    const TARV_SaveData fresh;
-    std::string replaced;
-    const auto keep = [&](auto TARV_SaveData::*field, const char* name, auto low, auto high) {
-        if (data.*field >= low && data.*field <= high) return;
-        replaced += replaced.empty() ? name : std::string(", ") + name;
-        data.*field = fresh.*field;
-    };
-    keep(&TARV_SaveData::audioVolume, "audioVolume", 0, 1);
-    keep(&TARV_SaveData::musicVolume, "musicVolume", 0, 1);
-    keep(&TARV_SaveData::drawDistance, "drawDistance", 10, 100000);
-    keep(&TARV_SaveData::maxRealtimeLights, "maxRealtimeLights", 0, 1000);
-    keep(&TARV_SaveData::trafficDensity, "trafficDensity", 0, 1000);
-    if (!replaced.empty())
-        saveLog.Warn("The save held impossible values, replaced by the usual ones: " + replaced + ".");
-}
-
-// A field that can't be read makes the whole a damaged one: it would start from nothing, and so would be lost.
-static bool ParseSave(const std::string& json, TARV_SaveData& data, std::string& error)
-{
-    TARV_SaveData parsed;
-    const JsonResult result = FromJson(json, parsed);
-    error = result.error;
-    if (result && json[json.find_first_not_of(" \t\r\n")] != '{') error = "the file holds no record";
-    if (error.empty() && !result.wrong.empty()) error = result.wrong.front();
-    for (const char* key : requiredKeys) // a damaged name may still hold the word
-        if (error.empty() && std::ranges::count(result.missing, key)) error = std::string(key) + " is missing";
-    if (!error.empty()) return false;
-    ReplaceAbsurdValues(parsed);
-    data = std::move(parsed);
-    return true;
-}
-
-bool TARV_SaveGameManager::LoadBackup()
-{
-    std::string json, error;
-    return Files::Exists(BackupPath()) && Files::ReadText(BackupPath(), json) && ValidateJsonStructure(json) &&
-           ParseSave(json, saveData, error);
-}
-
-void TARV_SaveGameManager::Load()
-{
-    const std::string path = SaveFilePath();
-    fileIsSound = false;
-    if (!Files::Exists(path)) {
-        saveLog.Tell("No save file found, using default data.");
-        SetDefaultValues();
-        return Save();
-    }
-    std::string json, error;
-    const FileResult read = Files::ReadText(path, json);
-    if (read && ValidateJsonStructure(json) && ParseSave(json, saveData, error)) {
-        fileIsSound = true;
-        MigrateDataIfNeeded();
-        return saveLog.Tell("Game loaded successfully from " + path);
-    }
-
-    const bool missesFields = read && !json.empty() && !ValidateJsonStructure(json);
-    if (!read) saveLog.Fail("Failed to load game data: " + read.error);
-    else if (json.empty()) saveLog.Warn(Files::Exists(BackupPath()) ? "Save file is empty, attempting backup."
-                                                                    : "Save file is empty, using default data.");
-    else if (missesFields) saveLog.Warn("Save file appears corrupted (missing required fields), attempting backup.");
-    else saveLog.Fail("Failed to load game data: " + error);
-
-    if (!json.empty()) { // the next write replaces the file
-        const std::string kept = path + ".damaged";
-        if (Files::Copy(path, kept)) saveLog.Warn("The damaged save is kept as " + kept);
-    }
-    damageNews = "The last good one is in use.";
-    if (LoadBackup()) return saveLog.Tell("Loaded from backup file.");
-    damageNews = "A new one has begun; the damaged file is kept.";
-    saveLog.Warn("There is no usable backup, using default data.");
-    SetDefaultValues();
-    Save(missesFields);
-}
-
-void TARV_SaveGameManager::MigrateDataIfNeeded()
-{
-    if (saveData.version == 0) {
-        saveLog.Tell("Migrating save data from version 0 to version 1.");
-        saveData.version = 1;
-        MarkDirty();
-    }
-    if (saveData.version == CURRENT_SAVE_VERSION)
-        saveLog.Tell(Format("Save data is current version ({0}).", saveData.version));
-    else if (saveData.version > CURRENT_SAVE_VERSION)
-        saveLog.Warn(
-            Format("Save data version ({0}) is newer than current version ({1}). This may cause compatibility issues.",
-                   saveData.version, CURRENT_SAVE_VERSION));
-}
+std::string TARV_SaveGameManager::BackupPath() { return SaveFilePath() + ".backup"; }
 
 void TARV_SaveGameManager::EnsureInitialized()
 {
@@ -206,10 +102,13 @@ void TARV_SaveGameManager::Save(bool force)
     if (manager && manager->createBackup) CreateBackup();
     if (const FileResult written = Files::WriteText(SaveFilePath(), json); !written) {
         saveLog.Fail("Failed to save game data: " + written.error);
+        if (!failureTold) TARV::TellPlayer("The game can't be saved", "Is the disk full? It goes on trying.");
+        failureTold = true;
         if (Files::Exists(BackupPath())) saveLog.Warn("Attempting to restore from backup due to save failure.");
         return; // files are written whole, so the old one is as it was; the next save tries again
     }
     fileIsSound = true;
+    failureTold = false;
     lastSavedDataHash = Hash(json);
     isDirty = false;
     saveLog.Tell("Game saved successfully to " + SaveFilePath());

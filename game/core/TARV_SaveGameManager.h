@@ -60,8 +60,13 @@ public:
 private:
     static bool ValidateJsonStructure(const std::string& json);
     static void MigrateDataIfNeeded();
+    static std::string BackupPath();
     static void CreateBackup();
+    static void TakeOwnCopy();
+    static void LoadWithoutFile();
+    static void LoadDamaged(const std::string& json);
     static bool LoadBackup();
+    static bool LoadRest(const std::string& json);
     static void SetDefaultValues();
     static void DeletePreferences();
     static bool MaySaveByItself() { return isDirty && !saveData.firstGameplay; }
@@ -82,5 +87,6 @@ private:
     static inline bool isDirty = false;       // the record has changes not yet written
     static inline uint32_t lastSavedDataHash = 0;
     static inline bool fileIsSound = false;   // the present save file was read or written well in this run
-    static inline const char* damageNews = nullptr; // for the player, after a damaged save
+    static inline bool hasOwnCopy = false;    // of the save that another running game goes on with
+    static inline bool failureTold = false;   // that it can't be written; anew after each success
 };

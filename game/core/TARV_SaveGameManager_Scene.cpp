@@ -1,5 +1,6 @@
 // The manager's life in the scene: options applied to the engine, and saves that nobody asks for.
 #include "engine/audio/Audio.h"
+#include "engine/core/Application.h"
 #include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
 #include "engine/core/Scene.h"
@@ -67,7 +68,7 @@ void TARV_SaveGameManager::Created()
 
 void TARV_SaveGameManager::Started()
 {
-    if (damageNews) Inform("Your save was damaged", damageNews);
+    if (!Application::canSave) Inform("Nothing will be saved", "The game's data folder can't be used.");
 }
 
 void TARV_SaveGameManager::Enabled()

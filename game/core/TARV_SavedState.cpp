@@ -11,6 +11,7 @@
 #include "game/core/TARV_PlayerVehicles.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
+#include "game/ui/TARV_UI_Informer.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 
@@ -147,6 +148,7 @@ void TARV::PurchaseUpgrade(const std::string& saveKey)
 
 void TARV::Save() { TARV_SaveGameManager::Save(); }
 void TARV::Load() { TARV_SaveGameManager::Load(); }
+void TARV::TellPlayer(const std::string& title, const std::string& text) { InformSoon(title, text); }
 void TARV::ResetGame()
 {
     TARV_SaveGameManager::Delete();

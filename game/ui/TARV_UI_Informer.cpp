@@ -1,5 +1,6 @@
 #include "game/ui/TARV_UI_Informer.h"
 #include "engine/core/Clock.h"
+#include "engine/core/Frame.h"
 #include "engine/ui/TextGraphic.h"
 #include "engine/ui/UiClip.h"
 #include "game/core/TARV.h"
@@ -7,6 +8,20 @@
 void Inform(const std::string& title, const std::string& description)
 {
     if (const Ref<TARV_UI_Informer> informer = TARV_UI_Informer::Instance()) informer->Info(title, description);
+}
+
+static std::vector<TARV_UI_Informer::InfoMessage> waiting; // for a scene that can show them
+static const AtStartFunction forgetWaiting{[] { waiting.clear(); }};
+
+void InformSoon(const std::string& title, const std::string& description)
+{
+    if (TARV_UI_Informer::Instance()) Inform(title, description);
+    else waiting.push_back({title, description});
+}
+
+void TARV_UI_Informer::Started()
+{
+    for (const InfoMessage& message : std::exchange(waiting, {})) Info(message.title, message.description);
 }
 
 void TARV_UI_Informer::Info(const std::string& title, const std::string& description)

@@ -26,6 +26,7 @@ public:
     int GetQueueCount() const { return int(messageQueue.size()); } // without the one on screen
     bool IsDisplaying() const { return isDisplaying; }
 
+    void Started() override;
     void Frame() override;
 
     FIELDS(ATARV_Manager, displayDuration, messageSeparationDelay, content, infoText, infoDescriptionText, animator)
@@ -42,3 +43,5 @@ private:
 
 // Tells the player something when the scene has a place for it.
 void Inform(const std::string& title, const std::string& description = {});
+// The same, but what the scene has no place for waits for the next one that does.
+void InformSoon(const std::string& title, const std::string& description = {});

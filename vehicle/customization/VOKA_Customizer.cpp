@@ -17,7 +17,7 @@
 #include "vehicle/customization/VOKA_VehicleUpgrade_UpgradeManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_WheelManager.h"
 
-static AtStartFunction forget{[] { VOKA_Customizer::ResetActiveSaveKeys(); }};
+static AtStartFunction forgetSaveKeys{[] { VOKA_Customizer::ResetActiveSaveKeys(); }};
 
 // ---- managers ----
 
@@ -62,23 +62,31 @@ void VOKA_Customizer::ShowAll()
 
 // ---- the stored loadout ----
 
+// Under the first free name; the same text is kept once.
+static std::string KeepUnreadable(const std::string& key, const std::string& text)
+{
+    std::string keptAs = key + "_Unreadable";
+    for (int number = 2; Preferences::Has(keptAs) && Preferences::GetText(keptAs) != text; number++)
+        keptAs = key + "_Unreadable" + std::to_string(number);
+    Preferences::SetText(keptAs, text);
+    return keptAs;
+}
+
 void VOKA_Customizer::Load()
 {
     if (!Preferences::Has(saveFileName)) return;
     const std::string text = Preferences::GetText(saveFileName);
     VOKA_CustomizationLoadout stored;
     const JsonResult result = FromJson(text, stored);
-    if (!result) {
-        // The next save would write over it.
-        const std::string keptAs = saveFileName + "_Unreadable";
-        Preferences::SetText(keptAs, text);
-        return LogError("VOKA_Customizer: The stored loadout '" + saveFileName + "' can't be read: " + result.error +
-                            ". '" + CarName() + "' keeps its present look; the text is kept as '" + keptAs + "'.",
-                        this);
-    }
-    for (const std::string& fault : result.wrong)
-        LogWarning("VOKA_Customizer: The stored loadout '" + saveFileName + "': " + fault + "; the default stands in.",
+    if (!result || !result.wrong.empty()) { // the next save would write over it
+        const std::string keptAs = KeepUnreadable(saveFileName, text);
+        TARV::TellPlayer("Parts of " + CarName() + " can't be read", "The usual ones stand in; the old text is kept.");
+        LogWarning("VOKA_Customizer: The stored loadout '" + saveFileName + "' can't be read: " +
+                       (result ? result.wrong.front() + "; the default stands in" : result.error) +
+                       ". The text is kept as '" + keptAs + "'.",
                    this);
+    }
+    if (!result) return;
     if (!stored.customizationData) stored.customizationData = std::make_shared<VOKA_CustomizationData>();
     stored.Limit();
     loadout = std::move(stored);

@@ -1,4 +1,6 @@
 // The save file: what survives, also when the file does not.
+#include "engine/core/Application.h"
+#include "engine/core/Files.h"
 #include "engine/core/Json.h"
 #include "engine/core/Preferences.h"
 #include "game/core/TARV.h"
@@ -6,6 +8,10 @@
 #include "game/core/TARV_SaveGameManager.h"
 #include "tests/game/TestGame.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include <algorithm>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 namespace {
 
@@ -16,6 +22,11 @@ std::string Content(const std::string& path)
     std::string text;
     Files::ReadText(path, text);
     return text;
+}
+bool IsKept(const std::string& content)
+{
+    return std::ranges::any_of(Files::List(Application::dataFolder, "*.damaged*"),
+                               [&](const std::string& file) { return Content(file) == content; });
 }
 void Relaunch() // the next start of the program, on the same files
 {
@@ -93,7 +104,7 @@ TEST_F(SaveFile, ADamagedOneFallsBackToTheBackupAndLosesNothing)
         return std::string(good).replace(good.find(was), was.size(), now);
     };
     for (const std::string& bad :
-         {with(": 782", ": \"782\""), with(": 782", ": 3000000000"), with("playerMoney", "playerMoneys"),
+         {with("ownedVehicles", "ownedVehkcles"), with(": 782", ": \"782\""), with(": 782", ": 3000000000"), with("playerMoney", "playerMoneys"),
           with("\"ownedVehicles\": [", "\"ownedVehicles\": [\"all\", "), std::string(), good.substr(0, good.size() / 2), std::string("{}"), std::string(5000, '\0'),
           std::string("[\"playerName playerMoney selectedVehicle\"]")}) {
         Files::WriteText(Path(), bad);
@@ -102,7 +113,7 @@ TEST_F(SaveFile, ADamagedOneFallsBackToTheBackupAndLosesNothing)
         NewNode("Save")->Add<Save>();
         EXPECT_EQ(TARV::GetMoney(), 777) << bad.substr(0, 40);
         EXPECT_GT(log.faults.size(), faultsBefore);
-        EXPECT_TRUE(bad.empty() || Content(Path() + ".damaged") == bad);
+        EXPECT_TRUE(bad.empty() || IsKept(bad)) << bad.substr(0, 40);
 
         TARV::ChangeMoney(0); // must not push the bad content into the backup
         Relaunch();
@@ -119,6 +130,47 @@ TEST_F(SaveFile, ADamagedOneWithoutBackupStartsAfreshAndIsKept)
     TARV::ChangeMoney(1);
     EXPECT_EQ(Content(Path() + ".damaged"), "{\"playerName\": \"Ann\", \"playerMoney\": 5");
     EXPECT_EQ(log.Count("no usable backup"), 1);
+}
+
+TEST_F(SaveFile, AMissingOneLeavesItsBackupUnderAnotherName)
+{
+    NewNode("Save")->Add<Save>();
+    TARV::ChangeMoney(5);
+    TARV::ChangeMoney(5);
+    const std::string backup = Content(Path() + ".backup");
+    Files::Delete(Path());
+    Relaunch();
+    NewNode("Save")->Add<Save>();
+    EXPECT_EQ(TARV::GetMoney(), 10000);
+    TARV::ChangeMoney(1);
+    TARV::ChangeMoney(1);
+    EXPECT_EQ(Content(Path() + ".backup.kept"), backup);
+    EXPECT_GE(log.Count("The save is missing"), 1);
+}
+
+TEST_F(SaveFile, ASecondGameOnTheFolderLeavesTheFirstOnesFilesAlone)
+{
+    TARV::ChangeMoney(500);
+    Preferences::SetText("First car", "red");
+    Preferences::Flush();
+    const std::string first = Path(), saved = Content(first), folder = Application::dataFolder;
+    Application::UseDataFolder(testing::TempDir() + "elsewhere"); // gives the folder free
+    const int other = open((folder + "/in-use").c_str(), O_RDWR);
+    ASSERT_EQ(flock(other, LOCK_EX | LOCK_NB), 0);
+    Application::UseDataFolder(folder);
+    Relaunch();
+    EXPECT_EQ(TARV::GetMoney(), 10500);
+    EXPECT_EQ(Preferences::GetText("First car"), "red");
+    TARV::ChangeMoney(7);
+    Preferences::SetText("First car", "blue");
+    Preferences::Flush();
+    EXPECT_NE(Path(), first);
+    EXPECT_EQ(Content(first), saved);
+    EXPECT_EQ(log.Count("Another game runs on this data folder"), 1);
+    Files::Delete(Path());
+    close(other);
+    Application::UseDataFolder(folder);
+    EXPECT_EQ(Preferences::GetText("First car"), "red");
 }
 
 TEST_F(SaveFile, TakesWhatIsUsableFromAnAbsurdOne)
