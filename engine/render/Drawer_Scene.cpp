@@ -13,7 +13,7 @@
 #include <algorithm>
 
 namespace {
-Vec4 Linear(Colour c, float w) // colours are mixed squared, see ShaderText.cpp
+Vec4 Linear(Colour c, float w) // colours are mixed squared, see shaders/Values.glsl
 {
     const auto square = [](float x) { return x > 0 ? x * x : 0; };
     return {square(c.r), square(c.g), square(c.b), w};

@@ -51,33 +51,9 @@ GLuint Compile(GLenum stage, const std::string& text)
     if (!fine) {
         char message[2000] = "";
         gl.GetShaderInfoLog(shader, sizeof message, nullptr, message);
-        LogError("A shader can't be compiled: " + std::string(message));
+        LogError("A shader can't be compiled: " + ShaderText::NameFiles(message));
     }
     return shader;
-}
-
-std::string Head(ShaderKind kind, int variant)
-{
-    std::string head =
-        "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2D;\n"
-        "precision highp sampler2DShadow;\n"; // by default depth pictures are read with 10 bits
-    const auto define = [&](const char* name, bool on) {
-        head += std::string("#define ") + name + (on ? " 1\n" : " 0\n");
-    };
-    define("TEXTURED", variant & variantTextured);
-    head += "#define LIGHTS " + std::to_string(LampPlaces(variant)) + "\n";
-    define("SHADOWS", variant & variantShadows);
-    define("GLOSS", variant & variantGloss);
-    define("CUTOUT", variant & variantCutout);
-    define("EMISSION_MAP", variant & variantEmissionMap);
-    define("SOFT_SHADOWS", variant & variantSoftShadows);
-    define("TWO_SIDED", variant & variantTwoSided);
-    define("FINE", variant & variantFine);
-    define("PAINT", kind == ShaderKind::CarPaint);
-    define("GLASS", kind == ShaderKind::Glass);
-    define("WHEEL_DISC", kind == ShaderKind::WheelDisc);
-    define("SKID_MARK", kind == ShaderKind::SkidMark);
-    return head + valuesText;
 }
 
 bool Link(GLuint program, const std::string& vertexText, const std::string& fragmentText)
@@ -103,23 +79,19 @@ int HandedLamps(ShaderKind kind, int variant)
 
 Program Build(ShaderKind kind, int variant)
 {
-    const ShaderText text = TextOf(kind, variant);
-    const std::string head = Head(kind, variant);
-    const std::string vertex = std::string(sharedText) + text.vertex,
-                      fragment = std::string(sharedText) + text.fragment;
-
+    const ShaderText text = ShaderText::Of(kind, variant);
     Program program;
     program.context = GpuStore::context;
     bool fine = false;
     if (gl.inSoftware) {
-        const HandedValues handed(vertex, fragment, HandedLamps(kind, variant));
+        const HandedValues handed(text.vertex, text.fragment, HandedLamps(kind, variant));
         program.name = gl.CreateProgram();
-        fine = Link(program.name, head + handed.vertex, head + handed.fragment);
+        fine = Link(program.name, text.head + handed.vertex, text.head + handed.fragment);
         if (!fine) gl.DeleteProgram(program.name); // this driver has less room
     }
     if (!fine) {
         program.name = gl.CreateProgram();
-        fine = Link(program.name, head + vertex, head + fragment);
+        fine = Link(program.name, text.head + text.vertex, text.head + text.fragment);
     }
     if (!fine) {
         char message[2000] = "";

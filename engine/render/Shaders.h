@@ -86,6 +86,18 @@ constexpr bool CanBeFine(ShaderKind kind, int variant) // and it would make a di
     return HasPlainGloss(kind, variant) || LampPlaces(variant) > 0;
 }
 
+// The only bits that programs of a kind are asked for with.
+constexpr int VariantBits(ShaderKind kind)
+{
+    constexpr int surface = variantTextured | variantCutout;
+    constexpr int lit = surface | variantShadows | variantSoftShadows | variantEmissionMap | variantTwoSided;
+    if (kind == ShaderKind::Lit) return lit | variantGloss;
+    if (IsLit(kind)) return lit;
+    if (kind < ShaderKind::Depth && kind != ShaderKind::Decal) return surface;
+    if (kind == ShaderKind::Finish) return variantTextured | variantGloss | variantShadows;
+    return kind == ShaderKind::Veil ? variantGloss | variantShadows : 0;
+}
+
 struct Program {
     uint32_t name = 0;
     int object = -1; // location of the values of one draw
@@ -100,5 +112,5 @@ uint32_t Reads(int shader);                      // bits by PropertyPlace
 void Reset(int shader, Material&);               // its default values
 const Program& Use(ShaderKind, int variant = 0); // makes it current; built on first use
 bool Built(ShaderKind, int variant);
-void Forget();                                   // the context was closed
+void Forget(); // the context was closed
 } // namespace Shaders

@@ -2,7 +2,7 @@
 #include "engine/math/Matrix.h"
 #include "engine/math/Vec.h"
 
-// What every shader knows of the camera and the scene; the block "View" in ShaderText.cpp lists the same members.
+// What every shader knows of the camera and the scene; the block "View" in shaders/Values.glsl lists the same members.
 struct ViewBlock {
     Matrix viewProjection;
     Vec4 shadowX, shadowY, shadowZ;   // rows: world point to place and depth in the shadow map, each 0 to 1

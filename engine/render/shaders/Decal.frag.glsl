@@ -1,0 +1,30 @@
+uniform sampler2D baseMap, depthMap;
+out vec4 outColour;
+void main()
+{
+    vec2 at = gl_FragCoord.xy * screen.zw;
+    float far = DepthInMetres(texture(depthMap, at).r);
+    vec2 ray = at * 2. - 1.;
+    vec3 offset = rayRight.xyz * ray.x + rayUp.xyz * ray.y;
+    vec3 place = camera.xyz + (rayForward.w > .5 ? offset + rayForward.xyz * far : (offset + rayForward.xyz) * far);
+    vec4 p = vec4(place, 1);
+    vec3 inside = vec3(dot(object[0], p), dot(object[1], p), dot(object[2], p));
+    vec3 n = normalize(cross(dFdx(place), dFdy(place)));
+    if (dot(n, camera.xyz - place) < 0.) n = -n;
+    vec3 edge = abs(inside);
+    if (max(edge.x, max(edge.y, edge.z)) > .5) discard;
+    vec4 c = texture(baseMap, inside.xy + .5);
+    c.a *= object[6].a;
+    vec3 back = normalize(object[2].xyz);
+    c.a *= clamp(-dot(n, back) * 4., 0., 1.); // not on walls that it only grazes
+    if (object[8].x > .5) { // light thrown onto the ground
+        outColour = vec4(c.rgb * sqrt(object[6].rgb) * c.a, 0);
+        return;
+    }
+    vec3 shine = vec3(0);
+    vec3 light = Ambient(n) + sun.rgb * max(dot(n, sunDirection.xyz), 0.);
+    light += Lamps(place, n, n, 0., shine);
+    vec4 f = FogAt(place);
+    c.rgb = Tone(mix(c.rgb * c.rgb * object[6].rgb * light, f.rgb, f.a) * haze.y);
+    outColour = vec4(c.rgb * c.a, c.a);
+}

@@ -1,0 +1,95 @@
+in vec3 vPlace;
+in vec3 vNormal;
+in vec4 vColour;
+in vec4 vFog;
+#if TEXTURED || EMISSION_MAP
+in vec2 vUv;
+#endif
+#if SHADOWS
+in vec3 vShadow;
+#endif
+#if LIGHTS && FINE
+in vec3 vLamps, vShine;
+#endif
+uniform sampler2D baseMap, noiseMap, emissionMap;
+out vec4 outColour;
+
+// What shines on paint and glass: the sky, its clouds and a row of houses; it slides by as the car drives.
+vec3 Mirrored(vec3 way)
+{
+#if PAINT || GLASS
+    vec3 c = SkyColour(way);
+    vec2 slide = vPlace.xz * .004;
+    vec2 flat_ = way.xz / (max(way.y, 0.) + .25);
+    float cloud = texture(noiseMap, flat_ * .11).r;
+    c = mix(c, clouds.rgb, smoothstep(1. - clouds.w, 1.3 - clouds.w, cloud) * .8 * clamp(way.y * 4., 0., 1.));
+    float roof = texture(noiseMap, normalize(way.xz + vec2(.0001)) * .22 + slide).g * .22 + .02;
+    vec3 walls = ambientGround.rgb * .55 + skyHorizon.rgb * .08;
+    c = mix(c, walls, smoothstep(0., .2, roof - way.y + .08));
+    return mix(c, ground.rgb * (ambientSky.rgb + sun.rgb * .5) * .7, clamp(.3 - way.y * 9., 0., 1.));
+#else
+    return SkyAndGround(way);
+#endif
+}
+
+void main()
+{
+    vec4 base = vColour;
+#if TEXTURED
+    vec4 picture = texture(baseMap, vUv);
+    base *= vec4(picture.rgb * picture.rgb, picture.a);
+#endif
+#if CUTOUT
+    if (base.a < object[8].w) discard;
+#endif
+#if WHEEL_DISC
+    base.a *= object[8].x;
+#endif
+    vec3 n = normalize(vNormal);
+#if TWO_SIDED
+    if (!gl_FrontFacing) n = -n;
+#endif
+    float sunlit = max(dot(n, sunDirection.xyz), 0.);
+#if SHADOWS
+    sunlit *= Lit(vShadow);
+#endif
+    vec3 light = Ambient(n) + sun.rgb * sunlit, shine = vec3(0);
+    float polish = object[3].w;
+#if TEXTURED && GLOSS && !CUTOUT
+    if (object[10].x < .5) polish *= picture.a; // the picture says where a solid surface is polished
+#endif
+    float metal = object[4].w;
+    vec3 view = normalize(camera.xyz - vPlace);
+    float facing = clamp(dot(n, view), 0., 1.);
+    vec3 mirrored = n * (2. * dot(n, view)) - view;
+    float rim = 1. - facing, rim5 = rim * rim;
+    rim5 *= rim5 * rim;
+#if LIGHTS && FINE
+    light += vLamps, shine = vShine * (polish / max(object[3].w, .001));
+#elif LIGHTS
+    light += Lamps(vPlace, n, mirrored, polish, shine);
+#endif
+    vec3 tint = ShineTint(base.rgb, polish, metal, rim5);
+#if PAINT
+    // Flakes below a clear coat: the colour deepens where one looks straight at it and takes the rim colour aside.
+    base.rgb = min(base.rgb * (.72 + .4 * facing) + object[8].rgb * (rim * rim * .6), vec3(1)); // it does not glow
+#endif
+    vec3 seen = Mirrored(mirrored) * haze.z;
+    shine += seen * polish + sun.rgb * (SunSpot(mirrored, polish) * min(sunlit * 8., 1.));
+    shine *= tint;
+    light *= 1. - metal * .85;
+    vec3 c = base.rgb * light + shine;
+#if EMISSION_MAP
+    vec3 lamp = texture(emissionMap, vUv).rgb;
+    c += lamp * lamp * object[7].rgb;
+#else
+    c += object[7].rgb;
+#endif
+    c = mix(c, vFog.rgb, vFog.a);
+#if GLASS
+    float a = clamp(base.a + rim5 + max(shine.r, max(shine.g, shine.b)) * .5, 0., 1.);
+    outColour = vec4(Tone(c * haze.y) * a, a);
+#else
+    outColour = Surface(c * haze.y, base.a);
+#endif
+}

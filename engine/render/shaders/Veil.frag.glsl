@@ -1,0 +1,15 @@
+// Glow (GLOSS) and dark corners (SHADOWS) in one picture of half the size, so that the last pass reads them at once.
+in vec2 vUv;
+uniform sampler2D emissionMap, noiseMap;
+// object 0: half a pixel
+out vec4 outColour;
+void main()
+{
+    outColour = vec4(0, 0, 0, 1);
+#if GLOSS
+    outColour.rgb = texture(emissionMap, vUv).rgb;
+#endif
+#if SHADOWS
+    outColour.a = texture(noiseMap, vUv + object[0].xy).r; // between four of its pixels: their pattern evens out
+#endif
+}
