@@ -1,18 +1,9 @@
 #include "engine/physics/Body.h"
 #include "engine/core/Log.h"
-#include "engine/physics/PhysicsCore.h"
+#include "engine/physics/BodyCore.h"
+#include "engine/physics/PhysicsWorld.h"
 
-namespace {
-enum Setter {
-    position, rotation, placing, moving, velocity, angularVelocity, force, mass, linearDamping, angularDamping,
-    maxAngularVelocity, centreOfMass, inertia
-};
-constexpr const char* setterNames[] = {"SetPosition", "SetRotation", "Place", "MoveTo", "SetVelocity",
-                                       "SetAngularVelocity", "AddForce", "SetMass", "SetLinearDamping",
-                                       "SetAngularDamping", "SetMaxAngularVelocity", "SetCentreOfMass", "SetInertia"};
-
-bool Sound(Quat q) { return IsFinite(q) && Dot(q, q) > 1e-12f && std::isfinite(Dot(q, q)); }
-} // namespace
+static bool IsTurn(Quat q) { return IsFinite(q) && Dot(q, q) > 1e-12f && std::isfinite(Dot(q, q)); }
 
 Body::Body() = default;
 Body::~Body() = default;
@@ -20,13 +11,15 @@ void Body::Enabled() { core = std::make_unique<BodyCore>(*this); }
 void Body::Disabled() { core.reset(); }
 
 // A stream of bad values (a broken clip, a peer gone mad) is told once.
-bool Body::Accepts(int setter, bool good)
+bool Body::Accepts(const char* setter, bool good)
 {
-    const uint32_t bit = 1u << setter;
-    if (!good && !(refused & bit))
-        Notice("Body \"" + node->name + "\"." + setterNames[setter] +
-               ": refused a value that is not finite or out of range");
-    refused = good ? refused & ~bit : refused | bit;
+    if (good && refused.empty()) return true;
+    const auto told = std::find(refused.begin(), refused.end(), std::string_view(setter));
+    if (good && told != refused.end()) refused.erase(told);
+    if (!good && told == refused.end()) {
+        refused.push_back(setter);
+        Notice("Body \"" + node->name + "\"." + setter + ": refused a value that is not finite or out of range");
+    }
     return good;
 }
 
@@ -37,28 +30,28 @@ Quat Body::Rotation() const { return core ? core->CurrentPose().rotation : node-
 
 void Body::SetPosition(Vec3 p)
 {
-    if (!Accepts(position, IsFinite(p))) return;
+    if (!Accepts("SetPosition", IsFinite(p))) return;
     if (core) core->Write({p, Rotation()});
     else node->SetPosition(p);
 }
 
 void Body::SetRotation(Quat r)
 {
-    if (!Accepts(rotation, Sound(r))) return;
+    if (!Accepts("SetRotation", IsTurn(r))) return;
     if (core) core->Write({Position(), r});
     else node->SetRotation(r);
 }
 
 void Body::Place(Vec3 p, Quat r)
 {
-    if (!Accepts(placing, IsFinite(p) && Sound(r))) return;
+    if (!Accepts("Place", IsFinite(p) && IsTurn(r))) return;
     if (core) core->Write({p, r});
     else node->SetPose(p, r);
 }
 
 void Body::MoveTo(Vec3 p, Quat r)
 {
-    if (!Accepts(moving, IsFinite(p) && Sound(r))) return;
+    if (!Accepts("MoveTo", IsFinite(p) && IsTurn(r))) return;
     if (!core) return node->SetPose(p, r);
     if (core->carrier) return core->Write({p, r});
     core->moving = true;
@@ -73,7 +66,7 @@ Vec3 Body::Velocity() const
 
 void Body::SetVelocity(Vec3 v)
 {
-    if (!Accepts(velocity, IsFinite(v)) || !core || !core->Free()) return;
+    if (!Accepts("SetVelocity", IsFinite(v)) || !core || !core->Free()) return;
     core->rigid.setLinearVelocity(ToBullet(v));
     core->velocity = v;
     core->Wake();
@@ -87,7 +80,7 @@ Vec3 Body::AngularVelocity() const
 
 void Body::SetAngularVelocity(Vec3 v)
 {
-    if (!Accepts(angularVelocity, IsFinite(v)) || !core || !core->Free()) return;
+    if (!Accepts("SetAngularVelocity", IsFinite(v)) || !core || !core->Free()) return;
     core->rigid.setAngularVelocity(ToBullet(v));
     core->spin = v;
     core->Wake();
@@ -102,7 +95,7 @@ Vec3 Body::VelocityAt(Vec3 point) const
 
 void Body::AddForce(Vec3 f, Push push)
 {
-    if (!Accepts(::force, IsFinite(f)) || !core || !core->Free() || Identical(f, Vec3{})) return;
+    if (!Accepts("AddForce", IsFinite(f)) || !core || !core->Free() || Identical(f, Vec3{})) return;
     const btVector3 amount = ToBullet(f);
     btRigidBody& rigid = core->rigid;
     switch (push) {
@@ -116,7 +109,7 @@ void Body::AddForce(Vec3 f, Push push)
 
 void Body::AddTorque(Vec3 t, Push push)
 {
-    if (!Accepts(::force, IsFinite(t)) || !core || !core->Free() || Identical(t, Vec3{})) return;
+    if (!Accepts("AddTorque", IsFinite(t)) || !core || !core->Free() || Identical(t, Vec3{})) return;
     core->UpdateMass();
     const btVector3 amount = ToBullet(t);
     btRigidBody& rigid = core->rigid;
@@ -134,7 +127,7 @@ void Body::AddTorque(Vec3 t, Push push)
 
 void Body::AddForceAt(Vec3 f, Vec3 point, Push push)
 {
-    if (!Accepts(::force, IsFinite(f) && IsFinite(point))) return;
+    if (!Accepts("AddForceAt", IsFinite(f) && IsFinite(point))) return;
     if (push == Push::Acceleration || push == Push::VelocityChange) {
         f *= mass;
         push = push == Push::Acceleration ? Push::Force : Push::Impulse;
@@ -151,7 +144,7 @@ void Body::AddLocalTorque(Vec3 t, Push push) { AddTorque(Rotation() * t, push); 
 
 void Body::SetMass(float kg)
 {
-    if (!Accepts(::mass, std::isfinite(kg) && kg > 0)) return;
+    if (!Accepts("SetMass", std::isfinite(kg) && kg > 0)) return;
     if (kg == mass) return;
     mass = kg;
     if (core) core->massDirty = true;
@@ -159,17 +152,17 @@ void Body::SetMass(float kg)
 
 void Body::SetLinearDamping(float d)
 {
-    if (Accepts(::linearDamping, std::isfinite(d) && d >= 0)) linearDamping = d;
+    if (Accepts("SetLinearDamping", std::isfinite(d) && d >= 0)) linearDamping = d;
 }
 
 void Body::SetAngularDamping(float d)
 {
-    if (Accepts(::angularDamping, std::isfinite(d) && d >= 0)) angularDamping = d;
+    if (Accepts("SetAngularDamping", std::isfinite(d) && d >= 0)) angularDamping = d;
 }
 
 void Body::SetMaxAngularVelocity(float w) // infinity: no limit
 {
-    if (Accepts(::maxAngularVelocity, w >= 0)) maxAngularVelocity = w;
+    if (Accepts("SetMaxAngularVelocity", w >= 0)) maxAngularVelocity = w;
 }
 
 Vec3 Body::CentreOfMass() const
@@ -184,7 +177,7 @@ Vec3 Body::CentreOfMass() const
 
 void Body::SetCentreOfMass(Vec3 c)
 {
-    if (!Accepts(::centreOfMass, IsFinite(c))) return;
+    if (!Accepts("SetCentreOfMass", IsFinite(c))) return;
     if (!automaticCentre && Identical(c, centreOfMass)) return;
     centreOfMass = c;
     automaticCentre = false;
@@ -203,7 +196,7 @@ Vec3 Body::Inertia() const
 
 void Body::SetInertia(Vec3 i)
 {
-    if (!Accepts(::inertia, IsFinite(i) && i.x > 0 && i.y > 0 && i.z > 0)) return;
+    if (!Accepts("SetInertia", IsFinite(i) && i.x > 0 && i.y > 0 && i.z > 0)) return;
     inertia = i;
     automaticInertia = false;
     if (core) core->massDirty = true;
@@ -235,7 +228,7 @@ void Body::SetDetectCollisions(bool on)
     detectCollisions = on;
     if (!core) return;
     core->Wake();
-    World::Get().WakeTouching(core.get());
+    PhysicsWorld::Get().contacts.WakeTouching(core.get());
 }
 
 void Body::SetInterpolation(::Interpolation mode) { interpolation = mode; }
@@ -254,389 +247,3 @@ void Body::Wake()
 
 bool Body::Asleep() const { return core && core->inWorld && core->rigid.getActivationState() == ISLAND_SLEEPING; }
 void Body::HoldTriggers(bool on) { if (core) core->holdsTriggers = on; }
-
-// ---- in the world ----
-
-static btRigidBody::btRigidBodyConstructionInfo Making(btCompoundShape& shape)
-{
-    btRigidBody::btRigidBodyConstructionInfo info(1, nullptr, &shape, btVector3(1, 1, 1));
-    info.m_linearSleepingThreshold = info.m_angularSleepingThreshold = 0.05; // m/s, rad/s
-    return info;
-}
-
-BodyCore::BodyCore(Body& b) : owner(b), use(World::Get().Use(*b.node)), rigid(Making(shape))
-{
-    World& world = World::Get();
-    Node& node = *b.node;
-    use.body = this;
-    rigid.setUserPointer(this);
-    rigid.setUserIndex(tagBody);
-    pose = shown = earlier = later = {node.Position(), node.Rotation()};
-    PutRigid();
-    Enter();
-    FindAbove();
-    world.bodies.push_back(this);
-    node.EachInTree<Collider>(Which::Active, [](Collider& c) { // those that were here before
-        if (ColliderCore* core = ColliderCore::Of(c)) core->FindBody();
-    });
-    if (above || node.ChildCount()) world.bodiesUnsorted = true;
-}
-
-BodyCore::~BodyCore()
-{
-    World& world = World::Get();
-    if (inWorld) Leave();
-    if (carrier) std::erase(carrier->parts, this);
-    std::erase(world.bodies, this);
-    world.Forget(*owner.node, this, nullptr);
-    while (!colliders.empty()) colliders.back()->FindBody(); // another body above, or the static world
-    for (BodyCore* other : world.bodies) {
-        if (other->above == this) other->FindAbove();
-        if (other->carrier == this) other->Release();
-    }
-}
-
-void BodyCore::FindAbove()
-{
-    above = nullptr;
-    depth = 0;
-    for (const Node* n = owner.node->Parent().Pointer(); n; n = n->Parent().Pointer(), ++depth)
-        if (auto at = World::Get().nodes.find(n); !above && at != World::Get().nodes.end()) above = at->second.body;
-}
-
-void BodyCore::Enter()
-{
-    inWorld = true;
-    UpdateKinematic();
-    UpdateGravity();
-    World& world = World::Get();
-    world.bullet.addRigidBody(&rigid, groupBody, groupBody | groupStatic | groupBodyTrigger | groupStaticTrigger);
-    UpdateGravity(); // Bullet sets its own when a body is added
-    posed = true;
-    Wake();
-}
-
-void BodyCore::Leave()
-{
-    World& world = World::Get();
-    world.BodyLeaves(rigid);
-    if (touches) world.WakeTouching(this), world.LoseTouches(this);
-    world.bullet.removeRigidBody(&rigid);
-    rigid.clearForces();
-    inWorld = false;
-}
-
-bool BodyCore::IsFitted() const { return owner.node->IsBelow(*carrier->owner.node); }
-
-btTransform BodyCore::NodeFrame() const
-{
-    if (carrier) {
-        const Node& node = *owner.node;
-        btVector3 scale;
-        if (IsFitted()) return carrier->NodeFrame() * PoseOn(node, *carrier->owner.node, scale);
-        return btTransform(ToBullet(node.Rotation()).normalized(), ToBullet(node.Position()));
-    }
-    const btTransform& t = rigid.getWorldTransform();
-    return btTransform(t.getBasis(), t.getOrigin() - t.getBasis() * centre);
-}
-
-BodyPose BodyCore::CurrentPose() const
-{
-    if (!carrier) return pose;
-    const btTransform frame = NodeFrame();
-    Quat rotation = FromBullet(frame.getRotation());
-    if (Dot(rotation, owner.node->Rotation()) < 0) rotation = {-rotation.x, -rotation.y, -rotation.z, -rotation.w};
-    return {FromBullet(frame.getOrigin()), rotation};
-}
-
-void BodyCore::PutRigid()
-{
-    const btMatrix3x3 axes(ToBullet(pose.rotation).normalized());
-    const btTransform place(axes, ToBullet(pose.position) + axes * centre);
-    rigid.setWorldTransform(place);
-    rigid.setInterpolationWorldTransform(place);
-    rigid.updateInertiaTensor();
-    if (inWorld) World::Get().bullet.updateSingleAabb(&rigid);
-}
-
-// A body's own write: the node and everything below it go along.
-void BodyCore::Write(const BodyPose& to)
-{
-    World& world = World::Get();
-    Node& node = *owner.node;
-    const bool jump = !world.inCallbacks;
-    moving = false;
-    if (carrier) { // an ordinary child node: its colliders learn of it like those of any other
-        node.SetPose(to.position, to.rotation);
-        return;
-    }
-    world.NoteMoves();
-    use.written = false; // the later write wins
-    Place(to, jump);
-    node.SetPose(to.position, to.rotation);
-    NoteShown();
-    blended = false;
-    for (Node* below : TakeMoved(watcherPhysics)) {
-        const auto found = world.nodes.find(below);
-        if (below == &node || found == world.nodes.end() || found->second.written) continue;
-        BodyCore* part = found->second.body;
-        if (part && !part->carrier && part->NodeWasWritten()) part->PlaceFromNode(jump);
-    }
-}
-
-void BodyCore::PlaceFromNode(bool jump)
-{
-    NoteShown();
-    blended = false;
-    moving = false;
-    Place(shown, jump);
-}
-
-void BodyCore::Place(const BodyPose& to, bool jump)
-{
-    pose = to;
-    if (jump) earlier = later = to;
-    PutRigid();
-    PlaceObjects();
-    posed = true;
-    if (touches) World::Get().WakeTouching(this);
-    Wake();
-}
-
-void BodyCore::PlaceObjects()
-{
-    for (ColliderCore* c : colliders)
-        if (c->object) c->PlaceObject();
-    for (BodyCore* part : parts) part->PlaceObjects();
-}
-
-// Does the node differ from what this folder put there? Rounding through its parents is no difference.
-bool BodyCore::NodeWasWritten() const
-{
-    constexpr float rounding = 4 * std::numeric_limits<float>::epsilon();
-    const Node& node = *owner.node;
-    const Vec3 p = node.Position();
-    const Quat r = node.Rotation();
-    float size = 0;
-    for (const Node* n = &node; n; n = n->Parent().Pointer())
-        for (int axis = 0; axis < 3; ++axis) size = std::max(size, std::fabs(n->Position()[axis]));
-    for (int axis = 0; axis < 3; ++axis)
-        if (!(std::fabs(p[axis] - shown.position[axis]) <= rounding * size)) return true;
-    return !(std::fabs(r.x - shown.rotation.x) <= rounding && std::fabs(r.y - shown.rotation.y) <= rounding &&
-             std::fabs(r.z - shown.rotation.z) <= rounding && std::fabs(r.w - shown.rotation.w) <= rounding);
-}
-
-// ---- mass ----
-
-void BodyCore::UpdateMass()
-{
-    if (!massDirty) return;
-    massDirty = false;
-    const Vec3 scale = owner.node->Scale();
-
-    Box around; // of the solid colliders, along the node's axes, in metres
-    for (const ColliderCore* c : colliders) {
-        if (c->owner.trigger || c->owner.IsWheel()) continue;
-        const Box box = c->LocalBounds();
-        if (box.IsEmpty() || !IsFinite(box.min) || !IsFinite(box.max)) continue;
-        btVector3 size;
-        const btTransform place = PoseOn(*c->owner.node, *owner.node, size);
-        for (int i = 0; i < 8; ++i) {
-            const Vec3 corner{i & 1 ? box.max.x : box.min.x, i & 2 ? box.max.y : box.min.y,
-                              i & 4 ? box.max.z : box.min.z};
-            around.Include(FromBullet(place * (ToBullet(corner) * size)));
-        }
-    }
-    const Vec3 edges = around.Size();
-    slimness = around.IsEmpty() ? 0 : std::min({edges.x, edges.y, edges.z}) / 2;
-    if (!owner.automaticInertia) inertia = owner.inertia;
-    else if (around.IsEmpty()) inertia = Vec3::One();
-    else {
-        const Vec3 squares = Scaled(edges, edges);
-        inertia = Vec3{squares.y + squares.z, squares.x + squares.z, squares.x + squares.y} * (owner.mass / 12);
-        inertia = Max(inertia, Vec3::One() * (owner.mass * 1e-6f));
-    }
-    UpdateKinematic();
-
-    const btVector3 newCentre = ToBullet(owner.automaticCentre ? around.Centre() : Scaled(scale, owner.centreOfMass));
-    if (newCentre == centre) return;
-    const btTransform frame = NodeFrame();
-    centre = newCentre;
-    for (int i = 0; i < int(solids.size()); ++i)
-        shape.updateChildTransform(i, btTransform(btMatrix3x3::getIdentity(), -centre) * solids[i]->local, false);
-    shape.recalculateLocalAabb();
-    if (carrier) return;
-    const btTransform place(frame.getBasis(), frame * centre);
-    rigid.setWorldTransform(place);
-    rigid.setInterpolationWorldTransform(place);
-    if (inWorld) World::Get().bullet.updateSingleAabb(&rigid);
-}
-
-void BodyCore::UpdateKinematic()
-{
-    if (owner.kinematic) {
-        rigid.setMassProps(0, btVector3(0, 0, 0));
-        rigid.setCollisionFlags((rigid.getCollisionFlags() & ~btCollisionObject::CF_STATIC_OBJECT) |
-                                btCollisionObject::CF_KINEMATIC_OBJECT);
-    } else {
-        rigid.setCollisionFlags(rigid.getCollisionFlags() & ~btCollisionObject::CF_KINEMATIC_OBJECT);
-        rigid.setMassProps(owner.mass, ToBullet(inertia));
-    }
-    rigid.updateInertiaTensor();
-}
-
-void BodyCore::KinematicChanged()
-{
-    if (owner.kinematic && !maySleepOn) {
-        sleptAtFreeze = owner.Asleep();
-        frozenAt = pose;
-    }
-    UpdateMass();
-    UpdateKinematic();
-    SetVelocities(btVector3(0, 0, 0), btVector3(0, 0, 0));
-    rigid.clearForces();
-    maySleepOn = !owner.kinematic && sleptAtFreeze;
-    Wake();
-}
-
-void BodyCore::UpdateGravity()
-{
-    rigid.setFlags(owner.gravity ? rigid.getFlags() & ~BT_DISABLE_WORLD_GRAVITY
-                                 : rigid.getFlags() | BT_DISABLE_WORLD_GRAVITY);
-    rigid.setGravity(owner.gravity ? World::Get().bullet.getGravity() : btVector3(0, 0, 0));
-}
-
-// ---- colliders that make up Bullet's body ----
-
-void BodyCore::AddSolid(ColliderCore& c)
-{
-    shape.addChildShape(btTransform(btMatrix3x3::getIdentity(), -centre) * c.local, c.shape);
-    solids.push_back(&c);
-    if (inWorld) World::Get().bullet.updateSingleAabb(&rigid);
-    Wake();
-}
-
-void BodyCore::RemoveSolid(ColliderCore& c)
-{
-    const auto place = std::find(solids.begin(), solids.end(), &c);
-    if (place == solids.end()) return;
-    shape.removeChildShapeByIndex(int(place - solids.begin())); // the last one takes its place
-    *place = solids.back();
-    solids.pop_back();
-    shape.recalculateLocalAabb();
-    if (inWorld) World::Get().bullet.updateSingleAabb(&rigid);
-    Wake();
-    if (touches) World::Get().WakeTouching(this);
-}
-
-void BodyCore::SolidMoved(ColliderCore& c)
-{
-    const auto place = std::find(solids.begin(), solids.end(), &c);
-    if (place == solids.end()) return;
-    shape.updateChildTransform(int(place - solids.begin()), btTransform(btMatrix3x3::getIdentity(), -centre) * c.local);
-    if (inWorld) World::Get().bullet.updateSingleAabb(&rigid);
-    Wake();
-}
-
-// ---- awake and asleep ----
-
-void BodyCore::SetVelocities(const btVector3& linear, const btVector3& angular)
-{
-    rigid.setLinearVelocity(linear);
-    rigid.setAngularVelocity(angular);
-    rigid.setInterpolationLinearVelocity(linear);
-    rigid.setInterpolationAngularVelocity(angular);
-    velocity = FromBullet(linear);
-    spin = FromBullet(angular);
-}
-
-void BodyCore::Pushed()
-{
-    velocity = FromBullet(rigid.getLinearVelocity());
-    spin = FromBullet(rigid.getAngularVelocity());
-    Wake();
-}
-
-void BodyCore::Wake()
-{
-    if (!Free()) return;
-    rigid.forceActivationState(wheels > 0 ? DISABLE_DEACTIVATION : ACTIVE_TAG);
-    rigid.setDeactivationTime(0);
-}
-
-void BodyCore::FallAsleep()
-{
-    SetVelocities(btVector3(0, 0, 0), btVector3(0, 0, 0));
-    rigid.clearForces();
-    if (wheels == 0) rigid.forceActivationState(ISLAND_SLEEPING);
-}
-
-// Bullet's result becomes what everybody reads.
-void BodyCore::ReadBack()
-{
-    if (owner.kinematic) {
-        if (moving) pose = target;
-        moving = false;
-        velocity = FromBullet(rigid.getLinearVelocity());
-        spin = FromBullet(rigid.getAngularVelocity());
-        return;
-    }
-    btVector3 turning = rigid.getAngularVelocity();
-    if (const btScalar rate = turning.length(); rate > owner.maxAngularVelocity) {
-        turning *= owner.maxAngularVelocity / rate;
-        rigid.setAngularVelocity(turning);
-    }
-    const btTransform frame = NodeFrame();
-    const BodyPose reached{FromBullet(frame.getOrigin()), FromBullet(frame.getRotation())};
-    constexpr btScalar absurd = 1e5; // m/s, rad/s: ten times as fast as what falls for a quarter of an hour
-    if (!IsFinite(reached.position) || !IsFinite(reached.rotation) ||
-        !(rigid.getLinearVelocity().length2() + turning.length2() < absurd * absurd))
-    {
-        if (!std::exchange(thrown, true))
-            Notice("Body \"" + owner.node->name + "\" was thrown out of all numbers and stands still now");
-        SetVelocities(btVector3(0, 0, 0), btVector3(0, 0, 0));
-        PutRigid();
-        return;
-    }
-    thrown = false;
-    const bool turned = Dot(reached.rotation, pose.rotation) < 0; // the same rotation, but people compare components
-    pose.position = reached.position;
-    pose.rotation = turned ? Quat{-reached.rotation.x, -reached.rotation.y, -reached.rotation.z, -reached.rotation.w}
-                           : reached.rotation;
-    velocity = FromBullet(rigid.getLinearVelocity());
-    spin = FromBullet(turning);
-}
-
-// ---- parts that another body carries ----
-
-void BodyCore::Carry(BodyCore* by)
-{
-    if (carrier == by) return;
-    if (!by) return Release();
-    if (carrier) std::erase(carrier->parts, this);
-    if (inWorld) Leave();
-    carrier = by;
-    by->parts.push_back(this);
-    RebuildColliders();
-}
-
-void BodyCore::Release()
-{
-    if (!carrier) return;
-    const BodyPose at = CurrentPose();
-    const Vec3 linear = owner.Velocity(), angular = owner.AngularVelocity();
-    std::erase(carrier->parts, this);
-    carrier = nullptr;
-    pose = shown = earlier = later = at;
-    UpdateMass();
-    PutRigid();
-    Enter();
-    if (!owner.kinematic) SetVelocities(ToBullet(linear), ToBullet(angular));
-    RebuildColliders();
-}
-
-void BodyCore::RebuildColliders()
-{
-    for (ColliderCore* c : colliders)
-        if (c->watched >= 0) c->Remove(), World::Get().MarkDirty(*c);
-}

@@ -6,8 +6,10 @@
 #include "engine/core/Fields.h"
 #include "engine/math/Numbers.h"
 #include <memory>
+#include <string_view>
+#include <vector>
 
-struct BodyCore; // PhysicsCore.h
+struct BodyCore;
 
 enum class Push {
     Force,           // N, during the coming step
@@ -84,8 +86,7 @@ public:
 
 private:
     friend struct BodyCore;
-    friend class PhysicsWorld;
-    bool Accepts(int setter, bool good); // false and one notice for a bad value
+    bool Accepts(const char* setter, bool good); // a bad value: one notice
 
     float mass = 1;
     float linearDamping = 0, angularDamping = 0.05f;
@@ -98,5 +99,5 @@ private:
     ::Interpolation interpolation = ::Interpolation::None;
 
     std::unique_ptr<BodyCore> core; // while enabled
-    uint32_t refused = 0;           // setters whose last value was refused
+    std::vector<std::string_view> refused; // setters whose last value was bad
 };

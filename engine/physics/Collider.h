@@ -12,7 +12,7 @@
 #include <memory>
 
 class Body;
-struct ColliderCore; // PhysicsCore.h
+struct ColliderCore;
 
 class Collider : public Component {
 public:
@@ -37,7 +37,6 @@ public:
 
 protected:
     friend struct ColliderCore;
-    friend class PhysicsWorld;
     virtual Box LocalBounds() const = 0; // node frame, before the node's scale
 
 private:

@@ -1,12 +1,14 @@
 #include "engine/physics/Layers.h"
 #include "engine/core/Frame.h"
-#include "engine/physics/PhysicsCore.h"
+#include "engine/physics/BodyCore.h"
+#include "engine/physics/ColliderCore.h"
+#include "engine/physics/PhysicsWorld.h"
 
 namespace {
-LayerMask together[32];
+LayerMask layersTogether[32];
 void ResetLayers()
 {
-    for (LayerMask& mask : together) mask = allLayers;
+    for (LayerMask& mask : layersTogether) mask = allLayers;
 }
 const bool layersReady = (ResetLayers(), AtStart(ResetLayers), true);
 } // namespace
@@ -14,78 +16,11 @@ const bool layersReady = (ResetLayers(), AtStart(ResetLayers), true);
 void SetLayersCollide(int a, int b, bool on)
 {
     if (!LayerBit(a) || !LayerBit(b) || LayersCollide(a, b) == on) return;
-    if (on) together[a] |= LayerBit(b), together[b] |= LayerBit(a);
-    else together[a] &= ~LayerBit(b), together[b] &= ~LayerBit(a);
-    for (BodyCore* body : World::Get().bodies)
+    if (on) layersTogether[a] |= LayerBit(b), layersTogether[b] |= LayerBit(a);
+    else layersTogether[a] &= ~LayerBit(b), layersTogether[b] &= ~LayerBit(a);
+    for (BodyCore* body : PhysicsWorld::Get().bodies)
         for (const ColliderCore* c : body->solids)
             if ((LayerBit(a) | LayerBit(b)) & LayerBit(c->owner.node->layer)) body->Wake();
 }
 
-bool LayersCollide(int a, int b) { return LayerBit(a) && together[a] & LayerBit(b); }
-
-// ---- pairs of colliders that ignore each other ----
-
-struct IgnoredPairs {
-    struct Pair {
-        uint64_t a, b; // keys, a < b
-        bool operator==(const Pair&) const = default;
-    };
-    struct Hash {
-        size_t operator()(const Pair& p) const
-        {
-            return (p.a * 0x9E3779B97F4A7C15ull ^ p.b * 0xC2B2AE3D27D4EB4Full) >> 8;
-        }
-    };
-    std::unordered_set<Pair, Hash> pairs;
-    size_t pruneAt = 4096;
-
-    static Pair Of(uint64_t a, uint64_t b) { return a < b ? Pair{a, b} : Pair{b, a}; }
-    static bool Alive(uint64_t key)
-    {
-        const ObjectSlot& slot = objectSlots[uint32_t(key)];
-        return slot.object && slot.generation == uint32_t(key >> 32);
-    }
-    void Set(Collider& a, Collider& b, bool on)
-    {
-        if (on ? !pairs.insert(Of(a.Key(), b.Key())).second : !pairs.erase(Of(a.Key(), b.Key()))) return;
-        a.ignoredPairs += on ? 1 : -1;
-        b.ignoredPairs += on ? 1 : -1;
-        if (!on || World::Get().Touching(a, b))
-            Wake(a), Wake(b);         // they may push each other again, or no longer hold each other
-        if (pairs.size() > pruneAt) { // drop those whose colliders are gone
-            std::erase_if(pairs, [](const Pair& p) { return !Alive(p.a) || !Alive(p.b); });
-            pruneAt = std::max<size_t>(4096, pairs.size() * 2);
-        }
-    }
-    static void Wake(Collider& c)
-    {
-        if (ColliderCore* core = ColliderCore::Of(c); core && core->body) core->body->Wake();
-    }
-    static int Count(const Collider& c) { return c.ignoredPairs; }
-};
-
-static IgnoredPairs ignored;
-static AtStartFunction resetIgnored{[] { ignored = {}; }};
-
-void SetIgnored(Ref<Collider> a, Ref<Collider> b, bool on)
-{
-    if (a && b && !(a == b)) ignored.Set(*a, *b, on);
-}
-
-bool Ignored(Ref<Collider> a, Ref<Collider> b)
-{
-    return a && b && IgnoredPairs::Count(*a) && IgnoredPairs::Count(*b) &&
-           ignored.pairs.contains(IgnoredPairs::Of(a.Key(), b.Key()));
-}
-
-bool PhysicsWorld::HasIgnored(const Collider& c) { return IgnoredPairs::Count(c) > 0; }
-
-bool PhysicsWorld::MayTouch(const Collider& a, const Collider& b)
-{
-    const int layerA = a.node->layer, layerB = b.node->layer;
-    if (!LayersCollide(layerA, layerB)) return false;
-    if (a.excludedLayers & LayerBit(layerB) || b.excludedLayers & LayerBit(layerA)) return false;
-    if (!a.IsActiveAndEnabled() || !b.IsActiveAndEnabled()) return false;
-    return !IgnoredPairs::Count(a) || !IgnoredPairs::Count(b) ||
-           !ignored.pairs.contains(IgnoredPairs::Of(a.Key(), b.Key()));
-}
+bool LayersCollide(int a, int b) { return LayerBit(a) && layersTogether[a] & LayerBit(b); }

@@ -1,6 +1,7 @@
 #include "engine/physics/PhysicsWheel.h"
 #include "engine/core/Log.h"
 #include "engine/math/Rotation.h"
+#include "engine/physics/PhysicsWorld.h"
 
 float PhysicsWheel::Drop() const
 {
@@ -28,6 +29,25 @@ void PhysicsWheel::SetSubsteps(float speed, int below, int above)
     }
     static uint32_t calls = 0;
     substeps = {speed, below, above, ++calls};
+}
+
+void PhysicsWheel::Created()
+{
+    Collider::Created();
+    PhysicsWorld::Get().wheels.Add(*this);
+}
+
+void PhysicsWheel::Destroyed()
+{
+    PhysicsWorld::Get().wheels.Remove(*this);
+    Collider::Destroyed();
+}
+
+void PhysicsWheel::Stop()
+{
+    grounded = running = false;
+    spin = 0;
+    parkedOn = {};
 }
 
 void PhysicsWheel::Disabled()

@@ -72,7 +72,8 @@ protected:
     Box LocalBounds() const override;
 
 private:
-    friend struct WheelStage;
+    friend class WheelStage;
+    friend class VehicleStep;
     struct Substeps {
         float speed = 5;
         int below = 8, above = 5;

@@ -1,4 +1,4 @@
-#include "engine/physics/ContactSolver.h"
+#include "engine/physics/contacts/ContactSolver.h"
 
 namespace {
 inline void PushApart(const btSolverConstraint& row, btSolverBody& a, btSolverBody& b, btScalar impulse)

@@ -1,6 +1,6 @@
 #pragma once
-// Boxes and hulls on triangle meshes. Internal to this folder.
-#include "engine/physics/BoxContacts.h"
+// Boxes and hulls on triangle meshes.
+#include "engine/physics/contacts/ContactArea.h"
 
 // `way`: what the first has gone in this step, seen from the second; it tells how deep they may have got.
 // One of the two is the surface. Seams between triangles do not throw what slides over them.

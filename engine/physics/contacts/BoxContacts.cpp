@@ -1,6 +1,4 @@
-#include "engine/physics/BoxContacts.h"
-#include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
-#include <BulletCollision/NarrowPhaseCollision/btPolyhedralContactClipping.h>
+#include "engine/physics/contacts/BoxContacts.h"
 
 namespace {
 // The side or edge of the step before stays until another one is clearly nearer: resting things lie still.
@@ -94,32 +92,7 @@ void EdgesMeet(const OrientedBox& a, const OrientedBox& b, int edgeA, int edgeB,
     const btScalar wayOnB = (same * alongA.dot(between) - alongB.dot(between)) / (1 - same * same);
     area.Add(onB + alongB * wayOnB, met.distance);
 }
-} // namespace
 
-void ContactArea::SwapSides()
-{
-    for (int i = 0; i < count; ++i) {
-        corners[i].onB += corners[i].normal * corners[i].distance;
-        corners[i].normal = -corners[i].normal;
-    }
-}
-
-void ContactArea::KeepFour()
-{
-    while (count > 4) { // without the corner that covers least
-        int least = 0;
-        btScalar smallest = BT_LARGE_FLOAT;
-        for (int i = 0; i < count; ++i) {
-            const btVector3 &before = corners[(i + count - 1) % count].onB, &after = corners[(i + 1) % count].onB;
-            const btScalar covers = (corners[i].onB - before).cross(after - before).length2();
-            if (covers < smallest) smallest = covers, least = i;
-        }
-        for (int i = least + 1; i < count; ++i) corners[i - 1] = corners[i];
-        --count;
-    }
-}
-
-namespace {
 // False when they are farther apart than `reach`.
 bool Separate(const OrientedBox& a, const OrientedBox& b, btScalar reach, int known, Separation& best)
 {
@@ -188,59 +161,5 @@ bool BoxesMeet(const btTransform& placeA, const btVector3& halfA, const btTransf
     else if (best.axis < 6) SidesMeet(b, a, best.axis - 3, best.direction, reach, true, area);
     else EdgesMeet(a, b, (best.axis - 6) / 3, (best.axis - 6) % 3, best, area);
     area.KeepFour();
-    return area.count > 0;
-}
-
-// ---- hulls ----
-
-namespace {
-struct ClippedCorners : btDiscreteCollisionDetectorInterface::Result {
-    ContactArea& area;
-    btVector3 low, high; // where the two can meet: Bullet's clipping leaves stray points far outside
-    ClippedCorners(ContactArea& a, const ColliderCore& first, const btTransform& placeA, const ColliderCore& second,
-                   const btTransform& placeB, btScalar reach)
-        : area(a)
-    {
-        btVector3 otherLow, otherHigh;
-        first.shape->getAabb(placeA, low, high);
-        second.shape->getAabb(placeB, otherLow, otherHigh);
-        const btVector3 around(reach + 0.01, reach + 0.01, reach + 0.01);
-        low.setMax(otherLow);
-        high.setMin(otherHigh);
-        low -= around;
-        high += around;
-    }
-    void setShapeIdentifiersA(int, int) override {}
-    void setShapeIdentifiersB(int, int) override {}
-    void addContactPoint(const btVector3&, const btVector3& onB, btScalar distance) override
-    {
-        if (TestPointAgainstAabb2(low, high, onB)) area.Add(onB, distance);
-    }
-};
-
-const btConvexPolyhedron& HullOf(const ColliderCore& c)
-{
-    return *static_cast<btPolyhedralConvexShape*>(c.shape)->getConvexPolyhedron();
-}
-} // namespace
-
-void ClipHulls(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB,
-               btScalar reach, ContactArea& area)
-{
-    static btVertexArray face, clipped; // keep their memory
-    ClippedCorners corners(area, a, placeA, b, placeB, reach);
-    area.count = 0;
-    btPolyhedralContactClipping::clipHullAgainstHull(area.normal, HullOf(a), HullOf(b), placeA, placeB, -BT_LARGE_FLOAT,
-                                                     reach, face, clipped, corners);
-    area.KeepFour();
-}
-
-bool HullsMeet(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB,
-               btScalar reach, ContactArea& area)
-{
-    ClippedCorners nowhere(area, a, placeA, b, placeB, reach);
-    if (!btPolyhedralContactClipping::findSeparatingAxis(HullOf(a), HullOf(b), placeA, placeB, area.normal, nowhere))
-        return false;
-    ClipHulls(a, placeA, b, placeB, reach, area);
     return area.count > 0;
 }

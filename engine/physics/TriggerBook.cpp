@@ -1,5 +1,9 @@
-// Triggers: who is inside, and who hears of it. The broad phase keeps the list of what is near each one.
-#include "engine/physics/ShapeTests.h"
+#include "engine/physics/TriggerBook.h"
+#include "engine/physics/BodyCore.h"
+#include "engine/physics/ColliderCore.h"
+#include "engine/physics/WhoTouches.h"
+#include "engine/physics/contacts/ShapeOverlap.h"
+#include <BulletCollision/CollisionDispatch/btGhostObject.h>
 
 namespace {
 bool Held(const ColliderCore& a, const ColliderCore& b)
@@ -16,19 +20,20 @@ bool Hears(const ColliderCore& c)
 }
 } // namespace
 
-void World::TestTriggers()
+void TriggerBook::Test(uint32_t step)
 {
-    triggerReports.clear();
-    for (ColliderCore* trigger : triggers) {
+    reports.clear();
+    for (ColliderCore* trigger : all) {
         const bool hears = Hears(*trigger);
         auto& near = static_cast<btGhostObject*>(trigger->object)->getOverlappingPairs();
         for (int i = 0; i < near.size(); ++i) {
             if (near[i]->getUserIndex() == tagBody)
                 for (ColliderCore* c : static_cast<BodyCore*>(near[i]->getUserPointer())->solids)
-                    TestVisitor(*trigger, *c, hears);
+                    TestVisitor(*trigger, *c, hears, step);
             else {
                 auto* c = static_cast<ColliderCore*>(near[i]->getUserPointer());
-                if (!c->isTrigger || trigger->visit < c->visit) TestVisitor(*trigger, *c, hears); // two triggers: once
+                if (!c->isTrigger || trigger->visit < c->visit) // two triggers: once
+                    TestVisitor(*trigger, *c, hears, step);
             }
         }
         std::erase_if(trigger->inside, [&](const ColliderCore::Visitor& v) {
@@ -36,17 +41,17 @@ void World::TestTriggers()
             const ColliderCore* c = v.collider ? ColliderCore::Of(*v.collider) : nullptr;
             if (!c || c->visit != v.visit) return true; // switched off meanwhile: nobody left
             if (Held(*trigger, *c)) return false;
-            triggerReports.push_back({callsTriggerLeft, {&trigger->owner, v.collider}});
+            reports.push_back({callsTriggerLeft, {&trigger->owner, v.collider}});
             return true;
         });
     }
 }
 
-void World::TestVisitor(ColliderCore& trigger, ColliderCore& c, bool hears)
+void TriggerBook::TestVisitor(ColliderCore& trigger, ColliderCore& c, bool hears, uint32_t step)
 {
     if (trigger.body == c.body || Held(trigger, c)) return; // also when neither has a body
     if (!hears && !Hears(c)) return;
-    if (!Detects(trigger.body) || !Detects(c.body) || !PhysicsWorld::MayTouch(trigger.owner, c.owner)) return;
+    if (!Detects(trigger.body) || !Detects(c.body) || !MayTouch(trigger.owner, c.owner)) return;
     if (!ShapesTouch(trigger, c)) return;
 
     const Ref<Collider> pair[2] = {&trigger.owner, &c.owner};
@@ -56,7 +61,13 @@ void World::TestVisitor(ColliderCore& trigger, ColliderCore& c, bool hears)
     if (known != trigger.inside.end()) known->step = step;
     else {
         trigger.inside.push_back({pair[1], c.visit, step});
-        triggerReports.push_back({callsTriggerEntered, {pair[0], pair[1]}});
+        reports.push_back({callsTriggerEntered, {pair[0], pair[1]}});
     }
-    triggerReports.push_back({callsTriggerStayed, {pair[0], pair[1]}});
+    reports.push_back({callsTriggerStayed, {pair[0], pair[1]}});
+}
+
+void TriggerBook::Deliver()
+{
+    for (const TriggerReport& report : reports) Tell(report);
+    reports.clear();
 }

@@ -1,5 +1,8 @@
-#include "engine/physics/RoundContacts.h"
-#include "engine/physics/ShapeTests.h"
+#include "engine/physics/contacts/RoundContacts.h"
+#include "engine/physics/contacts/Meeting.h"
+#include "engine/physics/contacts/ShapeDistance.h"
+#include "engine/physics/contacts/SphereCast.h"
+#include <BulletCollision/CollisionShapes/btScaledBvhTriangleMeshShape.h>
 
 namespace {
 // A capsule is a row of balls, half a radius apart. The ends come first: where all touch alike, they carry it.

@@ -1,6 +1,8 @@
 #pragma once
-// Balls and capsules on anything. Internal to this folder.
-#include "engine/physics/BoxContacts.h"
+// Balls and capsules on anything.
+#include "engine/physics/contacts/ContactArea.h"
+
+struct Meeting;
 
 inline bool IsRound(const ColliderCore& c) { return c.kind == ShapeKind::Sphere || c.kind == ShapeKind::Capsule; }
 

@@ -1,7 +1,6 @@
 #pragma once
 // Bullet's solver with its own passes over the contacts: friction goes on from the last step, the order turns round
 // with each pass, so that no corner is always served last, and what is wedged between two others does not explode.
-// Internal to this folder.
 #include <BulletDynamics/ConstraintSolver/btSequentialImpulseConstraintSolver.h>
 
 class ContactSolver : public btSequentialImpulseConstraintSolver {

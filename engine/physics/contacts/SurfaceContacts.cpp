@@ -1,5 +1,6 @@
-#include "engine/physics/SurfaceContacts.h"
+#include "engine/physics/contacts/SurfaceContacts.h"
 #include <BulletCollision/CollisionShapes/btConvexPolyhedron.h>
+#include <BulletCollision/CollisionShapes/btScaledBvhTriangleMeshShape.h>
 
 namespace {
 constexpr int mostCorners = 64;
@@ -52,7 +53,7 @@ struct HullOverTriangles : btTriangleCallback { // all in the surface's own fram
     bool mirrored;
 
     HullOverTriangles(const ColliderCore& shape, const btTransform& place)
-        : hull(*static_cast<btPolyhedralConvexShape*>(shape.shape)->getConvexPolyhedron()), axes(place.getBasis())
+        : hull(shape.Polyhedron()), axes(place.getBasis())
     {
         const int vertices = btMin(hull.m_vertices.size(), mostCorners);
         for (int i = 0; i < vertices; ++i) centre += corners[i] = place * hull.m_vertices[i];

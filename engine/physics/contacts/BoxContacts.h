@@ -1,0 +1,7 @@
+#pragma once
+#include "engine/physics/contacts/ContactArea.h"
+
+// Two boxes closer than `reach`; half: half their edges. `axis` is that of the step before, or -1.
+bool BoxesMeet(const btTransform& a, const btVector3& halfA, const btTransform& b, const btVector3& halfB,
+               btScalar reach, int axis, ContactArea&);
+bool BoxesOverlap(const btTransform& a, const btVector3& halfA, const btTransform& b, const btVector3& halfB);

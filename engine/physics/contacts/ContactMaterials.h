@@ -1,0 +1,7 @@
+#pragma once
+struct ColliderCore;
+class btPersistentManifold;
+
+// Friction, its directions, and bounce, into the points between two colliders.
+void SetMaterials(btPersistentManifold&, const ColliderCore& first, const ColliderCore& second);
+

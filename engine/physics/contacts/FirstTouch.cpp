@@ -1,0 +1,111 @@
+#include "engine/physics/contacts/FirstTouch.h"
+#include "engine/physics/PhysicsWorld.h"
+#include "engine/physics/contacts/ContactMaterials.h"
+#include "engine/physics/contacts/Manifolds.h"
+
+namespace {
+// How they met. Of several parts of a car, those that met first take the hit.
+void FindMeetings(std::vector<FirstTouch>& touches, btScalar step)
+{
+    constexpr btScalar together = 0.02; // m
+    for (FirstTouch& t : touches) {
+        t.way = Closing(*t.manifold, t.manifold->getContactPoint(0).getPositionWorldOnB()) * step;
+        t.found = t.way.length() > slowWay && FindMeeting(*t.first, *t.second, t.way, t.meeting);
+    }
+    for (FirstTouch& t : touches)
+        for (const FirstTouch& other : touches)
+            if (t.found && other.found && KeyOf(*other.manifold) == KeyOf(*t.manifold) &&
+                other.meeting.back > t.meeting.back + together)
+                t.late = true;
+}
+
+void PlacePoints(btPersistentManifold& m, const Meeting& meeting)
+{
+    const int children[2] = {m.getContactPoint(0).m_index0, m.getContactPoint(0).m_index1};
+    m.clearManifold();
+    for (int p = 0; p < meeting.count; ++p) {
+        const btVector3& at = meeting.points[p];
+        btManifoldPoint point(m.getBody0()->getWorldTransform().invXform(at),
+                              m.getBody1()->getWorldTransform().invXform(at), meeting.normal, 0);
+        point.m_positionWorldOnA = point.m_positionWorldOnB = at;
+        point.m_index0 = children[0];
+        point.m_index1 = children[1];
+        m.addManifoldPoint(point);
+    }
+}
+
+// Each corner begins with an even share: starting from nothing, the solver lets the first ones take all of a hit, and
+// friction then holds on to the spin that this gives for a moment.
+void ShareHit(const FirstTouch& t, const std::vector<FirstTouch>& touches, const btContactSolverInfo& info)
+{
+    int corners = 0;
+    for (const FirstTouch& other : touches)
+        if (KeyOf(*other.manifold) == KeyOf(*t.manifold)) corners += other.manifold->getNumContacts();
+    const BodyCore *a = BodyBehind(*t.manifold->getBody0()), *b = BodyBehind(*t.manifold->getBody1());
+    const btScalar lightness = (a ? a->rigid.getInvMass() : 0) + (b ? b->rigid.getInvMass() : 0);
+    for (int p = 0; p < t.manifold->getNumContacts(); ++p) {
+        btManifoldPoint& point = t.manifold->getContactPoint(p);
+        const btScalar closing = -Closing(*t.manifold, point.getPositionWorldOnB()).dot(point.m_normalWorldOnB);
+        point.m_appliedImpulse = btMax(closing, btScalar(0)) / lightness / corners / info.m_warmstartingFactor;
+    }
+}
+
+// Along the normal only, each body by its own share of the approach.
+void PutBack(btDispatcher& dispatcher, FirstTouch& t)
+{
+    const btVector3& normal = t.meeting.normal;
+    BodyCore* ends[2] = {BodyBehind(*t.manifold->getBody0()), BodyBehind(*t.manifold->getBody1())};
+    const btScalar depth = -t.way.dot(normal) * (t.meeting.back / t.way.length());
+    btScalar speeds[2] = {0, 0}, gone = 0;
+    for (int side = 0; side < 2; ++side)
+        if (BodyCore* body = ends[side]; body && body->Free()) {
+            const btScalar outward = side ? -1 : 1;
+            speeds[side] = btMax(-outward * body->velocityBefore.dot(normal), btScalar(0));
+            gone += outward * body->putBack.dot(normal);
+        }
+    const btScalar missing = depth - gone, sum = speeds[0] + speeds[1];
+    btVector3 moved(0, 0, 0); // of the place where they met
+    for (int side = 0; side < 2 && missing > 0 && sum > 0; ++side) {
+        if (speeds[side] <= 0) continue;
+        const btVector3 shift = normal * ((side ? -1 : 1) * missing * speeds[side] / sum);
+        BodyCore& body = *ends[side];
+        body.putBack += shift;
+        body.centreBefore += shift;
+        body.rigid.getWorldTransform().setOrigin(body.rigid.getWorldTransform().getOrigin() + shift);
+        if (side) moved += shift;
+        // What it stands on goes along under it.
+        for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
+            btPersistentManifold& m = *dispatcher.getManifoldByIndexInternal(i);
+            if (&m == t.manifold || (m.getBody0() != &body.rigid && m.getBody1() != &body.rigid)) continue;
+            for (int p = 0; p < m.getNumContacts(); ++p) {
+                m.getContactPoint(p).m_positionWorldOnA += shift;
+                m.getContactPoint(p).m_positionWorldOnB += shift;
+            }
+        }
+    }
+    for (int p = 0; p < t.meeting.count; ++p) t.meeting.points[p] += moved;
+}
+} // namespace
+
+void MakeFirstTouches(PhysicsWorld& world, const btContactSolverInfo& info)
+{
+    std::vector<FirstTouch>& touches = world.firstTouches;
+    FindMeetings(touches, info.m_timeStep);
+    for (BodyCore* body : world.bodies) body->putBack.setZero();
+    for (FirstTouch& t : touches) {
+        btPersistentManifold& m = *t.manifold;
+        if (t.late) m.clearManifold();
+        else if (t.found) {
+            PutBack(world.dispatcher, t);
+            PlacePoints(m, t.meeting);
+        } else
+            for (int p = 0; p < m.getNumContacts(); ++p) {
+                btManifoldPoint& point = m.getContactPoint(p);
+                point.setDistance(btMin(point.getDistance(), btScalar(0)));
+            }
+    }
+    for (FirstTouch& t : touches) {
+        SetMaterials(*t.manifold, *t.first, *t.second);
+        ShareHit(t, touches, info);
+    }
+}

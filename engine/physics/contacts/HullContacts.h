@@ -1,0 +1,9 @@
+#pragma once
+#include "engine/physics/contacts/ContactArea.h"
+
+// Any two flat-sided shapes, boxes among them, that overlap. Slower.
+bool HullsMeet(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB,
+               btScalar reach, ContactArea&);
+// The corners alone, for a normal that is known.
+void ClipHulls(const ColliderCore& a, const btTransform& placeA, const ColliderCore& b, const btTransform& placeB,
+               btScalar reach, ContactArea&);

@@ -1,0 +1,11 @@
+#pragma once
+#include "engine/physics/ColliderCore.h"
+
+struct ShapeHit {
+    btScalar fraction = 1; // of the way; on entry: hits farther away do not count
+    btVector3 point, normal;
+};
+
+// Shapes that contain the start and back faces are not hit.
+bool RayHits(const ColliderCore&, const btVector3& from, const btVector3& to, ShapeHit&);
+
