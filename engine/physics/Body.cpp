@@ -3,7 +3,21 @@
 #include "engine/physics/BodyCore.h"
 #include "engine/physics/PhysicsWorld.h"
 
-static bool IsTurn(Quat q) { return IsFinite(q) && Dot(q, q) > 1e-12f && std::isfinite(Dot(q, q)); }
+namespace {
+constexpr std::string_view setters[] = {
+    "SetPosition", "SetRotation", "Place", "MoveTo", "SetVelocity", "SetAngularVelocity", "AddForce", "AddForceAt",
+    "AddTorque", "SetMass", "SetLinearDamping", "SetAngularDamping", "SetMaxAngularVelocity", "SetCentreOfMass",
+    "SetInertia"};
+
+consteval int Setter(std::string_view name) // its place in the list
+{
+    for (int i = 0; i < int(std::size(setters)); ++i)
+        if (setters[i] == name) return i;
+    throw "unknown setter";
+}
+
+bool IsTurn(Quat q) { return IsFinite(q) && Dot(q, q) > 1e-12f && std::isfinite(Dot(q, q)); }
+} // namespace
 
 Body::Body() = default;
 Body::~Body() = default;
@@ -11,15 +25,13 @@ void Body::Enabled() { core = std::make_unique<BodyCore>(*this); }
 void Body::Disabled() { core.reset(); }
 
 // A stream of bad values (a broken clip, a peer gone mad) is told once.
-bool Body::Accepts(const char* setter, bool good)
+bool Body::Accepts(int setter, bool good)
 {
-    if (good && refused.empty()) return true;
-    const auto told = std::find(refused.begin(), refused.end(), std::string_view(setter));
-    if (good && told != refused.end()) refused.erase(told);
-    if (!good && told == refused.end()) {
-        refused.push_back(setter);
-        Notice("Body \"" + node->name + "\"." + setter + ": refused a value that is not finite or out of range");
-    }
+    const uint32_t bit = 1u << setter;
+    if (!good && !(refused & bit))
+        Notice("Body \"" + node->name + "\"." + std::string(setters[setter]) +
+               ": refused a value that is not finite or out of range");
+    refused = good ? refused & ~bit : refused | bit;
     return good;
 }
 
@@ -30,28 +42,28 @@ Quat Body::Rotation() const { return core ? core->CurrentPose().rotation : node-
 
 void Body::SetPosition(Vec3 p)
 {
-    if (!Accepts("SetPosition", IsFinite(p))) return;
+    if (!Accepts(Setter("SetPosition"), IsFinite(p))) return;
     if (core) core->Write({p, Rotation()});
     else node->SetPosition(p);
 }
 
 void Body::SetRotation(Quat r)
 {
-    if (!Accepts("SetRotation", IsTurn(r))) return;
+    if (!Accepts(Setter("SetRotation"), IsTurn(r))) return;
     if (core) core->Write({Position(), r});
     else node->SetRotation(r);
 }
 
 void Body::Place(Vec3 p, Quat r)
 {
-    if (!Accepts("Place", IsFinite(p) && IsTurn(r))) return;
+    if (!Accepts(Setter("Place"), IsFinite(p) && IsTurn(r))) return;
     if (core) core->Write({p, r});
     else node->SetPose(p, r);
 }
 
 void Body::MoveTo(Vec3 p, Quat r)
 {
-    if (!Accepts("MoveTo", IsFinite(p) && IsTurn(r))) return;
+    if (!Accepts(Setter("MoveTo"), IsFinite(p) && IsTurn(r))) return;
     if (!core) return node->SetPose(p, r);
     if (core->carrier) return core->Write({p, r});
     core->moving = true;
@@ -66,7 +78,7 @@ Vec3 Body::Velocity() const
 
 void Body::SetVelocity(Vec3 v)
 {
-    if (!Accepts("SetVelocity", IsFinite(v)) || !core || !core->Free()) return;
+    if (!Accepts(Setter("SetVelocity"), IsFinite(v)) || !core || !core->Free()) return;
     core->rigid.setLinearVelocity(ToBullet(v));
     core->velocity = v;
     core->Wake();
@@ -80,7 +92,7 @@ Vec3 Body::AngularVelocity() const
 
 void Body::SetAngularVelocity(Vec3 v)
 {
-    if (!Accepts("SetAngularVelocity", IsFinite(v)) || !core || !core->Free()) return;
+    if (!Accepts(Setter("SetAngularVelocity"), IsFinite(v)) || !core || !core->Free()) return;
     core->rigid.setAngularVelocity(ToBullet(v));
     core->spin = v;
     core->Wake();
@@ -95,7 +107,7 @@ Vec3 Body::VelocityAt(Vec3 point) const
 
 void Body::AddForce(Vec3 f, Push push)
 {
-    if (!Accepts("AddForce", IsFinite(f)) || !core || !core->Free() || Identical(f, Vec3{})) return;
+    if (!Accepts(Setter("AddForce"), IsFinite(f)) || !core || !core->Free() || Identical(f, Vec3{})) return;
     const btVector3 amount = ToBullet(f);
     btRigidBody& rigid = core->rigid;
     switch (push) {
@@ -109,7 +121,7 @@ void Body::AddForce(Vec3 f, Push push)
 
 void Body::AddTorque(Vec3 t, Push push)
 {
-    if (!Accepts("AddTorque", IsFinite(t)) || !core || !core->Free() || Identical(t, Vec3{})) return;
+    if (!Accepts(Setter("AddTorque"), IsFinite(t)) || !core || !core->Free() || Identical(t, Vec3{})) return;
     core->UpdateMass();
     const btVector3 amount = ToBullet(t);
     btRigidBody& rigid = core->rigid;
@@ -127,7 +139,7 @@ void Body::AddTorque(Vec3 t, Push push)
 
 void Body::AddForceAt(Vec3 f, Vec3 point, Push push)
 {
-    if (!Accepts("AddForceAt", IsFinite(f) && IsFinite(point))) return;
+    if (!Accepts(Setter("AddForceAt"), IsFinite(f) && IsFinite(point))) return;
     if (push == Push::Acceleration || push == Push::VelocityChange) {
         f *= mass;
         push = push == Push::Acceleration ? Push::Force : Push::Impulse;
@@ -144,7 +156,7 @@ void Body::AddLocalTorque(Vec3 t, Push push) { AddTorque(Rotation() * t, push); 
 
 void Body::SetMass(float kg)
 {
-    if (!Accepts("SetMass", std::isfinite(kg) && kg > 0)) return;
+    if (!Accepts(Setter("SetMass"), std::isfinite(kg) && kg > 0)) return;
     if (kg == mass) return;
     mass = kg;
     if (core) core->massDirty = true;
@@ -152,17 +164,17 @@ void Body::SetMass(float kg)
 
 void Body::SetLinearDamping(float d)
 {
-    if (Accepts("SetLinearDamping", std::isfinite(d) && d >= 0)) linearDamping = d;
+    if (Accepts(Setter("SetLinearDamping"), std::isfinite(d) && d >= 0)) linearDamping = d;
 }
 
 void Body::SetAngularDamping(float d)
 {
-    if (Accepts("SetAngularDamping", std::isfinite(d) && d >= 0)) angularDamping = d;
+    if (Accepts(Setter("SetAngularDamping"), std::isfinite(d) && d >= 0)) angularDamping = d;
 }
 
 void Body::SetMaxAngularVelocity(float w) // infinity: no limit
 {
-    if (Accepts("SetMaxAngularVelocity", w >= 0)) maxAngularVelocity = w;
+    if (Accepts(Setter("SetMaxAngularVelocity"), w >= 0)) maxAngularVelocity = w;
 }
 
 Vec3 Body::CentreOfMass() const
@@ -177,7 +189,7 @@ Vec3 Body::CentreOfMass() const
 
 void Body::SetCentreOfMass(Vec3 c)
 {
-    if (!Accepts("SetCentreOfMass", IsFinite(c))) return;
+    if (!Accepts(Setter("SetCentreOfMass"), IsFinite(c))) return;
     if (!automaticCentre && Identical(c, centreOfMass)) return;
     centreOfMass = c;
     automaticCentre = false;
@@ -196,7 +208,7 @@ Vec3 Body::Inertia() const
 
 void Body::SetInertia(Vec3 i)
 {
-    if (!Accepts("SetInertia", IsFinite(i) && i.x > 0 && i.y > 0 && i.z > 0)) return;
+    if (!Accepts(Setter("SetInertia"), IsFinite(i) && i.x > 0 && i.y > 0 && i.z > 0)) return;
     inertia = i;
     automaticInertia = false;
     if (core) core->massDirty = true;

@@ -6,8 +6,6 @@
 #include "engine/core/Fields.h"
 #include "engine/math/Numbers.h"
 #include <memory>
-#include <string_view>
-#include <vector>
 
 struct BodyCore;
 
@@ -86,7 +84,8 @@ public:
 
 private:
     friend struct BodyCore;
-    bool Accepts(const char* setter, bool good); // a bad value: one notice
+    friend class PhysicsWorld;
+    bool Accepts(int setter, bool good); // false and one notice for a bad value
 
     float mass = 1;
     float linearDamping = 0, angularDamping = 0.05f;
@@ -99,5 +98,5 @@ private:
     ::Interpolation interpolation = ::Interpolation::None;
 
     std::unique_ptr<BodyCore> core; // while enabled
-    std::vector<std::string_view> refused; // setters whose last value was bad
+    uint32_t refused = 0;           // setters whose last value was refused
 };

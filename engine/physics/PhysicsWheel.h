@@ -72,8 +72,7 @@ protected:
     Box LocalBounds() const override;
 
 private:
-    friend class WheelStage;
-    friend class VehicleStep;
+    friend struct WheelStage;
     struct Substeps {
         float speed = 5;
         int below = 8, above = 5;

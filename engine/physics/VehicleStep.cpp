@@ -1,11 +1,10 @@
-#include "engine/physics/VehicleStep.h"
+#include "engine/physics/WheelStage.h"
 #include "engine/core/Log.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BodyCore.h"
 #include "engine/physics/ColliderCore.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/PhysicsWheel.h"
-#include "engine/physics/WheelStage.h"
 #include <LinearMath/btTransformUtil.h>
 #include <array>
 #include <bit>
@@ -31,12 +30,12 @@ Vec3 SurfaceVelocity(const btRigidBody& ground, const btVector3& point, float st
 
 } // namespace
 
-VehicleStep::VehicleStep(Vehicle& v, btRigidBody& r, Memory& m, float dt)
+WheelStage::VehicleStep::VehicleStep(Vehicle& v, btRigidBody& r, Memory& m, float dt)
     : vehicle(v), rigid(r), memory(m), step(dt), frame(BodyCore::Of(*v.body)->NodeFrame())
 {
 }
 
-void VehicleStep::Run()
+void WheelStage::VehicleStep::Run()
 {
     ReadBody();
     ShareLoads();
@@ -72,7 +71,7 @@ void VehicleStep::Run()
     for (size_t i = 0; i < sprung.size(); ++i) WriteWheel(sprung[i], footings[i]);
 }
 
-void VehicleStep::ReadBody()
+void WheelStage::VehicleStep::ReadBody()
 {
     const btMatrix3x3& inertia = rigid.getInvInertiaTensorWorld();
     for (int i = 0; i < 3; ++i) body.inverseInertia[i] = FromBullet(inertia.getRow(i));
@@ -83,7 +82,7 @@ void VehicleStep::ReadBody()
     body.angularAcceleration = FromBullet(inertia * rigid.getTotalTorque());
 }
 
-void VehicleStep::ShareLoads()
+void WheelStage::VehicleStep::ShareLoads()
 {
     const btVector3& centre = BodyCore::Of(*vehicle.body)->centre;
     memory.places.clear();
@@ -99,7 +98,7 @@ void VehicleStep::ShareLoads()
 }
 
 // What its wheels may stand on. One search serves all of their rays.
-void VehicleStep::LookAround()
+void WheelStage::VehicleStep::LookAround()
 {
     btVector3 low(BT_LARGE_FLOAT, BT_LARGE_FLOAT, BT_LARGE_FLOAT), high = -low;
     for (size_t i = 0; i < memory.places.size(); ++i) {
@@ -115,7 +114,7 @@ void VehicleStep::LookAround()
 }
 
 // A setting that is not finite goes back to its last good value.
-void VehicleStep::AcceptSettings(PhysicsWheel& wheel)
+void WheelStage::VehicleStep::AcceptSettings(PhysicsWheel& wheel)
 {
     using Numbers = std::array<float, sizeof(WheelSettings) / sizeof(float)>;
     static_assert(sizeof(Numbers) == sizeof(WheelSettings));
@@ -134,7 +133,7 @@ void VehicleStep::AcceptSettings(PhysicsWheel& wheel)
     wheel.accepted = written;
 }
 
-void VehicleStep::ReadWheel(SprungWheel& s, Footing& footing, const btTransform& place, bool jumped)
+void WheelStage::VehicleStep::ReadWheel(SprungWheel& s, Footing& footing, const btTransform& place, bool jumped)
 {
     constexpr float strongest = 1e7f; // N·m
     PhysicsWheel& wheel = *footing.wheel;
@@ -163,7 +162,7 @@ void VehicleStep::ReadWheel(SprungWheel& s, Footing& footing, const btTransform&
 }
 
 // One ray from above the wheel down to where the tyre ends with the suspension hanging.
-void VehicleStep::FindGround(SprungWheel& s, Footing& footing, const btTransform& placeOnBody)
+void WheelStage::VehicleStep::FindGround(SprungWheel& s, Footing& footing, const btTransform& placeOnBody)
 {
     const float steer = footing.wheel->accepted.steerAngle * degreesToRadians;
     const btTransform place = frame * placeOnBody; // at full compression
@@ -193,7 +192,7 @@ void VehicleStep::FindGround(SprungWheel& s, Footing& footing, const btTransform
 
 // A braked wheel that stands still is drawn back to where it first stood. Rounding would let the car creep downhill,
 // and so would what contacts and joints do after the wheels had their turn.
-void VehicleStep::Park(SprungWheel& s, const Footing& footing, Vec3 sliding)
+void WheelStage::VehicleStep::Park(SprungWheel& s, const Footing& footing, Vec3 sliding)
 {
     PhysicsWheel& wheel = *footing.wheel;
     const bool firm = s.onGround && (!footing.body || footing.body->isKinematicObject());
@@ -215,7 +214,7 @@ void VehicleStep::Park(SprungWheel& s, const Footing& footing, Vec3 sliding)
     s.pullRight = std::clamp(parkingPull * Dot(offset, s.right) / step, -fastestPull, fastestPull);
 }
 
-void VehicleStep::WriteWheel(const SprungWheel& s, const Footing& footing)
+void WheelStage::VehicleStep::WriteWheel(const SprungWheel& s, const Footing& footing)
 {
     PhysicsWheel& wheel = *footing.wheel;
     wheel.running = true;
@@ -237,7 +236,7 @@ void VehicleStep::WriteWheel(const SprungWheel& s, const Footing& footing)
 
 // What the wheel stands on gets the opposite push. A light plank is neither shot away by a car's weight nor dragged
 // faster than the tyre moves over it.
-void VehicleStep::PushGround(const SprungWheel& s, const Footing& footing)
+void WheelStage::VehicleStep::PushGround(const SprungWheel& s, const Footing& footing)
 {
     btRigidBody& ground = *footing.body;
     const btVector3 arm = footing.point - ground.getWorldTransform().getOrigin();

@@ -1,4 +1,4 @@
-#include "engine/physics/contacts/BeforeSolver.h"
+#include "engine/physics/contacts/Contacts.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/contacts/ContactMaterials.h"
 #include "engine/physics/contacts/Manifolds.h"
@@ -51,10 +51,9 @@ void PrepareSolver(PhysicsWorld& world, const btContactSolverInfo& info)
         if (m.getNumContacts() == 0) continue;
         const btCollisionObject &a = *m.getBody0(), &b = *m.getBody1();
         if (!a.isActive() && !b.isActive()) continue;
-        // Bullet forgets pairs that may not touch any more, but their old points would go on pushing.
+        // Bullet forgets objects that may not touch any more, but their old points would go on pushing.
         const ManifoldSides pair(m);
-        if (!pair || !world.dispatcher.needsCollision(&a, &b) ||
-            !MayTouch(pair.first->owner, pair.second->owner)) {
+        if (!pair || !world.dispatcher.needsCollision(&a, &b)) {
             m.clearManifold();
             continue;
         }

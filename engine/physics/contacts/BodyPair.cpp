@@ -1,4 +1,4 @@
-#include "engine/physics/contacts/BodyPair.h"
+#include "engine/physics/contacts/Contacts.h"
 #include "engine/physics/BodyCore.h"
 #include "engine/physics/WhoTouches.h"
 #include "engine/physics/contacts/BoxContacts.h"

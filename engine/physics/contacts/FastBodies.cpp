@@ -1,4 +1,4 @@
-#include "engine/physics/contacts/FastBodies.h"
+#include "engine/physics/contacts/Contacts.h"
 #include "engine/physics/BodyCore.h"
 #include "engine/physics/ColliderCore.h"
 #include "engine/physics/ColliderRay.h"

@@ -183,6 +183,42 @@ TEST_F(Contact_, CarsWrittenIntoEachOtherArePushedApart)
             EXPECT_LT(Length(hit.impulse), 1) << "old penetration is no hit";
 }
 
+TEST_F(Contact_, WhatLiesInAWallComesOutSlowly) // a replay writes cars into walls in every step
+{
+    Block({0, 2, 0}, {10, 10, 4});
+    Ref<Body> box = LooseBlock({0, 2, 1.5f}, {1, 1, 1}, 50);
+    box->SetGravity(false);
+    for (int i = 0; i < 4; ++i) {
+        const Vec3 before = box->Position();
+        Steps(1);
+        EXPECT_NEAR(Distance(before, box->Position()), 0.2f, 0.002f) << "10 m/s";
+        EXPECT_LT(Length(box->Velocity()), 1e-3f);
+    }
+}
+
+TEST_F(Contact_, ThePartInFrontTakesTheHit) // of a low bumper and a cabin 0.1 m behind it
+{
+    struct Highest : Component {
+        float point = -infinity;
+        void ContactBegan(const Contact& c) override
+        {
+            for (const ContactPoint& p : c.points) point = std::max(point, p.point.y);
+        }
+    };
+    Block({0, 2, 10.5f}, {6, 8, 1}, "wall");
+    Ref<Node> car = NewNode("car"), cabin = NewNode("cabin", car);
+    car->SetPosition({0, 2, 5});
+    cabin->SetLocalPosition({0, 0.7f, -0.1f});
+    car->Add<BoxCollider>()->size = {1.8f, 0.4f, 4};
+    cabin->Add<BoxCollider>()->size = {1.8f, 1, 4};
+    Ref<Body> body = car->Add<Body>();
+    body->SetGravity(false);
+    body->SetVelocity({0, 0, 40}); // in one step, both are in the wall
+    Ref<Highest> highest = car->Add<Highest>();
+    Steps(20);
+    EXPECT_NEAR(highest->point, 2.2f, 0.01f);
+}
+
 TEST_F(Contact_, LayersAndSwitchesDecideWhoTouches)
 {
     Ref<Node> floor = Ground();
@@ -481,4 +517,24 @@ TEST_F(Contact_, MaterialsSlideAndBounce)
     float highest = 0;
     for (int i = 0; i < 40; ++i) Steps(1), highest = std::max(highest, body->Position().y);
     EXPECT_NEAR(highest, 0.5f + 1.5f * 0.64f, 0.15f);
+}
+
+TEST_F(Contact_, SlidingAndRollingEndAlikeInAllDirections)
+{
+    Ground();
+    for (float heading : {0.f, 20.f, 45.f}) {
+        SCOPED_TRACE(heading);
+        const Vec3 forward = AxisAngle(heading, Vec3::Up()) * Vec3::Forward();
+        Ref<Body> box = LooseBlock({0, 0.5f, 0}, {1, 1, 1}, 10), ball = LooseShape(Ball, 1, {20, 0.5f, 0});
+        ball->SetAngularDamping(0);
+        Steps(20);
+        box->SetVelocity(forward * 6);
+        ball->SetVelocity(forward);
+        ball->SetAngularVelocity(Cross(Vec3::Up(), forward) * 2);
+        Steps(500);
+        EXPECT_LT(Distance(box->Position(), Vec3{0, 0.5f, 0} + forward * 3), 0.05f);
+        EXPECT_TRUE(ball->Asleep());
+        DestroyNow(box->node);
+        DestroyNow(ball->node);
+    }
 }

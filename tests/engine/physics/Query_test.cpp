@@ -5,7 +5,7 @@
 using Query_ = Physics;
 
 namespace {
-template<class T> Ref<T> Shape(Vec3 at, std::string name)
+template<class T> Ref<T> ShapeAt(Vec3 at, std::string name)
 {
     Ref<Node> node = NewNode(std::move(name));
     node->SetPosition(at);
@@ -25,14 +25,14 @@ Ref<CollisionMesh> CubeMesh()
 
 TEST_F(Query_, HitsEveryShapeFromOutsideAndNoneFromWithin)
 {
-    Shape<BoxCollider>({0, 0, 0}, "box")->size = {2, 2, 2};
-    Shape<SphereCollider>({10, 0, 0}, "sphere")->radius = 1;
-    Ref<CapsuleCollider> capsule = Shape<CapsuleCollider>({20, 0, 0}, "capsule");
+    ShapeAt<BoxCollider>({0, 0, 0}, "box")->size = {2, 2, 2};
+    ShapeAt<SphereCollider>({10, 0, 0}, "sphere")->radius = 1;
+    Ref<CapsuleCollider> capsule = ShapeAt<CapsuleCollider>({20, 0, 0}, "capsule");
     capsule->radius = 1, capsule->height = 6, capsule->direction = 0;
-    Ref<MeshCollider> hull = Shape<MeshCollider>({30, 0, 0}, "hull"), mesh = Shape<MeshCollider>({40, 0, 0}, "mesh");
+    Ref<MeshCollider> hull = ShapeAt<MeshCollider>({30, 0, 0}, "hull"), mesh = ShapeAt<MeshCollider>({40, 0, 0}, "mesh");
     hull->mesh = mesh->mesh = CubeMesh();
     hull->convex = true;
-    Shape<BoxCollider>({50, 0, 0}, "trigger")->size = {2, 2, 2};
+    ShapeAt<BoxCollider>({50, 0, 0}, "trigger")->size = {2, 2, 2};
     NodeNamed("trigger")->Get<Collider>()->trigger = true;
     Ref<Body> loose = LooseBlock({60, 0, 0}, {2, 2, 2}, 1, "loose");
     loose->SetKinematic(true);
@@ -115,7 +115,7 @@ TEST_F(Query_, BuffersLayersAndMoves)
 TEST_F(Query_, AllocateNothing)
 {
     for (int i = 0; i < 200; ++i) Block({float(i % 20), 0, float(i / 20)}, {0.9f, 0.9f, 0.9f});
-    Ref<MeshCollider> mesh = Shape<MeshCollider>({0, 3, 0}, "mesh");
+    Ref<MeshCollider> mesh = ShapeAt<MeshCollider>({0, 3, 0}, "mesh");
     mesh->mesh = CubeMesh();
     Steps(3);
     const auto ask = [] {

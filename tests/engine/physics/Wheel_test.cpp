@@ -443,7 +443,7 @@ TEST_F(Wheels, ClimbKerbsWithoutALeap)
 
 TEST_F(Wheels, PileUpBetweenWalls) // 20 fast cars, 50 loose things of 3 to 80 kg, some of them wedged under a car
 {
-    for (int seed : {1, 3, 8}) {
+    for (int seed : {1, 3, 8, 19}) {
         SCOPED_TRACE(seed);
         StartPhysicsTest();
         Random::Seed(seed);
