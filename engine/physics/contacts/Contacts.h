@@ -1,30 +1,30 @@
 #pragma once
-// Our own narrow phase and passes around Bullet's solver. Each piece mends a fault of Bullet 3.24. To try a newer one,
-// leave a piece out as said and run `./test physics`: the test that is named fails as long as the fault is there.
+// Our own narrow phase, and passes before and within Bullet's solver. Each piece mends a fault of Bullet 3.24. To try a
+// newer one, leave a piece out and run `./test physics`: the tests named beside it fail as long as the fault is there.
 //
-// BodyPair       What two bodies touch with. Bullet finds a few points a step and keeps the rest from before: a hit loses
-//                part of its impulse, heaps sway. Out: no UseBodyPairs().
-//                -> OneReportHoldsTheWholeHit, StacksComeToRestWhereTheyWereBuilt
-//   Renew        New points go on with the old ones' impulses. -> StacksComeToRestWhereTheyWereBuilt
-//   BoxContacts  Bullet clips hulls, and jumps between sides and edges. Out: HullsMeet for boxes, too.
-//                -> StacksComeToRestWhereTheyWereBuilt, PileUpBetweenWalls
-//   HullContacts Bullet's clipping leaves stray points far outside. Out: no box around them. -> PileUpBetweenWalls
+// BodyPair         Bullet finds a point or two in a step and keeps the others from before: a hit loses part of its
+//                  impulse, heaps sway. Out: no UseBodyPairs().
+//                  OneReportHoldsTheWholeHit, StacksComeToRestWhereTheyWereBuilt
+//   Renew          New points know nothing of the push that the old ones carried. StacksComeToRestWhereTheyWereBuilt
+//   BoxContacts    Clipped as hulls, boxes touch now with a side, now with an edge. Out: HullsMeet for boxes too.
+//                  StacksComeToRestWhereTheyWereBuilt, PileUpBetweenWalls
+//   HullContacts   Bullet's clipping leaves stray points far outside. Out: Add them all. PileUpBetweenWalls
 //   RoundContacts, SurfaceContacts
-//                Seams between triangles throw what rolls or slides over them. -> SeamsOfASurfaceThrowNobody
-// BeforeSolver   Old penetration is thrown out at any speed -> WhatLiesInAWallComesOutSlowly; to the last 0.1 mm, which
-//                keeps stacks awake (`unseen`) -> StacksComeToRestWhereTheyWereBuilt. Added torques are forgotten
-//                (TakeTorquesIn) -> HoldABrakedCarAgainstAPush.
-// FirstTouch     A hit begins before the gap is closed, with a part of the speed, and then goes the shortest way out, be it
-//                upward. -> OneReportHoldsTheWholeHit, ARecordedCrashRepeatsStepByStep, ThePartInFrontTakesTheHit
-// ContactMaterials
-//                One material for a whole body; friction that depends on the direction; balls that never stop.
-//                -> SlidingAndRollingEndAlikeInAllDirections
-// ContactSolver  Friction starts from nothing in each step, one corner is always served last, and what is wedged under a car
-//                explodes (`grip`). -> ARecordedCrashRepeatsStepByStep, StandOnWhatMovesAndOnWhatIsLoose,
-//                PileUpBetweenWalls
-// FastBodies     Small things fall through the road. -> WhatFallsFromARoofStaysOnTheGround
-// ShapeRays, SphereCast, ShapeOverlap
-//                TODO
+//                  Seams between triangles throw what rolls or slides over them. SeamsOfASurfaceThrowNobody
+// BeforeSolver     Old penetration is thrown out at any speed (fastestRecovery), WhatLiesInAWallComesOutSlowly, and to
+//                  its last bit, so that stacks never sleep (unseen), StacksComeToRestWhereTheyWereBuilt. Contacts
+//                  forget added torques (TakeTorquesIn), HoldABrakedCarAgainstAPush.
+// FirstTouch       A hit begins before the gap is closed, with a part of the speed, and leaves the shortest way, be it
+//                  upward. OneReportHoldsTheWholeHit, ARecordedCrashRepeatsStepByStep, ThePartInFrontTakesTheHit
+// ContactMaterials A body has one material, friction is stronger across the axes, and balls never stop.
+//                  MaterialsSlideAndBounce, SlidingAndRollingEndAlikeInAllDirections
+// ContactSolver    Friction begins from nothing in each step, one corner is always served last, and what is wedged under
+//                  a car explodes (grip). StandOnWhatMovesAndOnWhatIsLoose, ARecordedCrashRepeatsStepByStep,
+//                  PileUpBetweenWalls
+// FastBodies       Small things fall through the road. WhatFallsFromARoofStaysOnTheGround
+// ShapeRays, SphereCast
+//                  Rays and sweeps hit shapes that they start in. HitsEveryShapeFromOutsideAndNoneFromWithin
+// ShapeOverlap     A trigger knows only the boxes around things. ACornerOfTheBoxAroundATriggerIsOutside
 class btCollisionDispatcher;
 struct BodyCore;
 struct PhysicsWorld;

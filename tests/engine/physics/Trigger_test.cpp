@@ -86,6 +86,26 @@ TEST_F(Trigger_, TellsOfEveryKindOfVisitor)
     }
 }
 
+TEST_F(Trigger_, ACornerOfTheBoxAroundATriggerIsOutside)
+{
+    Ref<Node> ball = NewNode("ball"), turned = Block({10, 0, 0}, {2, 2, 2}, "turned");
+    ball->Add<SphereCollider>()->radius = 1;
+    turned->SetRotation(Euler(0, 45, 0));
+    Ref<Body> visitor = LooseBlock({}, {0.2f, 0.2f, 0.2f}, 1);
+    visitor->SetKinematic(true);
+    for (Ref<Node> trigger : {ball, turned}) {
+        SCOPED_TRACE(trigger->name);
+        trigger->Get<Collider>()->trigger = true;
+        Ref<Reports> reports = trigger->Add<Reports>();
+        visitor->SetPosition(trigger->Position() + Vec3{0.9f, 0, 0.9f});
+        Steps(2);
+        EXPECT_EQ(reports->triggers, "");
+        visitor->SetPosition(trigger->Position() + Vec3{0.6f, 0, 0.6f});
+        Steps(1);
+        EXPECT_EQ(reports->triggers, "+loose =loose ");
+    }
+}
+
 TEST_F(Trigger_, EachColliderOfACarCounts)
 {
     SetWorldGravity({});
