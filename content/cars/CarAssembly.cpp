@@ -42,6 +42,7 @@ Ref<VOKA_Gearbox> AddDrive(Node& holder, const CarData& car)
     engine->turboCharged = car.engine.turbo;
 
     const Ref<VOKA_Clutch> clutch = Module<VOKA_Clutch>(holder, "VOKA_Clutch");
+    clutch->pressClutchWhileShiftingGears = false; // the gearbox is open meanwhile; pressed, it would slip long after
     const Ref<VOKA_Gearbox> gearbox = Module<VOKA_Gearbox>(holder, "VOKA_Gearbox");
     gearbox->gearRatios = car.gearbox.ratios;
     gearbox->shiftingTime = car.gearbox.shiftingTime;
@@ -117,6 +118,7 @@ Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWhe
     const Ref<Body> body = root.GetOrAdd<Body>();
     body->SetMass(car.mass);
     body->SetInterpolation(Interpolation::Interpolate);
+    body->SetMaxAngularVelocity(20); // three turns a second
     const Ref<VOKA_CarController> controller = root.Add<VOKA_CarController>();
 
     Node& holder = *Module<VOKA_Modules>(root, VOKA_Modules::DefaultName)->node;

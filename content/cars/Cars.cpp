@@ -28,7 +28,6 @@ namespace {
 
 constexpr const char* names[] = {"Sedan", "Sport_Coupe", "Offroader",
                                  "Hatchback"}; // in menu order; the third drives all wheels
-constexpr const char* touring = "Touring"; // not for sale: a saloon that pushes over its front wheels, for the benches
 
 // One coarse mesh throws the shadow in place of all the panels.
 void AddShadow(Node& root)
@@ -48,7 +47,9 @@ Ref<Material> SoftSpot() // black, clear at its edges
     constexpr int size = 64;
     std::vector<uint8_t> pixels(size * size * 4);
     for (int i = 0; i < size * size; ++i) {
-        const auto side = [](int at) { return SmoothStep(0, 1, Clamp01((1 - std::fabs(float(at) * 2 / 63 - 1)) * 2.2f)); };
+        const auto side = [](int at) {
+            return SmoothStep(0, 1, Clamp01((1 - std::fabs(float(at) * 2 / 63 - 1)) * 2.2f));
+        };
         pixels[size_t(i) * 4 + 3] = uint8_t(205 * side(i % size) * side(i / size));
     }
     material = Material::Create("Decal");
@@ -103,9 +104,7 @@ void BuildPlayerCar(Node& root)
 
 void OfferCars()
 {
-    std::vector<std::string> demoCars(std::begin(names), std::end(names));
-    demoCars.push_back(touring);
-    OfferDemoCars(demoCars);
+    OfferDemoCars({std::begin(names), std::end(names)});
     for (const char* name : names) OfferTemplate("Player Vehicles/" + std::string(name), BuildPlayerCar);
     OfferTemplate("Prototype", BuildCar); // in primer, its shell of one piece
     OfferAsset<VOKA_PrototypeContent>("VOKA_PrototypeContent", [](VOKA_PrototypeContent& registry) {
@@ -121,7 +120,7 @@ std::string FaultOfCarFiles()
 {
     for (const char* name : names)
         if (std::string fault = CarData::FaultOfFile(name); !fault.empty()) return fault;
-    for (const char* name : {touring, "Prototype", "Police"})
+    for (const char* name : {"Prototype", "Police"})
         if (std::string fault = CarData::FaultOfFile(name); !fault.empty()) return fault;
     return {};
 }

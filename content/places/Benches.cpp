@@ -16,6 +16,5 @@ template<class Bench> static Ref<Bench> BuildBench()
 }
 
 void BuildBehaviorBench() { BuildBench<VOKA_BehaviorTest>(); }
-// The Touring: with the little lock that the driver's aids allow at speed, only its front tyres let go first.
-void BuildAidsBench() { BuildBench<VOKA_StabilityTest>()->selectedVehicleIndex = 4; }
+void BuildAidsBench() { BuildBench<VOKA_StabilityTest>(); }
 void BuildStabilityProgrammeBench() { BuildBench<VOKA_ESPDetailedTest>(); }

@@ -17,6 +17,7 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
 static Ref<VOKA_FeatureLab> AddFeatureLab()
@@ -84,6 +85,7 @@ void BuildFeatureLab()
     const Ref<VOKA_FeatureLabVehicleSelector> bar = NewNode("Vehicles")->Add<VOKA_FeatureLabVehicleSelector>();
     bar->vehicleTemplates = VOKA_DemoVehicles::Instance()->vehicles;
     bar->vehicleTemplates.push_back(LoadAsset<VOKA_CarController>("Hatchback_Recorder"));
+    Any<VOKA_ReplayDirector>()->clipVehiclePrefabs.push_back(bar->vehicleTemplates.back());
     for (const Ref<VOKA_CarController>& vehicle : bar->vehicleTemplates)
         bar->displayNames.push_back(ShownName(*vehicle));
     bar->spawnPoint = start;

@@ -3,9 +3,19 @@
 #include "probes/NewCube.h"
 #include "probes/replay/Obstacles.h"
 #include "probes/replay/ScriptedDriver.h"
-#include "probes/replay/SteeringAt.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
+
+// The steering input of a drive straight at something: 0 while the nose points at it. The other gates drive with the
+// wheel straight; this one may not miss, and a car that earlier gates have crashed pulls to one side.
+static float SteeringAt(const Node& car, Vec3 target)
+{
+    constexpr float slack = 2, fullLock = 40; // degrees
+    constexpr float most = 0.15f;
+    const float off = SignedAngle(ProjectOnPlane(car.Forward(), Vec3::Up()),
+                                  ProjectOnPlane(target - car.Position(), Vec3::Up()), Vec3::Up());
+    return Clamp((off - Clamp(off, -slack, slack)) / fullLock, -most, most);
+}
 
 Routine CameraDrive::RecordCameraDrive()
 {

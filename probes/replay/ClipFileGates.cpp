@@ -271,7 +271,7 @@ bool ClipFileGates::IsRefused(const std::string& baseName, const std::vector<uin
     std::unique_ptr<Clip> clip;
     const uint64_t before = Allocations::ThreadBytes(); // all that is asked for, also what is freed again at once
     const bool loaded = ClipIO::Load(path, clip, error);
-    if (heapDelta) *heapDelta = int64_t(Allocations::ThreadBytes() - before);
+    if (heapDelta) *heapDelta = int64_t(Allocations::ThreadBytes() - before) - std::ssize(bytes); // but for the file
     return !loaded && !clip;
 }
 

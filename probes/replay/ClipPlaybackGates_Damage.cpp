@@ -34,6 +34,7 @@ Snapshot PreStartSnapshot(ReplayGates::Vehicle model, Vec3 place)
 {
     ReplayGates::Vehicle copy = VOKA::SpawnVOK(model, place, {}, false, false, false);
     if (!copy) return {};
+    copy->Damage()->Started(); // before its first frame there would be nothing to record
     Snapshot snapshot = VOKA_DamageData::CaptureSnapshot(copy);
     copy->node->SetActive(false);
     ReplayGates::Remove(copy);

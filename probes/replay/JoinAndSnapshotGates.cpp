@@ -1,7 +1,6 @@
 #include "probes/replay/JoinAndSnapshotGates.h"
 #include "engine/physics/Collider.h"
 #include "probes/replay/ScriptedDriver.h"
-#include "probes/replay/SteeringAt.h"
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
@@ -94,7 +93,7 @@ Routine JoinAndSnapshotGates::Ram(Dents& own, Dents& rammed, float& speed)
     co_await WaitGameSeconds(0.5f, true);
     for (const Timer timer; timer.Within(10, 40);) {
         const float now = car->absoluteSpeed();
-        Driver().SetInputs(now < 40 ? 1 : 0, 0, SteeringAt(*car->node, rammed.vehicle->node->Position()), 0);
+        Driver().SetInputs(now < 40 ? 1 : 0, 0, 0, 0);
         co_await NextStep();
         readBoth();
         if (own.events == 0 || rammed.events == 0) continue;

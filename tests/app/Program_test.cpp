@@ -84,7 +84,7 @@ TEST_F(Program, NamesTheFileAndFieldOfBrokenContent)
                  {"cars/Hatchback.json", R"({"engine": {"torque": "much"}})", "engine.torque"},
                  {"cars/Offroader.json", R"({"body": {"tailLamp": {"corners": []}}})", "body.tailLamp.corners"},
                  {"cars/Sedan.json", R"({"gearbox": {"ratios": [3, 0]}})", "gearbox.ratios[1]"},
-                 {"cars/Touring.json", R"({"like": "Touring"})", "like"},
+                 {"cars/Police.json", R"({"like": "Police"})", "like"},
                  {"settings/VehicleSettings.json", R"({"fixedTimeStep": 0})", "fixedTimeStep"},
                  {"surfaces/Grounds.json", "{}", "grounds"},
                  {"effects/Emitters.json", "{}", "emitters"}};

@@ -1,4 +1,5 @@
 #include "content/cars/custom/CarCustomization.h"
+#include "content/cars/CarData.h"
 #include "content/cars/custom/Parts.h"
 #include "content/cars/custom/Pictures.h"
 #include "content/cars/custom/Wheels.h"
@@ -8,10 +9,13 @@
 #include "vehicle/customization/VOKA_Customizer.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_CustomizationManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_DecalManager.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_Engine.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_Handling.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_NeonManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_Paint.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_PaintManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_SirenManager.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_Speed.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_SpoilerManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_UpgradeManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_WheelManager.h"
@@ -29,22 +33,37 @@ Ref<Material> PaintOf(const Node& root)
     return paint;
 }
 
-void FillLists(VOKA_VehicleUpgrade_DecalManager& decals)
+void Equip(VOKA_VehicleUpgrade_DecalManager& decals, const CarData& car)
 {
+    const std::vector<Ref<VOKA_VehicleUpgrade_Decal>> places = AddDecals(*decals.node, car);
+    decals.decalFront = places[0];
+    decals.decalBack = places[1];
+    decals.decalLeft = places[2];
+    decals.decalRight = places[3];
     decals.decals = DecalMaterials();
     decals.decal_Null = EmptyDecal();
 }
 
-void FillLists(VOKA_VehicleUpgrade_NeonManager& neons)
+void Equip(VOKA_VehicleUpgrade_NeonManager& neons, const CarData& car)
 {
+    neons._neon = AddNeon(*neons.node, car);
     neons.neons = NeonMaterials();
     neons.neon_Null = EmptyNeon();
 }
 
-template<class T> void BuildSetup(Node& root)
+// Each level is to be felt within a minute's drive, and the last one makes another car of it.
+void Equip(VOKA_VehicleUpgrade_UpgradeManager& upgrades, const CarData&)
+{
+    upgrades.Engine()->efficiency = 1.4f;
+    upgrades.Handling()->efficiency = 2;
+    upgrades.Handling()->tyres = 1.25f;
+    upgrades.Speed()->efficiency = 1.2f;
+}
+
+template<class T> void BuildSetup(Node& root) // it does not know the car: the places are those of the usual one
 {
     const Ref<T> manager = root.Add<T>();
-    if constexpr (requires { FillLists(*manager); }) FillLists(*manager);
+    if constexpr (requires { Equip(*manager, CarData()); }) Equip(*manager, CarData());
 }
 
 template<class T> Ref<Node> OfferSetup(const char* name)
@@ -66,22 +85,13 @@ void AddCustomization(Node& root, const CarData& car)
          Manager<VOKA_VehicleUpgrade_PaintManager>(customizer, "Paints")->paints)
         painter->paintMaterial = paint;
     Manager<VOKA_VehicleUpgrade_WheelManager>(customizer, "Wheels")->fitToCar = true;
-    Manager<VOKA_VehicleUpgrade_UpgradeManager>(customizer, "Upgrades");
+    Equip(*Manager<VOKA_VehicleUpgrade_UpgradeManager>(customizer, "Upgrades"), car);
     Manager<VOKA_VehicleUpgrade_SpoilerManager>(customizer, "Spoilers")->spoilers = AddSpoilers(root, car, paint);
     Manager<VOKA_VehicleUpgrade_SirenManager>(customizer, "Sirens")->sirens = AddSirens(root, car);
     Manager<VOKA_VehicleUpgrade_CustomizationManager>(customizer, "Customization");
 
-    const auto decals = Manager<VOKA_VehicleUpgrade_DecalManager>(customizer, "Decals");
-    const std::vector<Ref<VOKA_VehicleUpgrade_Decal>> places = AddDecals(*decals->node, car);
-    decals->decalFront = places[0];
-    decals->decalBack = places[1];
-    decals->decalLeft = places[2];
-    decals->decalRight = places[3];
-    FillLists(*decals);
-
-    const auto neons = Manager<VOKA_VehicleUpgrade_NeonManager>(customizer, "Neons");
-    neons->_neon = AddNeon(*neons->node, car);
-    FillLists(*neons);
+    Equip(*Manager<VOKA_VehicleUpgrade_DecalManager>(customizer, "Decals"), car);
+    Equip(*Manager<VOKA_VehicleUpgrade_NeonManager>(customizer, "Neons"), car);
 }
 
 void OfferCustomization()

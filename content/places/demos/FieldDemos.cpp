@@ -22,6 +22,7 @@
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UIManager.h"
 #include "vehicle/input_camera_hud/touch/VOKA_UI_SetMobileController.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 
 namespace {
 
@@ -130,6 +131,7 @@ void BuildSpawnExample()
                                       "camera and carries a recorder: G records, P plays.");
     const Ref<Example> example = panel.rows->Add<Example>();
     example->spawnableVehicle = LoadAsset<VOKA_CarController>("Hatchback_Recorder");
+    Any<VOKA_ReplayDirector>()->clipVehiclePrefabs.push_back(example->spawnableVehicle);
     const Ref<Button> spawn = panel.AddButton("Spawn", ButtonLook::Accent);
     const Ref<Toggle> player = panel.AddToggle("Player's car", false), control = panel.AddToggle("Controllable", false),
                       engine = panel.AddToggle("Engine", false);

@@ -2,6 +2,8 @@
 #include "content/Content.h"
 #include "content/cars/custom/Wheels.h"
 #include "engine/core/Preferences.h"
+#include "engine/render/Decal.h"
+#include "engine/render/Particles.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/customization/VOKA_CustomizationSetups.h"
 #include "vehicle/customization/VOKA_Customizer.h"
@@ -16,7 +18,6 @@
 #include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/effects/VOKA_Particles.h"
 #include "vehicle/effects/VOKA_WheelSlipParticles.h"
-#include "engine/render/Particles.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -130,7 +131,11 @@ TEST(CustomizationSetups, EquipAnyCar)
     EXPECT_TRUE(customizer->CustomizationManager() && customizer->DecalManager() && customizer->NeonManager() &&
                 customizer->PaintManager() && customizer->SirenManager() && customizer->SpoilerManager() &&
                 customizer->UpgradeManager() && customizer->WheelManager());
-    EXPECT_EQ(customizer->DecalManager()->decals.size(), 4u);
+    customizer->DecalManager()->Upgrade(3, customizer->DecalManager()->decals.at(3));
+    customizer->NeonManager()->Upgrade(customizer->NeonManager()->neons.at(0));
+    int seen = 0;
+    customizer->node->EachInTree<Decal>(Which::Active, [&](const Decal& decal) { seen += bool(decal.material); });
+    EXPECT_EQ(seen, 2) << "the right side's and the light below";
     EndGame();
 }
 

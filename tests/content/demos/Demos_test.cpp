@@ -66,7 +66,7 @@ TEST_F(Demos, ACarIsSwappedAtSpeedForOneThatWasPrepared)
     ASSERT_FALSE(VOKA::IsRepaired(offroader));
     demo->SelectVehicle(99);
     demo->Spawn();
-    EXPECT_EQ(demo->selectedVehicleIndex, 4);
+    EXPECT_EQ(demo->selectedVehicleIndex, 3);
     EXPECT_FALSE(offroader->node->OwnActive());
     Press("Offroader");
     EXPECT_TRUE(Until(4, [&] { return VOKA::IsRepaired(offroader); }));
@@ -130,7 +130,7 @@ TEST_F(Demos, WithoutTheOnlineTownTheSpawnerAsksTheRoomItself)
     demo->SpawnRealtime();
     Settle();
     EXPECT_FALSE(first);
-    EXPECT_EQ(Car()->node->name, "Touring_Realtime(Clone)");
+    EXPECT_EQ(Car()->node->name, "Hatchback_Realtime(Clone)");
     EXPECT_EQ(demo->selectedVehicleIndex, 99);
     EXPECT_LT(Distance(Car()->node->Position(), {50, 0.5f, 0}), 0.3f);
     EXPECT_NEAR(Car()->node->Angles().y, 70, 1);
@@ -147,7 +147,7 @@ TEST_F(Demos, TheShowroomBrowsesHandsOverAndRemembers)
     showroom->SelectVehicle();
     Settle();
     EXPECT_FALSE(Car());
-    EXPECT_EQ(showroom->selectedIndex, 4);
+    EXPECT_EQ(showroom->selectedIndex, 3);
     Press("Next");
     Press("Next");
     EXPECT_EQ(All<VOKA_CarController>(), std::vector{showroom->spawnedVehicles[1]});

@@ -1,0 +1,193 @@
+// What the cars that ship can do on a flat road, as a table: ./test CarFigures, or build/test_content with that filter.
+// Their data have to say so, each upgrade has to be felt, and what costs more has to be better at something.
+#include "content/Content.h"
+#include "content/cars/CarData.h"
+#include "engine/core/Preferences.h"
+#include "tests/vehicle/TestVehicle.h"
+#include "vehicle/customization/VOKA_Customizer.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_UpgradeManager.h"
+#include <cstdio>
+#include <gtest/gtest.h>
+#include <numeric>
+
+namespace {
+struct Levels { // of the upgrades
+    int engine = 0, handling = 0, speed = 0;
+};
+
+struct Figures {
+    float to60 = 0, to100 = 0, to150 = 0; // s from rest
+    float top = 0;                        // km/h
+    float stopping = 0;                   // m, from 100 km/h
+    float grip = 0;                       // g, held sideways for a second
+    float understeer = 0;                 // s²/m, the gradient that the stability programme reckons with
+};
+
+// One car on an endless road.
+class Trial {
+public:
+    Trial(const char* name, Levels levels, float frame = 1 / 60.f)
+    {
+        OfferContent();
+        StartGame();
+        Preferences::DeleteAll();
+        Clock::UseTestClock(frame);
+        BuildTestPlane()->Get<BoxCollider>()->size = {80000, 10, 80000};
+        car = driver.car =
+            Instantiate(LoadAsset<VOKA_CarController>("Player Vehicles/" + std::string(name)), {0, 0.5f, 0}, {});
+        driver.Drive(0.1f, {});
+        VOKA_VehicleUpgrade_UpgradeManager& upgrades = *car->Customizer()->UpgradeManager();
+        upgrades.UpgradeEngineWithoutSave(levels.engine);
+        upgrades.UpgradeHandlingWithoutSave(levels.handling);
+        upgrades.UpgradeSpeedWithoutSave(levels.speed);
+        driver.Drive(1.4f, {});
+    }
+    ~Trial() { EndGame(); }
+
+    Figures Measure()
+    {
+        Figures f;
+        const VOKA_Inputs full{.throttleInput = 1};
+        const double start = Clock::time;
+        const auto timeTo = [&](float speed) {
+            DriveUntil([&] { return car->speed >= speed; }, full);
+            return float(Clock::time - start);
+        };
+        f.to60 = timeTo(60), f.to100 = timeTo(100), f.to150 = timeTo(150);
+        for (float before = 0; car->speed > before + 0.1f; driver.Drive(2, full)) before = car->speed;
+        f.top = car->speed;
+
+        Reach(100);
+        const Vec3 from = driver.Position();
+        DriveUntil([&] { return car->speed < 1; }, {.brakeInput = 1});
+        f.stopping = Distance(from, driver.Position());
+        TurnIn(f);
+        return f;
+    }
+    void Reach(float speed) // km/h
+    {
+        DriveUntil([&] { return car->speed <= speed; }, {.brakeInput = 0.5f});
+        DriveUntil([&] { return car->speed >= speed; }, {.throttleInput = 0.7f});
+    }
+
+    Ref<VOKA_CarController> car;
+    TestDriver driver{nullptr};
+
+private:
+    template<class Reached> void DriveUntil(Reached&& reached, const VOKA_Inputs& inputs)
+    {
+        for (const double end = Clock::time + 90; !reached() && Clock::time < end;) driver.Drive(0.01f, inputs);
+    }
+
+    // Ever tighter at the same speed, until it slides: the tyres alone, without the stability programme.
+    void TurnIn(Figures& f)
+    {
+        constexpr float speed = 80, slide = 12; // km/h, degrees
+        car->Stability()->ESP = false;
+        Reach(speed);
+        std::vector<float> grips, gradients;
+        for (float steer = 0; steer < 1; steer += 0.0012f) {
+            const float throttle = Clamp01((speed - car->speed) * 0.1f + 0.15f);
+            driver.Drive(0.02f, {.throttleInput = throttle, .steerInput = steer});
+            const Vec3 way = car->node->DirectionToLocal(car->Rigid()->Velocity());
+            if (std::fabs(way.x) > std::tan(slide * degreesToRadians) * way.z) break;
+
+            const float v = way.z, yaw = car->Rigid()->AngularVelocity().y;
+            grips.push_back(v * yaw / 9.81f);
+            if (grips.back() < 0.3f || grips.back() > 0.6f) continue;
+            const float wheelbase = car->FrontAxle()->leftWheelCollider->wheelbase;
+            gradients.push_back((v * car->FrontAxle()->steerAngle * degreesToRadians / yaw - wheelbase) / (v * v));
+        }
+        constexpr int second = 50; // steps
+        for (size_t i = second; i < grips.size(); i++)
+            f.grip = std::max(f.grip, std::accumulate(&grips[i - second], &grips[i], 0.f) / second);
+        f.understeer = std::accumulate(gradients.begin(), gradients.end(), 0.f) / float(gradients.size());
+    }
+};
+
+Figures Measure(const char* name, const char* how = "", Levels levels = {})
+{
+    const Figures f = Trial(name, levels).Measure();
+    std::printf("%-12s%-12s 0-60 %4.1f s  0-100 %4.1f s  0-150 %4.1f s  top %3.0f km/h  100-0 %4.1f m  %.2f g  "
+                "understeer %.4f\n",
+                name, how, f.to60, f.to100, f.to150, f.top, f.stopping, f.grip, f.understeer);
+    return f;
+}
+
+constexpr const char* byPrice[] = {"Sedan", "Hatchback", "Offroader", "Sport_Coupe"};
+
+class CarFigures : public testing::TestWithParam<const char*> {};
+} // namespace
+
+// The engine cuts in a little below the speed that the red line gives.
+TEST_P(CarFigures, AreWhatTheDataSay)
+{
+    const Figures f = Measure(GetParam());
+    const CarData car = CarData::Of(GetParam());
+    EXPECT_NEAR(f.top / car.engine.maximumSpeed, 0.98f, 0.03f);
+    EXPECT_NEAR(f.grip, car.aids.estimatedMu, 0.06f);
+    EXPECT_NEAR(f.understeer, car.aids.understeerGradient, 0.001f);
+}
+
+TEST_P(CarFigures, AnUpgradeIsFeltAndMakesNothingWorse)
+{
+    const Figures own = Measure(GetParam());
+    const auto expectNothingWorse = [&](const Figures& f) {
+        constexpr float unfelt = 1.04f;
+        EXPECT_LT(f.to60, own.to60 * unfelt);
+        EXPECT_LT(f.to100, own.to100 * unfelt);
+        EXPECT_LT(f.to150, own.to150 * unfelt);
+        EXPECT_LT(f.stopping, own.stopping * unfelt);
+        EXPECT_GT(f.top * unfelt, own.top);
+        EXPECT_GT(f.grip * unfelt, own.grip);
+    };
+    const struct {
+        const char* name;
+        Levels first, last;
+        float (*gain)(const Figures& f); // more is better
+        float atFirst, atLast;
+    } upgrades[] = {
+        {" engine", {1, 0, 0}, {5, 0, 0}, [](const Figures& f) { return 1 / f.to150; }, 1.03f, 1.18f},
+        {" handling", {0, 1, 0}, {0, 5, 0}, [](const Figures& f) { return f.grip; }, 1.015f, 1.12f},
+        {" speed", {0, 0, 1}, {0, 0, 5}, [](const Figures& f) { return f.top; }, 1.03f, 1.12f},
+    };
+    for (const auto& [name, first, last, gain, atFirst, atLast] : upgrades) {
+        SCOPED_TRACE(name);
+        const Figures one = Measure(GetParam(), (std::string(name) + " 1").c_str(), first);
+        const Figures all = Measure(GetParam(), (std::string(name) + " 5").c_str(), last);
+        EXPECT_GT(gain(one), gain(own) * atFirst);
+        EXPECT_GT(gain(all), gain(own) * atLast);
+        expectNothingWorse(one), expectNothingWorse(all);
+    }
+    expectNothingWorse(Measure(GetParam(), " all 5", {5, 5, 5}));
+}
+INSTANTIATE_TEST_SUITE_P(Cars, CarFigures, testing::ValuesIn(byPrice));
+
+TEST(CarFigures, ADearerCarIsBetterAtSomething)
+{
+    Figures last = Measure(byPrice[0]);
+    for (const char* name : {byPrice[1], byPrice[2], byPrice[3]}) {
+        const Figures f = Measure(name);
+        EXPECT_TRUE(f.to100 < last.to100 * 0.9f || f.stopping < last.stopping * 0.95f || f.grip > last.grip * 1.05f)
+            << name;
+        last = f;
+    }
+}
+
+// Keys know only full lock: a short press has to stay a small correction, on a slow machine as on a fast one.
+TEST(CarFigures, ATapOnASteeringKeyIsASmallCorrection)
+{
+    for (const char* name : byPrice) {
+        float turned[3] = {};
+        for (int i = 0; i < 3; ++i) {
+            Trial trial(name, {}, std::array{1 / 15.f, 1 / 60.f, 1 / 144.f}[size_t(i)]);
+            trial.Reach(45);
+            const float from = trial.driver.Yaw();
+            trial.driver.Drive(0.2f, {.throttleInput = 0.2f, .steerInput = 1});
+            trial.driver.Drive(1.5f, {.throttleInput = 0.2f});
+            turned[i] = trial.driver.Yaw() - from;
+        }
+        std::printf("%-12sa press of 0.2 s turns it by %.1f, %.1f, %.1f degrees\n", name, turned[0], turned[1],
+                    turned[2]);
+    }
+}
