@@ -7,7 +7,7 @@
 
 namespace {
 constexpr float townWest = -298, townEast = 166, townEnd = 293; // m, outside the ring's pavements
-constexpr float west = -334, end = 328;                         // m, of the hedge behind the houses
+constexpr float hedgeWest = -334, hedgeEnd = 328;               // m, of the hedge behind the houses
 constexpr float hillsEast = 602, hillsEnd = 356;                // m, where the land is flat again
 
 void AddGrass(Ref<Node> parent, float x0, float z0, float x1, float z1) // a finger's breadth above the town's ground
@@ -42,15 +42,14 @@ void AddHedgerow(Ref<Node> parent, Vec3 from, Vec3 to, Dice& dice)
 void BuildBoundary(Ref<Node> town)
 {
     const Ref<Node> boundary = NewNode("Boundary", town->ChildNamed("Country"));
-    AddGrass(boundary, west, -end, townWest, end);
-    AddGrass(boundary, townWest, townEnd, townEast, end);
-    AddGrass(boundary, townWest, -end, townEast, -townEnd);
+    AddGrass(boundary, hedgeWest, -hedgeEnd, townWest, hedgeEnd);
+    AddGrass(boundary, townWest, townEnd, townEast, hedgeEnd);
+    AddGrass(boundary, townWest, -hedgeEnd, townEast, -townEnd);
 
     constexpr float turn = townEast - 2;
-    constexpr Vec2 corners[] = {{west, -end},          {west, end},
-                                {turn, end},           {turn, hillsEnd}, // clockwise
-                                {hillsEast, hillsEnd}, {hillsEast, -hillsEnd},
-                                {turn, -hillsEnd},     {turn, -end}};
+    constexpr Vec2 corners[] = {
+        {hedgeWest, -hedgeEnd}, {hedgeWest, hedgeEnd},  {turn, hedgeEnd},  {turn, hillsEnd}, // clockwise
+        {hillsEast, hillsEnd},  {hillsEast, -hillsEnd}, {turn, -hillsEnd}, {turn, -hedgeEnd}};
     Dice dice(44);
     for (size_t i = 0; i < std::size(corners); ++i) {
         const Vec2 from = corners[i], to = corners[(i + 1) % std::size(corners)];

@@ -58,7 +58,7 @@ private:
     const StreetMap::Road& road;
 };
 
-float Steepness(Vec3 normal) { return Clamp01((0.93f - normal.y) * 7); } // 1: bare earth
+float Steepness(Vec3 normal) { return Clamp01((0.93f - normal.y) * 7); }                              // 1: bare earth
 float Hilliness(Vec3 p) { return std::min({p.x - west, east - p.x, p.z - south, north - p.z}) / 45; } // 0: meadow
 bool IsShore(Vec3 p) { return p.y < 0.2f && p.x > west + 20; }
 
@@ -69,7 +69,7 @@ void ColourGround(Mesh& mesh)
     for (size_t i = 0; i < points.size(); ++i) {
         const Vec3 p = points[i];
         const float dry = Noise(p.x / 37, p.z / 41), steep = Steepness(normals[i]);
-        const Colour meadow = Lerp(Colour{0.40f, 0.52f, 0.25f, 1}, Colour{0.56f, 0.58f, 0.32f, 1}, dry * 1.4f - 0.3f);
+        const Colour meadow = Lerp(Colour{0.38f, 0.48f, 0.24f, 1}, Colour{0.54f, 0.54f, 0.32f, 1}, dry * 1.4f - 0.3f);
         Colour c = Lerp(meadow, Colour{0.55f, 0.51f, 0.45f, 1}, steep);
         if (IsShore(p)) c = Lerp(c, Colour{0.62f, 0.57f, 0.45f, 1}, 0.7f);
         colours.push_back(Lerp(palette::grass, c, Hilliness(p)));
@@ -120,8 +120,9 @@ void BuildTerrain(const HillShape& terrain, Ref<Node> parent)
                 }
             MeshBuilder mesh;
             mesh.Triangles(corners, 60);
-            AddMesh(parent, "Hill", mesh);
-            ColourGround(*parent->Child(parent->ChildCount() - 1)->Get<Model>()->mesh.Pointer());
+            const Ref<Model> hill = AddMesh(parent, "Hill", mesh);
+            hill->materials = {surfaces::Grass()};
+            ColourGround(*hill->mesh);
         }
     constexpr Vec3 corner{west, 0, south};
     const Ref<Node> hills = NewNode("Hills", parent);
@@ -261,7 +262,7 @@ void BuildMeadows(Ref<Node> parent)
     const auto field = [&](float x0, float z0, float x1, float z1) { // each on its own: near things are drawn first
         mesh.colour = palette::grass;
         mesh.At({(x0 + x1) / 2, 0, (z0 + z1) / 2}).Plane({x1 - x0, z1 - z0}, 4, 4);
-        AddMesh(parent, "Meadow", mesh);
+        AddMesh(parent, "Meadow", mesh)->materials = {surfaces::Grass()};
     };
     field(-far, -far, townWest, far), field(townWest, -far, west, -townEnd), field(townWest, townEnd, west, far);
     field(townEast, -townEnd, west, townEnd);
