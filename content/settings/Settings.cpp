@@ -13,6 +13,7 @@ static void NameLayers()
     NameLayer(10, "VOKA_DetachablePart");
     NameLayer(11, "VOKA_Prop");
     NameLayer(12, "VOKA_Obstacle");
+    NameLayer(21, "Slim things");
     NameLayer(19, "NIVO_TrafficVehicle");
     NameLayer(20, "NIVO_TrafficLight");
 }

@@ -1,3 +1,4 @@
+#include "content/places/SlimThings.h"
 #include "content/places/town/BlockUses.h"
 #include "content/places/town/Greenery.h"
 #include "content/places/town/TownMesh.h"
@@ -46,7 +47,9 @@ void BuildPark(const BlockSite& site)
             continue;
         }
         const TreeKind kinds[] = {TreeKind::Round, TreeKind::Round, TreeKind::Tall, TreeKind::Fir};
-        AddTree(mesh, dice.Pick(kinds), at, dice.Range(7.f, 14.f), dice);
-        site.AddBox(at + Vec3{0, 1.5f, 0}, {0.5f, 3, 0.5f});
+        const TreeKind kind = dice.Pick(kinds);
+        const float height = dice.Range(7.f, 14.f);
+        AddTree(mesh, kind, at, height, dice);
+        AddTreeCollider(site.node, at, height);
     }
 }

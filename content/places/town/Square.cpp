@@ -1,3 +1,4 @@
+#include "content/places/SlimThings.h"
 #include "content/places/town/BlockUses.h"
 #include "content/places/town/Greenery.h"
 #include "content/places/town/StreetThings.h"
@@ -94,9 +95,9 @@ void BuildSquare(const BlockSite& site)
         const Vec3 out = way((float(i / 2 * 2) + (i % 2 ? 1.2f : 0.8f)) * 15);
         if (i / 2 % 3 == 0 || out.x > 0.75f) continue; // there stands the church
         const Vec3 at = middle + out * 31;
-        AddTree(site.mesh, TreeKind::Round, at, site.dice.Range(7.f, 8.5f), site.dice);
-        site.AddBox(at + Vec3{0, 1.5f, 0}, {0.4f, 3, 0.4f});
-        site.AddBox(at + Vec3{0, 5.3f, 0}, {4, 3.6f, 4});
+        const float height = site.dice.Range(7.f, 8.5f);
+        AddTree(site.mesh, TreeKind::Round, at, height, site.dice);
+        AddTreeCollider(site.node, at, height);
     }
     for (const float z : {0.12f, 0.88f}) {
         AddPosterColumn(site.mesh, site.At(0.62f, z));

@@ -1,4 +1,5 @@
 #include "content/places/town/TrafficLights.h"
+#include "content/places/SlimThings.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/TownMesh.h"
 #include "content/surfaces/Surfaces.h"
@@ -76,7 +77,7 @@ void BuildTrafficLight(Node& root)
     light->triggerCollider->trigger = true;
 
     const Ref<BoxCollider> post = NewNode("Post", &root)->Add<BoxCollider>();
-    post->node->Add<NIVO_SetLayer>(); // the light moves all below it to the layer that cars stop for: back from there
+    post->node->Add<NIVO_SetLayer>()->layerName = slimLayer; // the light moves all below it to the one that stops cars
     post->centre = {0, 1.8f, 0}, post->size = {0.16f, 3.6f, 0.16f};
 }
 
@@ -93,7 +94,8 @@ void AddTrafficLight(Ref<Node> parent, const StreetMap::Road& road, const Street
         Instantiate(LoadAsset<Node>("Traffic_Light"), foot, LookAlong(Vec3{arm.way.x, 0, arm.way.z} * -1.f), parent);
     const Ref<NIVO_TrafficLight> light = whole->InTree<NIVO_TrafficLight>();
     const float lanes = road.half - road.plan->parking;
-    light->triggerCollider->node->SetPosition(behind.at + behind.right * (side * (lanes + clear) / 2) + Vec3{0, 0.9f, 0});
+    light->triggerCollider->node->SetPosition(behind.at + behind.right * (side * (lanes + clear) / 2) +
+                                              Vec3{0, 0.9f, 0});
     light->triggerCollider->size = {lanes - clear, 8, 0.3f}; // seen from a slope too
     light->timer = otherPhase ? (red + green + yellow) / 2 : 0;
     whole->EachInTree<Renderer>(Which::All, [&](Renderer& part) { hidden.Add(&part, 170); });
@@ -108,9 +110,8 @@ void BuildTrafficLights(const StreetMap& map, Daytime time, Ref<HiddenThings> hi
 {
     const Ref<Node> lights = NewNode("Traffic lights"); // not below the town, which takes its meshes with it
     for (const StreetMap::Junction& junction : map.junctions) {
-        const bool busy = std::any_of(junction.arms.begin(), junction.arms.end(), [&](auto& arm) {
-                              return map.roads[arm.road].plan->lanesForward > 1;
-                          });
+        const bool busy = std::any_of(junction.arms.begin(), junction.arms.end(),
+                                      [&](auto& arm) { return map.roads[arm.road].plan->lanesForward > 1; });
         if (!busy) continue;
         for (const StreetMap::Junction::Arm& arm : junction.arms) { // those who face each other go together
             const bool crossing = std::fabs(Dot(arm.way, junction.arms[0].way)) < 0.7f;

@@ -159,7 +159,7 @@ TEST_F(TownTraffic, ACarWaitsBehindThePlayerAtARedLight)
     registry->spawner->maximumActiveVehicles = 0;
     const Ref<NIVO_TrafficLight> light = Any<NIVO_TrafficLight>();
     light->redTimer = 1000;
-    EXPECT_EQ(light->node->ChildNamed("Post")->layer, 0) << "else it would be a red light for ever";
+    EXPECT_NE(light->node->ChildNamed("Post")->layer, LayerNamed("NIVO_TrafficLight")) << "else it would be a red light for ever";
     const Node& line = *light->triggerCollider->node;
     const auto before = [&](float metres) { return line.PointToWorld({-1.7f, -0.4f, -metres}); };
     const Ref<VOKA_CarController> player =
