@@ -11,7 +11,7 @@ const BoxyCar BoxyCar::Bus{"Bus", 9.6f, 2.45f, 2.95f, 0, 0.18f, 1.15f, true, 3.1
 const BoxyCar BoxyCar::Lorry{"Lorry", 6.6f, 2.2f, 2.7f, 0, 0.22f, 1.25f, false, 2.2f, -1.9f, 0.42f};
 
 namespace {
-constexpr Colour white{1, 1, 1, 1}, glass{0.27f, 0.35f, 0.43f, 1}, black{0.10f, 0.10f, 0.11f, 1},
+constexpr Colour white{1, 1, 1, 1}, glass{0.15f, 0.18f, 0.21f, 1}, black{0.10f, 0.10f, 0.11f, 1},
     lens{0.86f, 0.88f, 0.92f, 1}, red{0.72f, 0.08f, 0.07f, 1}, amber{0.85f, 0.42f, 0.08f, 1};
 
 struct Builder {
@@ -24,8 +24,10 @@ struct Builder {
         AddArches();
         AddLamps();
         AddFace();
-        if (car.glassSides) AddBusTrim();
-        else AddSideTrim();
+        if (car.glassSides)
+            AddBusTrim();
+        else
+            AddSideTrim();
         return mesh.Build(car.name);
     }
 

@@ -25,8 +25,8 @@ constexpr Plan frontLamps[] = {
     {"High beam", LampType::Headlight_HighBeam, -1, warmWhite, 0.9f, 95, 44, 0, 1.3f},
 };
 constexpr Plan rearLamps[] = {
-    {"Tail lamp", LampType::Taillight, BodyMeshes::TailLeft, redLight, 0.5f, 3, 165, 1.6f, 0.35f},
-    {"Brake lamp", LampType::Brakelight, BodyMeshes::BrakeLeft, redLight, 1, 6, 165, 1.9f, 0.6f},
+    {"Tail lamp", LampType::Taillight, BodyMeshes::TailLeft, redLight, 0.5f, 3, 165, 1.1f, 0.35f},
+    {"Brake lamp", LampType::Brakelight, BodyMeshes::BrakeLeft, redLight, 1, 6, 165, 1.3f, 0.6f},
 };
 
 Ref<VOKA_Light> AddLamp(Node& group, const Plan& plan, const char* side, Vec3 place, float yaw, Ref<Model> glass,
@@ -50,7 +50,7 @@ Ref<VOKA_Light> AddLamp(Node& group, const Plan& plan, const char* side, Vec3 pl
     lamp->lightType = plan.type;
     lamp->intensity = plan.intensity;
     lamp->flareBrightness = plan.range > 20 ? 4 : 2; // headlights dazzle
-    lamp->breakPoint = 65; // at 50 km/h the nearer ones go out
+    lamp->breakPoint = 65;                           // at 50 km/h the nearer ones go out
     if (part >= 0) {
         lamp->emissiveRenderer = glass;
         lamp->emissiveMaterialIndex = part;

@@ -30,7 +30,7 @@ void AddStudioLight()
     look->clouds = 0.5f;
     look->ambientSky = {0.5f, 0.51f, 0.56f, 1};
     look->ambientGround = {0.36f, 0.33f, 0.31f, 1};
-    look->reflections = 1.5f;
+    look->reflections = 0.9f;
     look->fogDistance = 0;
     ceiling->SetAngles({76, 30, 0});
     const Ref<Light> light = ceiling->Add<Light>();
@@ -40,8 +40,7 @@ void AddStudioLight()
     light->shadows = true;
 
     const std::pair<Vec3, Colour> spots[] = {{{-5, 3.6f, -4.5f}, {1, 0.93f, 0.84f, 1}},
-                                             {{5.5f, 3.4f, -3}, {0.8f, 0.88f, 1, 1}},
-                                             {{0.5f, 3.6f, 6.5f}, {1, 0.86f, 0.72f, 1}}};
+                                             {{5.5f, 3.4f, -3}, {0.8f, 0.88f, 1, 1}}}; // with its two beams, four lamps
     for (const auto& [place, colour] : spots) {
         const Ref<Light> spot = NewNode("Spot")->Add<Light>();
         spot->node->SetPosition(place);
@@ -51,6 +50,7 @@ void AddStudioLight()
         spot->intensity = 0.85f;
         spot->range = 24;
         spot->spotAngle = 62;
+        spot->mode = LightMode::PerPixel; // like the car's own: no panel may go without
         spot->node->Add<Flare>()->colour = colour;
         spot->node->Add<TARV_LensFlare>();
     }
