@@ -14,15 +14,12 @@ constexpr const char* help = "The room service of Open City.\n\n"
                              "                      \"*\" = all addresses: anybody who reaches the port can play\n"
                              "  --port N            UDP port, 5055 without it; 0 = any free one\n"
                              "  --max-users N       no more players than this\n"
-                             "  --per-address N     no more of them from one address, 16 without it; a school or a café,\n"
-                             "                      whose players share one, may need more\n"
                              "  --application ID    only games with this id (may be given several times)\n"
                              "  --help              this text\n";
 
 struct ServerOptions {
     std::string listen = "127.0.0.1";
     int port = usualServicePort;
-    int perAddress = EnetServer::usualPlaces;
     ServiceSettings service;
 };
 
@@ -37,7 +34,6 @@ bool ReadOption(std::string_view name, const std::string& value, ServerOptions& 
     if (name == "--listen") return !(options.listen = value).empty();
     if (name == "--port") return ReadNumber(value, 0, 65535, options.port);
     if (name == "--max-users") return ReadNumber(value, 1, 1000, options.service.maxUsers);
-    if (name == "--per-address") return ReadNumber(value, 1, EnetServer::places, options.perAddress);
     if (name == "--application") return IsApplicationId(value) && options.service.applications.insert(value).second;
     return false;
 }
@@ -63,7 +59,7 @@ int main(int count, char** words)
     RoomService service(options.service);
     EnetServer server(service);
     std::string error;
-    if (!server.Open(options.listen, uint16_t(options.port), error, options.perAddress))
+    if (!server.Open(options.listen, uint16_t(options.port), error))
         return std::fprintf(stderr, "%s\n", error.c_str()), 1;
     Say("listening on " + options.listen + ":" + std::to_string(server.Port()));
     Application::QuitOnSignals();

@@ -47,16 +47,17 @@ void BuildCarScene()
     }
 
     const Ref<Node> eye = NewNode("Camera");
-    eye->tag = "MainCamera";
-    const Ref<Camera> lens = eye->Add<Camera>();
-    lens->fieldOfView = 40;
-    lens->farPlane = 2500;
-    lens->antiAliasing = AntiAliasing::Fxaa;
-    eye->Add<Listener>();
-    eye->Add<PostEffects>();
-    const Ref<VOKA_ShowroomCamera> camera = eye->Add<VOKA_ShowroomCamera>();
-    camera->target = middle;
-    camera->distance = 21; // the whole row, also beside a menu
-    camera->orbitX = 150;
-    camera->orbitY = 8;
+    const Ref<Node> lens = NewNode("Lens", eye); // turned aside, it keeps the cars clear of a menu
+    lens->tag = "MainCamera";
+    const Ref<Camera> camera = lens->Add<Camera>();
+    camera->fieldOfView = 40;
+    camera->farPlane = 2500;
+    camera->antiAliasing = AntiAliasing::Fxaa;
+    lens->Add<Listener>();
+    lens->Add<PostEffects>();
+    const Ref<VOKA_ShowroomCamera> orbit = eye->Add<VOKA_ShowroomCamera>();
+    orbit->target = middle;
+    orbit->distance = 21;
+    orbit->orbitX = 150;
+    orbit->orbitY = 8;
 }

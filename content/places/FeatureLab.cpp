@@ -23,8 +23,10 @@
 static Ref<VOKA_FeatureLab> AddFeatureLab()
 {
     const Ref<Canvas> canvas = NewCanvas("Feature lab");
-    canvas->order = 50;                   // over the dashboard
-    canvas->referenceSize = {1920, 1080}; // wide enough for panel and bar
+    canvas->order = 50; // over the dashboard
+    canvas->referenceSize = {1920, 1080};
+    canvas->leastSize = {1430, 804}; // wide enough for panel and bar
+    canvas->leastScale = 0.86f;
     AddScreenPart(canvas->node, ScreenRole::Readout);
     const Ref<VOKA_FeatureLab> lab = canvas->node->Add<VOKA_FeatureLab>();
     const Ref<VOKA_FeatureLabUI> ui = canvas->node->Add<VOKA_FeatureLabUI>();
@@ -48,7 +50,7 @@ static void MakeRoomOnTheScreen()
     telemetry->SetActive(false);
     for (int i = 0; i < telemetry->ChildCount(); ++i) {
         UiRect& part = *UiRect::Of(*telemetry->Child(i));
-        part.SetAnchoredPosition(part.AnchoredPosition() + Vec2{480, 128});
+        part.SetAnchoredPosition(part.AnchoredPosition() + Vec2{540, 128});
     }
 }
 

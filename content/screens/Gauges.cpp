@@ -210,7 +210,7 @@ static void AddStatus(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent, bool
     const Ref<Image> panel = NewPanel("Status", parent);
     panel->SetColour(screenShade);
     panel->catchesPointer = false;
-    Place(panel->Rect(), {0, 0}, {0, 10}, {214, withDamageBar ? 138.f : 112.f});
+    Place(panel->Rect(), {0, 0}, {}, {214, withDamageBar ? 138.f : 112.f});
     const float top = withDamageBar ? 44 : 31; // from the middle
     dashboard.absIndicator = AddLamp(panel->node, "ABS", -62, top);
     dashboard.espIndicator = AddLamp(panel->node, "ESP", 0, top);

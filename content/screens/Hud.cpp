@@ -62,8 +62,8 @@ void AddReplayHint(Ref<Node> root, Ref<Node> parent, HudKind kind)
     const Ref<VOKA_UI_ReplayDemoHint> hint = root->Add<VOKA_UI_ReplayDemoHint>();
     hint->statusText = text;
     if (kind != HudKind::Alone) return; // the game has lessons of its own
-    const Ref<PlainText> key = NewLabel("Replay key", parent, "P: replay", {}, 17, looks::text);
-    Place(key->Rect(), {0.5f, 0}, {0, 3}, {200, 21});
+    const Ref<Image> key = NewShade("Replay key", parent, {0.5f, 0}, {0, 6}, {104, 28});
+    NewLabel("Text", key->node, "P: replay", {}, 17, looks::text)->Rect().Fill();
     hint->hintRoot = key->node;
 }
 

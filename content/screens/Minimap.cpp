@@ -2,12 +2,14 @@
 #include "content/screens/Pieces.h"
 #include "engine/core/Application.h"
 #include "engine/core/Assets.h"
+#include "engine/math/Rotation.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 #include "engine/render/Texture.h"
 #include "engine/ui/ScreenOwner.h"
 #include "engine/ui/UiPainter.h"
+#include "game/core/TARV.h"
 #include "game/ui/TARV_MinimapItem.h"
 #include "game/ui/TARV_MinimapManager.h"
 #include "game/ui/TARV_Minimap_Camera.h"
@@ -21,7 +23,7 @@ constexpr float ahead = 40;  // m of that which the player sees more in front th
 
 constexpr Vec2 house[] = {{0, 1}, {1, 0.1f}, {0.7f, 0.1f}, {0.7f, -0.8f}, {-0.7f, -0.8f}, {-0.7f, 0.1f}, {-1, 0.1f}};
 constexpr Vec2 diamond[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}};
-constexpr Vec2 cross[] = {{-0.33f, 1},  {0.33f, 1},   {0.33f, 0.33f},  {1, 0.33f},   {1, -0.33f},  {0.33f, -0.33f},
+constexpr Vec2 cross[] = {{-0.33f, 1}, {0.33f, 1},   {0.33f, 0.33f},   {1, 0.33f},   {1, -0.33f}, {0.33f, -0.33f},
                           {0.33f, -1}, {-0.33f, -1}, {-0.33f, -0.33f}, {-1, -0.33f}, {-1, 0.33f}, {-0.33f, 0.33f}};
 
 std::vector<Vec2> Disc()
@@ -52,11 +54,50 @@ Ref<Model> AddSignShape(Ref<Node> item, std::span<const Vec2> outline, float siz
     return AddMapShape("Shape", item, shape, "TARV_MinimapItem");
 }
 
-void BuildVehicleSign(Node& root, float size, Colour colour)
+// A sign with a top keeps it there while the map turns.
+class StaysUpright : public Component {
+public:
+    void AfterFrame() override
+    {
+        const Ref<TARV_MinimapManager> map = TARV_MinimapManager::Instance();
+        const Ref<TARV_Minimap_Camera> camera = map ? map->MinimapCamera() : Ref<TARV_Minimap_Camera>();
+        if (camera) node->SetRotation(Euler(0, HeadingDegrees(camera->node->Up()), 0));
+    }
+
+    FIELDS(Component)
+};
+
+// Other players are not taken for rivals or a suspect.
+class ColourByDriver : public Component {
+public:
+    Ref<Renderer> shape;
+
+    void Frame() override
+    {
+        constexpr Colour player{0.62f, 0.95f, 0.35f, 1}, other{1, 0.45f, 0.35f, 1};
+        shape->block.Set("_BaseColor", TARV::IsClientCar(node->Get<TARV_MinimapItem>()->root) ? player : other);
+    }
+
+    FIELDS(Component, shape)
+};
+
+Ref<Model> BuildVehicleSign(Node& root, float size, Colour colour)
 {
     root.layer = LayerNamed("TARV_MinimapItem");
     root.Add<TARV_MinimapItem>();
-    AddSignShape(&root, Disc(), size, colour);
+    return AddSignShape(&root, Disc(), size, colour);
+}
+
+void BuildCarSign(Node& root)
+{
+    const Ref<Model> shape = BuildVehicleSign(root, 5, {1, 1, 1, 1});
+    root.Add<ColourByDriver>()->shape = shape;
+}
+
+Ref<Model> Upright(Ref<Model> sign)
+{
+    sign->node->Add<StaysUpright>();
+    return sign;
 }
 
 void BuildCamera(Node& root)
@@ -127,7 +168,7 @@ void OfferMinimapPieces()
 {
     OfferTemplate("Minimap camera", BuildCamera);
     OfferTemplate("Player on the map", [](Node& root) { BuildVehicleSign(root, 7, {1, 1, 1, 1}); });
-    OfferTemplate("Car on the map", [](Node& root) { BuildVehicleSign(root, 5, {1, 0.45f, 0.35f, 1}); });
+    OfferTemplate("Car on the map", BuildCarSign);
     OfferTemplate("Police on the map", [](Node& root) { BuildVehicleSign(root, 6, {0.3f, 0.55f, 1, 1}); });
 }
 
@@ -137,11 +178,16 @@ Ref<Model> AddMapSign(Ref<Node> place, MapSign kind)
     item->SetRoot(place);
     item->offset.y = kind == MapSign::Gate ? 22 : 20; // m; below vehicles
     switch (kind) {
-    case MapSign::Mission: return AddSignShape(item->node, Disc(), 8, looks::accent);
-    case MapSign::Gate: return AddSignShape(item->node, Disc(), 6, {1, 1, 1, 1});
-    case MapSign::Online: return AddSignShape(item->node, diamond, 9, {0.2f, 0.75f, 1, 1}); // a blue disc is police
-    case MapSign::Repair: return AddSignShape(item->node, cross, 7, looks::good);
-    case MapSign::Garage: return AddSignShape(item->node, house, 8, {0.75f, 0.5f, 1, 1});
+    case MapSign::Mission:
+        return AddSignShape(item->node, Disc(), 8, looks::accent);
+    case MapSign::Gate:
+        return AddSignShape(item->node, Disc(), 6, {1, 1, 1, 1});
+    case MapSign::Online:
+        return AddSignShape(item->node, diamond, 9, {0.2f, 0.75f, 1, 1}); // a blue disc is police
+    case MapSign::Repair:
+        return Upright(AddSignShape(item->node, cross, 7, looks::good));
+    case MapSign::Garage:
+        return Upright(AddSignShape(item->node, house, 8, {0.75f, 0.5f, 1, 1}));
     }
     return {};
 }
@@ -154,8 +200,10 @@ void AddMinimap(Ref<Node> screen)
     manager->positionOffset = {0, ahead, 0};
 
     const Ref<UiRect> frame = NewRect("Map", screen);
-    if (Application::phone) Place(*frame, {0, 1}, {hudMargin, -104}, {size, size});
-    else Place(*frame, {0, 0}, {hudMargin, hudMargin}, {size, size});
+    if (Application::phone)
+        Place(*frame, {0, 1}, {hudMargin, -104}, {size, size});
+    else
+        Place(*frame, {0, 0}, {hudMargin, hudMargin}, {size, size});
     const Ref<RoundPicture> picture = NewRect("Picture", frame->node)->node->Add<RoundPicture>();
     picture->Rect().Fill(rim / 2);
     picture->catchesPointer = false;

@@ -119,15 +119,33 @@ void AddMainPage(Menu& menu, Ref<Node> screen)
     menu.loadingPanel = Section("Loading", page);
     menu.loadingText = Line("Words", menu.loadingPanel, "");
 }
+class PlateForText : public Component { // as wide as what stands on it
+public:
+    Ref<TextGraphic> text;
+
+    void AfterFrame() override
+    {
+        if (text->GetText() == measured) return;
+        measured = text->GetText();
+        UiRect::Of(*node)->SetSizeDelta({text->PreferredWidth() + 44, 26});
+    }
+
+    FIELDS(Component, text)
+
+private:
+    std::string measured;
+};
+
 void BuildNameTag(Node& root)
 {
-    root.Add<UiRect>()->SetSizeDelta({340, 30});
+    root.Add<UiRect>()->SetSizeDelta({200, 26});
     root.Add<UiGroup>()->blocksPointer = false;
     const Ref<Image> shade = NewImage("Shade", &root, screenShade);
     shade->SetRadius(looks::radius);
     shade->Rect().Fill();
     const Ref<PlainText> words = NewText("Words", &root, "", looks::small, looks::text, Align::Middle);
     words->Rect().Fill();
+    root.Add<PlateForText>()->text = words;
     const Ref<Image> mark = NewImage("MissionIndicator", &root);
     mark->SetRadius(5);
     Place(mark->Rect(), {1, 0.5f}, {-10, 0}, {10, 10});

@@ -11,7 +11,7 @@
 #include "game/ui/TARV_UI_Manager.h"
 
 namespace {
-constexpr float width = 340, lineHeight = 40, endButton = 76;
+constexpr float columnWidth = 340, lineHeight = 40, endButton = 76;
 
 void LayInRow(Ref<Node> node, float spacing, float margin) // each part as wide as it asks
 {
@@ -43,7 +43,7 @@ void AddBadge(Node& root, Ref<Node> column)
     SetWidth(NewRect("Margin", badge->badge)->node, 4);
     badge->words = NewText("Name", badge->badge, "", looks::small);
     badge->words->SetWraps(false);
-    SetWidth(badge->words->node, width - endButton - 20);
+    SetWidth(badge->words->node, columnWidth - endButton - 20);
     root.Get<TARV_UI_MultiplayerPanel>()->leaveRoomButton = EndButton("Leave room", badge->badge, "Leave");
     badge->badge->SetActive(false);
 }
@@ -56,7 +56,7 @@ void AddChat(Node& root, Ref<Node> column)
     chat->inputPanel = ShadedRow("Input", node);
     chat->inputField =
         NewTextField("Chat field", chat->inputPanel, Application::phone ? "Chat" : "Enter: chat, Tab: players");
-    SetWidth(chat->inputField->node, width - endButton - 12);
+    SetWidth(chat->inputField->node, columnWidth - endButton - 12);
     chat->sendButton = EndButton("Send", chat->inputPanel, "Send");
     chat->messageContainer = NewRect("Lines", node)->node;
     AddStack(chat->messageContainer, Axis::Vertical, 2);
@@ -120,8 +120,10 @@ void AddRoomHud(Ref<Node> root, Ref<Node> screen)
 {
     const Ref<Node> layer = NewLayer("In a room", screen, ScreenRole::Hud);
     const Ref<UiRect> column = NewRect("Room and chat", layer);
-    if (Application::phone) Place(*column, {0, 1}, {hudMargin, -312}, {width, 0}); // grows down from the map
-    else Place(*column, {0, 0}, {hudMargin, 262}, {width, 0});                     // grows up from it
+    if (Application::phone)
+        Place(*column, {0, 1}, {hudMargin, -312}, {columnWidth, 0}); // grows down from the map
+    else
+        Place(*column, {0, 0}, {hudMargin, 262}, {columnWidth, 0}); // grows up from it
     AddStack(column->node, Axis::Vertical, 4);
     column->node->Add<FitHeight>();
     AddBadge(*root, column->node);

@@ -12,7 +12,6 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
-#include <utility>
 
 #include <dlfcn.h>
 
@@ -32,7 +31,7 @@ struct Player {
     float timeLeft = 0;   // s, of one that was given back
     bool fadesIn = false; // silent in its first frame
     Sound last;           // what the library was told
-    Clip* clip = nullptr;
+    const Clip* clip = nullptr;
 };
 
 struct Library {
@@ -89,22 +88,12 @@ bool Begin(ALCdevice* device, const ALCint* attributes)
     return true;
 }
 
-// Songs are large and seldom come back soon.
-void DropSong(Clip& clip)
-{
-    constexpr float song = 30; // s, from then on
-    if (clip.Length() < song || clip.deviceCopy.opening != openings) return;
-    if (std::ranges::any_of(library.players, [&](const Player& player) { return player.clip == &clip; })) return;
-    for (unsigned& buffer : clip.deviceCopy.buffers)
-        if (buffer) alDeleteBuffers(1, &buffer), buffer = 0;
-}
-
 void Free(Player& player)
 {
     alSourceStop(player.source);
     alSourcei(player.source, AL_BUFFER, 0);
     player.state = State::Free;
-    if (Clip* clip = std::exchange(player.clip, nullptr)) DropSong(*clip);
+    player.clip = nullptr;
 }
 
 // A free player, else the one that was given back first.
@@ -137,7 +126,6 @@ ALuint Buffer(Clip& clip, bool inWorld)
         alBufferData(buffer, stereo ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples.data(),
                      ALsizei(samples.size_bytes()), clip.Rate());
     }
-    clip.GiveBackSamples();
     return buffer;
 }
 

@@ -104,39 +104,27 @@ static PropValue TakeProp(ByteReader& in)
     }
 }
 
-static bool IsFinite(const PropValue& value)
-{
-    const auto* single = std::get_if<float>(&value);
-    const auto* wide = std::get_if<double>(&value);
-    return (!single || std::isfinite(*single)) && (!wide || std::isfinite(*wide));
-}
-
-void DropNotFinite(PropMap& props)
-{
-    std::erase_if(props, [](const auto& entry) { return !IsFinite(entry.second); });
-}
-
 PropMap TakeProps(ByteReader& in)
 {
     PropMap props;
     for (int left = in.Read<uint16_t>(); left > 0; --left) {
         std::string key = TakeText(in, 256);
         PropValue value = TakeProp(in);
-        if (IsFinite(value)) props.insert_or_assign(std::move(key), std::move(value));
+        const auto* single = std::get_if<float>(&value);
+        const auto* wide = std::get_if<double>(&value);
+        if ((single && !std::isfinite(*single)) || (wide && !std::isfinite(*wide))) continue;
+        props.insert_or_assign(std::move(key), std::move(value));
     }
     return props;
-}
-
-static size_t SizeOf(const PropMap::value_type& entry)
-{
-    const auto* text = std::get_if<std::string>(&entry.second);
-    return entry.first.size() + 13 + (text ? text->size() : 0);
 }
 
 size_t SizeOf(const PropMap& props)
 {
     size_t size = 0;
-    for (const auto& entry : props) size += SizeOf(entry);
+    for (const auto& [key, value] : props) {
+        const auto* text = std::get_if<std::string>(&value);
+        size += key.size() + 13 + (text ? text->size() : 0);
+    }
     return size;
 }
 
@@ -145,17 +133,4 @@ void Merge(PropMap& into, const PropMap& changes)
     for (const auto& [key, value] : changes)
         if (std::holds_alternative<std::monostate>(value)) into.erase(key);
         else into.insert_or_assign(key, value);
-}
-
-bool MergeWithin(size_t most, PropMap& into, size_t& size, const PropMap& changes)
-{
-    size_t merged = size;
-    for (const auto& entry : changes) {
-        if (const auto old = into.find(entry.first); old != into.end()) merged -= SizeOf(*old);
-        if (!std::holds_alternative<std::monostate>(entry.second)) merged += SizeOf(entry);
-    }
-    if (merged > most) return false;
-    Merge(into, changes);
-    size = merged;
-    return true;
 }

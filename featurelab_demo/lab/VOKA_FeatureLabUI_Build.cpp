@@ -1,6 +1,7 @@
 #include "engine/core/Node.h"
 #include "engine/ui/ScreenPart.h"
 #include "engine/ui/UiGroup.h"
+#include "featurelab_demo/lab/BesideLabPanel.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
 
 using UI = VOKA_FeatureLabUIFactory;
@@ -101,6 +102,7 @@ void VOKA_FeatureLabUI::BuildOverlays()
     SelectorBarRoot = UI::Rect("SelectorBar", node);
     UI::SetPoint(*SelectorBarRoot, {0.5f, 0}, {900, 96}, {0, 110});
     AddScreenPart(SelectorBarRoot->node, ScreenRole::Hud); // the replay's controls stand in its place
+    SelectorBarRoot->node->Add<BesideLabPanel>()->lab = this;
 }
 
 void VOKA_FeatureLabUI::BuildRow(const VOKA_FeatureLabEntry& entry)

@@ -69,7 +69,7 @@ void TARV_DebugConsole::RefreshText()
     std::string text;
     for (const ConsoleMessage& line : messages)
         text += Format("<color=grey>[{0}]</color> <color={1}>{2}</color>\n", line.timestamp, ColourOf(line.logType),
-                       Literal(line.message)); // it may hold other players' words
+                       line.message);
     consoleText->SetText(text);
     if (autoScroll && scrollRect) Run(ScrollToNewest());
 }

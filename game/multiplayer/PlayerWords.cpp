@@ -1,5 +1,4 @@
 #include "game/multiplayer/PlayerWords.h"
-#include "engine/ui/TextGraphic.h"
 
 std::string Trimmed(std::string_view text)
 {
@@ -17,5 +16,3 @@ std::string OneLine(std::string_view text, int characters)
     }
     return line;
 }
-
-std::string Shown(std::string_view text, int characters) { return Literal(OneLine(text, characters)); }

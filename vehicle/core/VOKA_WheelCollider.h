@@ -162,7 +162,6 @@ private:
     void LaySkidMark();
     void UpdateTemperature();
     void PlaySkidSound();
-    int StartOfSkid(const Source& source) const;
     void CreateSkidSource();
     void SilenceSkidSource();
 

@@ -60,5 +60,6 @@ void OfferDemos()
 void BuildDemoMenu()
 {
     BuildCarScene();
+    NodeNamed("Lens")->SetLocalAngles({0, -9, 0}); // the menu takes the left
     AddDemoMenu();
 }

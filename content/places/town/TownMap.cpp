@@ -1,19 +1,27 @@
 #include "content/places/town/TownMap.h"
 #include "content/places/town/StreetMap.h"
 #include "content/screens/Minimap.h"
+#include "engine/core/Node.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/MeshBuilder.h"
 
 namespace {
-constexpr Colour street{0.58f, 0.61f, 0.67f, 1}, pavement{0.27f, 0.29f, 0.33f, 1};
-enum Layer { ground, pavements, streets }; // m, one above the other
+constexpr Colour street{0.66f, 0.69f, 0.74f, 1}, pavement{0.25f, 0.27f, 0.31f, 1}, house{0.34f, 0.37f, 0.43f, 1};
+enum Layer { ground, houses, pavements, streets }; // m, one above the other
 
 Colour Look(TownPlan::Use use)
 {
     switch (use) {
-    case TownPlan::Use::Square: return {0.36f, 0.33f, 0.28f, 1};
-    case TownPlan::Use::Park: return {0.16f, 0.33f, 0.2f, 1};
-    case TownPlan::Use::Yard: return {0.3f, 0.26f, 0.22f, 1};
-    default: return {0.19f, 0.21f, 0.25f, 1};
+    case TownPlan::Use::Square:
+        return {0.44f, 0.40f, 0.33f, 1};
+    case TownPlan::Use::Park:
+        return {0.17f, 0.38f, 0.22f, 1};
+    case TownPlan::Use::Yard:
+        return {0.33f, 0.29f, 0.25f, 1};
+    case TownPlan::Use::Houses:
+        return {0.17f, 0.25f, 0.20f, 1}; // green courtyards
+    default:
+        return {0.20f, 0.22f, 0.26f, 1};
     }
 }
 
@@ -59,6 +67,14 @@ public:
         for (size_t i = 0; i < outline.size(); ++i)
             Triangle(block.Centre(), outline[i], outline[(i + 1) % outline.size()], ground, Look(block.use));
     }
+    void AddHouse(const BoxCollider& walls)
+    {
+        const auto corner = [&](float x, float z) {
+            return walls.node->PointToWorld(walls.centre + Vec3{walls.size.x * x, 0, walls.size.z * z} * 0.5f);
+        };
+        const Vec3 a = corner(-1, -1), b = corner(-1, 1), c = corner(1, 1), d = corner(1, -1);
+        Triangle(a, b, c, houses, house), Triangle(a, c, d, houses, house);
+    }
 
     MeshBuilder mesh;
 };
@@ -69,6 +85,7 @@ void BuildTownMap(const StreetMap& map, Ref<Node> town)
     FlatMap flat;
     for (const StreetMap::Block& block : map.blocks)
         if (!block.Open()) flat.AddBlock(block);
+    town->ChildNamed("Houses")->EachInTree<BoxCollider>(Which::All, [&](BoxCollider& box) { flat.AddHouse(box); });
     for (const StreetMap::Road& road : map.roads) flat.AddRoad(road);
     for (const StreetMap::Junction& junction : map.junctions) flat.AddJunction(junction);
     AddMapShape("Map", town, flat.mesh, "TARV_Map");

@@ -73,7 +73,7 @@ Ref<Button> AddBackButton(Ref<Node> canvas)
 {
     const Ref<Button> back = NewButton("Back to the demos", canvas, "Demos");
     const float height = Application::phone ? 92 : 54;
-    Place(*UiRect::Of(*back->node), {0.5f, 1}, {-350, -26}, {150, height});
+    Place(*UiRect::Of(*back->node), {0.5f, 1}, {-160, -26}, {150, height});
     back->node->Get<Image>()->SetColour(screenShade);
     back->node->Get<Image>()->SetRadius(height / 2);
     back->colours.highlighted = {3, 3, 3, 1};

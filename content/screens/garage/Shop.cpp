@@ -4,8 +4,11 @@
 #include "content/screens/PartMarks.h"
 #include "content/screens/garage/GaragePieces.h"
 #include "content/screens/garage/PartPictures.h"
+#include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
+#include "engine/math/Numbers.h"
 #include "engine/render/Material.h"
+#include "game/ui/TARV_Camera_Orbit.h"
 #include "game/ui/TARV_UI_CartItem.h"
 #include "game/ui/TARV_UI_CustomizationBackButton.h"
 #include "game/ui/TARV_UI_MainMenuManager.h"
@@ -250,6 +253,26 @@ void AddShelves(Ref<Node> panel, Ref<Node> mainPanel)
     panel->Get<ScreenPart>()->first = ui.paintsButton;
 }
 
+// The shelf takes the lower quarter of the picture: the car moves up, or its wheels would stand behind it.
+class RoomForShelf : public Component {
+public:
+    Ref<Node> shelf;
+
+    void Frame() override
+    {
+        constexpr float room = 0.45f, speed = 1.6f; // m, m/s
+        const float wanted = shelf->ActiveInTree() ? room : 0;
+        const float step = Clamp(wanted - shifted, -speed * Clock::unscaledDelta, speed * Clock::unscaledDelta);
+        if (const Ref<TARV_Camera_Orbit> view = Any<TARV_Camera_Orbit>(); view && step != 0)
+            view->offset.y -= step, shifted += step;
+    }
+
+    FIELDS(Component, shelf)
+
+private:
+    float shifted = 0;
+};
+
 // ---- the cart ----
 
 Ref<TARV_UI_CartItem> NewCartRow(Ref<Node> list)
@@ -287,6 +310,7 @@ Ref<Node> AddShop(TARV_UI_MainMenuManager& screen, Ref<Node> parent, Ref<Node> m
 {
     const Ref<Node> panel = NewLayer("Shop", parent, ScreenRole::Home);
     AddShelves(panel, mainPanel);
+    parent->Add<RoomForShelf>()->shelf = panel;
     AddCart(screen, panel);
     panel->SetActive(false);
     return panel;
