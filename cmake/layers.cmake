@@ -17,6 +17,7 @@ set(layers
 set(exceptions
   "vehicle/core/VOKA_Component_Register traffic_ai/driver/VOKA_AI.h" # a car knows its driver module
   "vehicle/core/VOKA_OtherAddons        traffic_ai/driver/VOKA_AI.h"
+  "vehicle/core/VOKA_CarController_Behavior traffic_ai/driver/VOKA_AI.h"
   "vehicle/replay/VOKA_ReplayWorldState traffic_ai/driver/VOKA_AI.h"
   "traffic_ai/traffic/NIVO_TrafficSpawner game/core/TARV_GameplayManager.h" # in a room it follows all players
   "traffic_ai/traffic/NIVO_TrafficSpawner game/core/TARV_Player.h"

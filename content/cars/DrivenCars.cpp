@@ -47,13 +47,15 @@ Ref<VOKA_AI> AddDriver(Node& root)
     return driver;
 }
 
-// They look as they were made, not as the player tuned his car of that kind.
+// They look as they were made, not as the player tuned his car of that kind, and grip, whichever handling he likes.
 void BuildPlainCar(Node& root)
 {
     BuildCar(root);
     DestroyNow(root.InTree<VOKA_Customizer>(Which::All));
     root.InTree<VOKA_Damage>(Which::All)->saveName = "AI " + root.name;
     AddFarCar(root);
+    const Ref<VOKA_CarController> car = root.Get<VOKA_CarController>();
+    car->useCustomBehavior = true, car->customBehaviorIndex = 0;
 }
 
 void BuildRacer(Node& root)
@@ -69,9 +71,7 @@ Ref<VOKA_AI> BuildMissionCar(Node& root, const char* model)
     const std::string name = std::exchange(root.name, model);
     BuildPlainCar(root);
     root.name = name;
-    const Ref<VOKA_CarController> car = root.Get<VOKA_CarController>();
-    car->neverAutoRegister = true;
-    car->useCustomBehavior = true, car->customBehaviorIndex = 0; // it grips, whichever handling the player likes
+    root.Get<VOKA_CarController>()->neverAutoRegister = true;
     root.InTree<VOKA_Stability>(Which::All)->steerHelperStrength = 0.1f; // the speeds of its line are set for this
     root.Add<VOKA_RealtimeSync>();
 

@@ -91,7 +91,8 @@ void VOKA_AI::SaveAndApplyInputSettings()
     if (!input) return;
     defaultInputStates = {input->autoReverse, input->inverseThrottleBrakeOnReverse, input->counterSteering,
                           input->steeringLimiter};
-    input->autoReverse = input->counterSteering = input->steeringLimiter = false;
+    input->autoReverse = reverseNow;
+    input->counterSteering = input->steeringLimiter = false;
     input->inverseThrottleBrakeOnReverse = true;
 }
 
@@ -158,7 +159,9 @@ Routine VOKA_AI::RecoverFromStuck()
     co_await Seconds(again ? 2.5f : 1.5f);
     reverseNow = false;
     if (input) input->autoReverse = false;
-    if (CarController()->Gearbox()) CarController()->Gearbox()->ShiftToGear(0);
+    const Ref<VOKA_Gearbox> gearbox = CarController()->Gearbox();
+    while (gearbox && gearbox->shiftingNow) co_await NextPhysicsStep(); // it would not listen, and stay in reverse
+    if (gearbox) gearbox->ShiftToGear(0);
 }
 
 void VOKA_AI::ApplyObstacleAvoidance()

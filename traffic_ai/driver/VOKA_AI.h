@@ -57,6 +57,8 @@ public:
     void EnteredBrakeZone(Ref<VOKA_AIBrakeZone> zone);
     void ExitedBrakeZone();
     void OnBehaviorChanged();
+    void SaveAndApplyInputSettings(); // its own steering in place of the car's
+    void RestoreInputSettings();
     int GetClosestWaypoint(); // the nearest one ahead, or the nearest
 
     int RefreshCornersBuffer();
@@ -83,9 +85,6 @@ private:
     bool OnWaypoints() const { return behaviour < BehaviourType::FollowTarget; }
     Vec3 VehiclePosition();
     Routine WarnWhenOffTheMesh();
-
-    void SaveAndApplyInputSettings();
-    void RestoreInputSettings();
 
     void UpdateDestination();
     void UpdateWaypointDestination(bool race);

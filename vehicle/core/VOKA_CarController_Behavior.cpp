@@ -1,10 +1,12 @@
 #include "engine/physics/PhysicsWheel.h"
+#include "traffic_ai/driver/VOKA_AI.h"
 #include "vehicle/core/VOKA_AeroDynamics.h"
 #include "vehicle/core/VOKA_Axle.h"
 #include "vehicle/core/VOKA_Axles.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/core/VOKA_Input.h"
+#include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/core/VOKA_Stability.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
@@ -29,7 +31,15 @@ void VOKA_CarController::CheckBehavior()
 Routine VOKA_CarController::CheckBehaviorDelayed()
 {
     co_await NextPhysicsStep();
-    if (const VOKA_BehaviorType* preset = GetVehicleBehaviorType()) ApplyBehavior(*preset);
+    const VOKA_BehaviorType* const preset = GetVehicleBehaviorType();
+    if (!preset) co_return;
+    // An AI driver steers in its own way: what the preset says of that is for whoever takes the car over.
+    const Ref<VOKA_OtherAddons> addons = OtherAddonsManager();
+    const Ref<VOKA_AI> driver = addons ? addons->AI() : Ref<VOKA_AI>();
+    const bool driven = driver && driver->IsActiveAndEnabled();
+    if (driven) driver->RestoreInputSettings();
+    ApplyBehavior(*preset);
+    if (driven) driver->SaveAndApplyInputSettings();
 }
 
 void VOKA_CarController::ApplyBehavior(const VOKA_BehaviorType& preset)

@@ -4,6 +4,7 @@
 #include "engine/audio/Source.h"
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
+#include "engine/core/NumberText.h"
 #include "engine/nav/NavSurface.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
@@ -15,6 +16,7 @@
 #include "traffic_ai/police/TARV_CopsManager.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_Axle.h"
 #include "vehicle/core/VOKA_Events.h"
 #include <gtest/gtest.h>
 
@@ -214,6 +216,26 @@ TEST_F(AiDrivers, BackOutWhenStuckAndHandTheCarBack)
     Pass(2);
     EXPECT_FALSE(car->externalControl || car->Inputs()->overridePlayerInputs);
     EXPECT_TRUE(car->Inputs()->autoReverse) << "the player's own switch";
+}
+
+TEST_F(AiDrivers, SteerTheirOwnWayWhateverHandlingThePlayerLikes)
+{
+    EnterAlone();
+    const Ref<VOKA_CarController> car = Spawn("AI Vehicles/Police", 20);
+    const Ref<VOKA_AI> driver = car->node->InTree<VOKA_AI>();
+    const auto steers = [&] {
+        return Format("{0} {1} {2}, drift {3}", car->FrontAxle()->steerSpeed, car->Inputs()->steeringLimiter,
+                      car->Inputs()->counterSteering, car->AllWheelColliders()[0]->driftMode);
+    };
+    Pass(0.2f); // the preset comes a step after the car
+    EXPECT_EQ(steers(), "10 False False, drift False");
+    VOKA::SetBehavior(1);
+    Pass(0.2f);
+    EXPECT_EQ(steers(), "10 False False, drift False");
+    driver->SetEnabled(false); // as a replay does
+    EXPECT_EQ(steers(), "1 True True, drift False") << "of whoever takes over";
+    driver->SetEnabled(true);
+    EXPECT_EQ(steers(), "10 False False, drift False");
 }
 
 TEST_F(AiDrivers, FollowATargetAndStopBehindIt)
