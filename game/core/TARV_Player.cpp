@@ -23,6 +23,7 @@ constexpr float harmlessSpeed = 5;         // m/s
 constexpr float speeding = 50, flying = 80; // km/h
 constexpr float drifting = 0.25f;          // sideways slip of the rear axle
 constexpr float escapeSpeed = 40;          // km/h, at which an arrest loosens
+constexpr float felonyRate = 60;           // 1/s, how often felonyMultiplier counts
 } // namespace
 
 void TARV_Player::SetDefaults()
@@ -43,6 +44,14 @@ bool TARV_Player::CanControl()
     return car && car->canControl;
 }
 
+// A menu that holds the pedals changes nothing: in a room, time runs on behind it. A recording that drives does.
+bool TARV_Player::InPlay()
+{
+    const Ref<VOKA_CarController> car = CarController();
+    const bool recorded = car && !car->canControl && car->externalControl;
+    return car && !recorded && !ControlLockedByTARV() && IsFree();
+}
+
 bool TARV_Player::OnMission()
 {
     if (IsRemoteCopy()) return networkOnMission;
@@ -58,9 +67,9 @@ void TARV_Player::Frame()
     if (health < 99 && _invincibleMode) health = 100;
     if (const Ref<VOKA_Damage> damage = _invincibleMode ? node->InTree<VOKA_Damage>() : nullptr)
         damage->SetEnabled(false); // the level of detail switches it on whenever the camera comes near again
-    if (isLocalPlayer) ShowTutorials();
-    if (!CanControl()) return ForgetTimers();
     if (VOKA_ReplayDirector::IsActive) return; // what is shown again counts only once
+    if (isLocalPlayer) ShowTutorials();
+    if (!InPlay()) return ForgetTimers();
 
     LookForPolice();
     timeForGarage = garaging ? timeForGarage + Clock::deltaTime : 0;
@@ -91,10 +100,6 @@ void TARV_Player::LookForPolice()
 
 void TARV_Player::Scores()
 {
-    if (busted) {
-        speedingTime = stuntingTime = driftingTime = 0;
-        return;
-    }
     const Ref<VOKA_CarController> car = CarController();
     const Ref<VOKA_Axle> rear = car->RearAxle();
     const float slip = rear && rear->leftWheelCollider ? std::fabs(rear->leftWheelCollider->SidewaysSlip()) : 0;
@@ -105,7 +110,7 @@ void TARV_Player::Scores()
     // Each is counted only from some time on; the police mind it from its first moment, and more the longer it lasts.
     const auto lasts = [&](bool now, float& time, float countsFrom) {
         time = now ? time + dt : 0;
-        if (now && policeNearby) felony += time * felonyMultiplier;
+        if (now && policeNearby) felony += time * felonyMultiplier * felonyRate * dt;
         return now && time >= countsFrom;
     };
     if (lasts(speed >= speeding, speedingTime, 2)) score_Speed += speed * scoreMultiplier * dt;
@@ -118,7 +123,7 @@ void TARV_Player::Scores()
 
 void TARV_Player::CheckBusting()
 {
-    if (!busted && busting >= 100) Busted();
+    if (busting >= 100) Busted();
     const bool escapes = policeNearby && CarController()->absoluteSpeed() >= escapeSpeed;
     if (!inPursue || escapes) busting -= Clock::deltaTime * bustingMP;
     busting = Clamp(busting, 0.f, 100.f);
@@ -126,13 +131,12 @@ void TARV_Player::CheckBusting()
 
 void TARV_Player::Busting()
 {
-    if (CanControl() && IsAlive() && !busted && !VOKA_ReplayDirector::IsActive)
-        busting = Clamp(busting + Clock::deltaTime * bustingMP, 0.f, 100.f);
+    if (InPlay() && !VOKA_ReplayDirector::IsActive) busting = Clamp(busting + Clock::fixedStep * bustingMP, 0.f, 100.f);
 }
 
 void TARV_Player::Busted()
 {
-    if (!CanControl() || !IsAlive() || busted) return;
+    if (!InPlay()) return;
     busted = true;
     if (const Ref<NetView> view = OwnViewInRoom()) view->Call("RPC_SetBusted", Target::All, true);
     SetControlWithLock(false);
@@ -163,17 +167,29 @@ void TARV_Player::ContactBegan(const Contact& collision)
         return Wrecked();
     }
     const bool hitPolice = collision.other && collision.other->node->InParents<TARV_AI_Cop>();
-    if (!hitPolice || !CanControl() || busted) return;
+    if (!hitPolice || !InPlay()) return;
     if (felony < 25) felony += 25;
     else if (felony > 25) felony += 10;
 }
 
 void TARV_Player::Wrecked()
 {
+    health = 0;
     ATARV_Vehicle::Wrecked();
     if (!isLocalPlayer) return;
     VOKA::DeRegisterPlayerVehicle();
     TARV_Events::Event_OnLocalPlayerWrecked(this);
+}
+
+void TARV_Player::BringBack()
+{
+    if (!IsAlive()) {
+        health = 100;
+        TARV::RepairVehicle(this);
+        VOKA::RegisterPlayerVehicle(CarController());
+        SetControlWithLock(true);
+    }
+    ReleaseFromBusted();
 }
 
 void TARV_Player::SetInvincibleMode(bool state)

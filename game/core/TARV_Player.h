@@ -19,7 +19,7 @@ public:
     float score_Speed = 0, score_Drift = 0, score_Stunt = 0;
     float scoreMultiplier = 1;
     float felony = 0;               // 0..100, how much the police want this player
-    float felonyMultiplier = 0.02f; // of gain and fine
+    float felonyMultiplier = 0.02f; // of gain (60 times a second) and fine
     float speedingTime = 0, stuntingTime = 0, driftingTime = 0; // s that it lasts already
     float busting = 0;              // 0..100, how far the arrest is
     float bustingMP = 20;           // 1/s
@@ -40,15 +40,18 @@ public:
 
     float Score() const;
     bool CanControl();
+    bool IsFree() const { return IsAlive() && !busted; } // neither wrecked nor arrested
+    bool InPlay(); // free, and let go by the game: its drive counts, and it can be arrested
     bool OnMission();
     bool IsRemoteCopy() const; // another player's car, seen in a room
     bool invincibleMode() const { return _invincibleMode; }
     void SetInvincibleMode(bool state);
 
-    void Busting(); // one frame in the grip of one police car
+    void Busting(); // one physics step in the grip of one police car
     void Busted();
     void ReleaseFromBusted();
     void Wrecked() override;
+    void BringBack();        // a mission begins with it: whole, free and in the picture
     void ResetVehicle();     // upright, where it is
     void HardResetVehicle(); // at a spawn point
 

@@ -5,6 +5,7 @@
 #include "engine/math/Numbers.h"
 #include "engine/math/Random.h"
 #include "engine/math/Rotation.h"
+#include "engine/ui/ScreenOwner.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
@@ -25,7 +26,8 @@ constexpr float resetHeight = 2;  // m
 
 void TARV_Player::ShowTutorials()
 {
-    if (Keyboard::WentDown(KeyCode::Space)) Teach(TARV_TutorialData::TutorialID::DrivingControls_Handbrake);
+    if (Keyboard::WentDown(KeyCode::Space) && !ScreenOwner::TakesKeys())
+        Teach(TARV_TutorialData::TutorialID::DrivingControls_Handbrake);
     if (health < previousHealth && previousHealth >= 99) Teach(TARV_TutorialData::TutorialID::DrivingControls_Damage);
     previousHealth = health;
 }

@@ -25,7 +25,7 @@ Ref<TARV_Player> TARV_RepairStation::LocalPlayer(Ref<Collider> other)
 void TARV_RepairStation::TriggerEntered(Ref<Collider> other)
 {
     const Ref<TARV_Player> player = LocalPlayer(other);
-    if (!player || player->health >= 100) return;
+    if (!player || player->health >= 100 || !player->IsAlive()) return; // a wreck has nobody at its wheel
     TARV::RepairVehicle(player);
     Inform("Vehicle repaired! Health restored to 100%");
 }

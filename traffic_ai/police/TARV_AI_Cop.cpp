@@ -46,10 +46,12 @@ void TARV_AI_Cop::PhysicsStep()
     if (driverRests) return;
     if (CanDrive()) CheckTargets();
     else targetChase = {};
-    const Ref<VOKA_AI> driver = AI();
-    if (!driver) return;
-    driver->target = targetChase ? Ref<Node>(targetChase->node) : Ref<Node>();
-    driver->stopNow = !targetChase || HasCaught(*targetChase);
+    const bool caught = targetChase && HasCaught(*targetChase);
+    if (const Ref<VOKA_AI> driver = AI()) {
+        driver->target = targetChase ? Ref<Node>(targetChase->node) : Ref<Node>();
+        driver->stopNow = !targetChase || caught;
+    }
+    if (caught && targetChase->InPlay()) TriggerBusting(targetChase);
 }
 
 void TARV_AI_Cop::CheckTargets()
@@ -93,11 +95,7 @@ void TARV_AI_Cop::SwitchSiren(bool on)
 
 void TARV_AI_Cop::Frame()
 {
-    if (!ShouldRunAI()) return;
-    SwitchSiren(InPursue());
-    if (targetChase && HasCaught(*targetChase) && targetChase->CanControl() && targetChase->IsAlive() &&
-        !targetChase->busted && !VOKA_ReplayDirector::IsActive)
-        TriggerBusting(targetChase);
+    if (ShouldRunAI()) SwitchSiren(InPursue());
 }
 
 void TARV_AI_Cop::TriggerBusting(Ref<TARV_Player> target)

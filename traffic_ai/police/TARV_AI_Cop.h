@@ -23,7 +23,7 @@ public:
     static bool ShouldRunAI();
     void Stop();
     void SwitchSiren(bool on); // sound and lamps
-    void TriggerBusting(Ref<TARV_Player> target); // one frame of an arrest
+    void TriggerBusting(Ref<TARV_Player> target); // one physics step of an arrest
 
     void PhysicsStep() override;
     void Frame() override;

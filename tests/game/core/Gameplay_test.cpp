@@ -242,6 +242,56 @@ TEST_F(GameplayScene, HitsHurtWreckAndAngerThePolice)
     EXPECT_FALSE(VOKA_SceneManager::Instance()->activePlayerVehicle);
 }
 
+TEST_F(GameplayScene, ThePoliceCountAlikeAtEveryFrameRateAndNotWhileTimeStands)
+{
+    Begin();
+    const Ref<Node> cops = NewNode("Police"), cop = NewNode("Cop", cops);
+    cop->Add<TARV_AI_Cop>();
+    cops->Add<TARV_CopsManager>();
+    const auto wantedAfter = [&](float seconds, float frame) { // of 90 km/h beside a police car
+        Clock::UseTestClock(frame);
+        VOKA::Transport({0, 0.6f, 0}, {});
+        OneFrame();
+        player->felony = player->speedingTime = 0;
+        for (const double end = Clock::time + seconds - 1e-6; Clock::time < end;) {
+            car->Rigid()->SetVelocity({0, car->Rigid()->Velocity().y, 25});
+            OneFrame();
+        }
+        return player->felony;
+    };
+    const float usual = wantedAfter(3, 1 / 60.f);
+    EXPECT_NEAR(usual, player->felonyMultiplier * 3 * 3 / 2 * 60, 0.3f);
+    for (const float frame : {1 / 240.f, 1 / 144.f, 1 / 30.f, 1 / 15.f})
+        EXPECT_NEAR(wantedAfter(3, frame), usual, usual * 0.08f) << frame;
+
+    ASSERT_GT(player->speedingTime, 0);
+    player->busting = 50;
+    TARV::PauseGame();
+    const float felony = player->felony;
+    for (int i = 0; i < 200; ++i) OneFrame();
+    EXPECT_EQ(player->felony, felony);
+    EXPECT_EQ(player->busting, 50);
+    TARV::ResumeGame();
+}
+
+TEST_F(GameplayScene, NeitherAMenuNorAReplayFreesFromAnArrest)
+{
+    Begin();
+    const auto afterASecondInTheGrip = [&] {
+        player->busting = 50;
+        for (int step = 0; step < 50; ++step) player->Busting();
+        OneFrame();
+        return player->busting;
+    };
+    VOKA::SetControl(car, false); // who moves the touch controls in a room has no pedals
+    EXPECT_NEAR(afterASecondInTheGrip(), 70, 0.5f);
+    VOKA_ReplayDirector::IsActive = true;
+    EXPECT_EQ(afterASecondInTheGrip(), 50) << "nor does it tighten";
+    VOKA_ReplayDirector::IsActive = false;
+    player->SetControlWithLock(false); // a countdown does
+    EXPECT_EQ(afterASecondInTheGrip(), 0);
+}
+
 TEST_F(GameplayScene, TheStationRepairsOnlyWhatIsBroken)
 {
     OfferTemplate("First car", [](Node& root) {
@@ -262,6 +312,9 @@ TEST_F(GameplayScene, TheStationRepairsOnlyWhatIsBroken)
     EXPECT_EQ(player->health, 100);
     station->TriggerLeft(touching);
     EXPECT_TRUE(damage->repaired && !damage->repairNow);
+    player->health = 0;
+    station->TriggerEntered(touching);
+    EXPECT_EQ(player->health, 0) << "a wreck that was pushed in";
 
     player->health = 40;
     damage->repaired = false;
