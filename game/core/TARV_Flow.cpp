@@ -88,7 +88,11 @@ void TARV::DisableTrafficForAWhile()
 {
     const Ref<NIVO_SceneManager> traffic = Traffic();
     if (!traffic) return;
-    if (IsMultiplayer() && !Net().IsMaster()) return; // the room's traffic is the master's
+    if (IsMultiplayer()) { // the others still see it: here it is out of the way until none of it stands in a car
+        for (const Ref<NIVO_CarController>& car : traffic->allVehicles)
+            if (car && !car->IsHidden()) car->Hide(true);
+        return;
+    }
     for (const Ref<NIVO_CarController>& car : traffic->allVehicles) {
         if (car && traffic->spawner) traffic->spawner->DeactivateVehicle(car);
         else if (car) car->node->SetActive(false);
@@ -100,7 +104,7 @@ void TARV::ToggleTrafficPermanently(bool state)
     const Ref<NIVO_SceneManager> traffic = Traffic();
     if (!traffic) return;
     traffic->trafficHidden = !state && IsMultiplayer(); // switched off, the master's cars would stand still for all
-    if (IsMultiplayer()) return state ? DisableTrafficForAWhile() : void();
+    if (IsMultiplayer()) return;
     if (traffic->spawner) trafficContainer = traffic->spawner->Container(); // the streets may still be empty
     for (const Ref<NIVO_CarController>& car : traffic->allVehicles)
         if (car) {

@@ -222,9 +222,9 @@ TEST_F(City, TheOthersPlayOnWhenTheMasterDies)
                                                Distance(Find(after, car.view)->place, car.place) > 3;
                                     }),
               8);
-    bob.Run(TARV::ToggleTrafficPermanently, true);
+    for (Game* racer : {&ann, &bob}) racer->Run(TARV::ToggleTrafficPermanently, true);
     Pass(0.3f);
-    EXPECT_GT(bob.Run(SeeTraffic).size(), 20u) << "only the master clears the streets";
+    for (Game* game : {&ann, &bob, &cat}) EXPECT_GT(game->Run(SeeTraffic).size(), 20u) << "nobody empties the streets";
 
     ann.Kill();
     ASSERT_TRUE(Until(12, [&] { return bob.Run(orders::IsMaster); }));

@@ -1,11 +1,13 @@
 #include "traffic_ai/traffic/JamClearing.h"
+#include "engine/net/Client.h"
 #include "engine/render/Camera.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
-bool JamClearing::IsInSight(Vec3 place) const
+bool JamClearing::IsInSight(const NIVO_TrafficSpawner& spawner, Vec3 place) const
 {
+    if (Net().InRoom()) return spawner.IsNearPlayer(place, sight); // where the others look is not known here
     const Ref<Camera> camera = Camera::Main();
     if (!camera) return false;
     const Vec3 way = place - camera->node->Position();
@@ -24,7 +26,7 @@ void JamClearing::Check()
         Stay& stay = stays[i];
         if (!car->node->ActiveInTree() || car->stopNow || Distance(place, stay.place) > headway)
             stay = {place};
-        else if ((stay.time += period) >= (IsInSight(place) ? patienceInSight : patience))
+        else if ((stay.time += period) >= (IsInSight(*spawner, place) ? patienceInSight : patience))
             spawner->DeactivateVehicle(car);
     }
 }

@@ -4,12 +4,14 @@
 #include "engine/math/Vec.h"
 #include <vector>
 
+class NIVO_TrafficSpawner;
+
 // Beside the spawner: gives it back the cars that get nowhere. Three of them wedged in a narrow street never come free,
 // and while a player stays near, all other traffic would end up behind them.
 class JamClearing : public Component {
 public:
     float patience = 45;        // s, longer than any wait at the lights
-    float patienceInSight = 80; // s, for a car that the player would see vanish
+    float patienceInSight = 80; // s, for a car that a player would see vanish
     float sight = 90;           // m
     float headway = 8;          // m that a car must get on; backing up and trying again is less
 
@@ -26,7 +28,7 @@ private:
     };
 
     void Check();
-    bool IsInSight(Vec3 place) const;
+    bool IsInSight(const NIVO_TrafficSpawner& spawner, Vec3 place) const;
 
     std::vector<Stay> stays; // in the order of the pool
 };

@@ -225,6 +225,7 @@ void NIVO_CarController::Others()
 void NIVO_CarController::ContactBegan(const Contact& contact)
 {
     outputEvent_OnCollision.Raise(outputOnCollision);
+    if (!ShouldRunAILogic()) return; // its master's car may have met nobody, and drives on
     if (!canCrash || Length(contact.relativeVelocity) < crashImpact) return;
     crashed = true;
     m_disableAfterCrash = disableAfterCrash;

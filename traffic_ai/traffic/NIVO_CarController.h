@@ -160,6 +160,7 @@ public:
     void MeasureBounds(); // from what is drawn
     bool ShouldRunAILogic();
     bool IsHidden() const { return hidden; }
+    void Hide(bool hide); // on this machine, until it follows the scene's setting again
 
     void Created() override;
     void Enabled() override;
@@ -208,7 +209,6 @@ private:
     void Sounds();
     void PaintBody();
     void FollowHiding();
-    void Hide(bool hide);
 
     Ref<Body> rigid;
     Ref<NetView> cachedRealtimeView;

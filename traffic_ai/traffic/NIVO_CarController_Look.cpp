@@ -63,7 +63,7 @@ void NIVO_CarController::Fade(Lights& lamp, float target)
 {
     Light& light = *lamp.light;
     const float faded = Lerp(light.intensity, target, Clock::deltaTime * lamp.smoothness);
-    SetIntensity(lamp, faded < 0.05f ? 0 : faded);
+    SetIntensity(lamp, target == 0 && faded < 0.05f ? 0 : faded);
     const Ref<Camera> camera = Camera::Main();
     if (!lamp.flare || !camera) return;
     const Vec3 way = camera->node->Position() - light.node->Position();

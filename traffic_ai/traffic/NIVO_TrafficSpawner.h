@@ -57,6 +57,7 @@ public:
     void Check();
     bool CheckTraffic(Ref<NIVO_CarController> car); // may it appear where it stands?
     void GetClosestWaypoints();
+    bool IsNearPlayer(Vec3 place, float distance) const; // of the room; the distance itself counts
 
     void RoomJoined() override;
     void RoomLeft() override;
@@ -80,7 +81,6 @@ private:
     void TryToPlace(Ref<NIVO_CarController> car);
     bool IsLeftBehind(Vec3 place) const;
     void FindPlayers();
-    bool IsNearPlayer(Vec3 place, float distance) const; // the distance itself counts
     bool IsBehindCamera(Vec3 place) const;
     float Period() const; // s
 

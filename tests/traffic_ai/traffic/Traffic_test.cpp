@@ -1,6 +1,7 @@
 #include "engine/core/Log.h"
 #include "engine/physics/Contact.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Light.h"
 #include "game/multiplayer/NIVO_CarControllerRealtimeSync.h"
 #include "tests/engine/net/TestNet.h"
 #include "tests/traffic_ai/TestTraffic.h"
@@ -224,6 +225,56 @@ TEST_F(Stop, AfterAHardHitForGood)
     EXPECT_FALSE(car->node->ActiveInTree());
 }
 
+TEST_F(Traffic, TailLampsBurnAtNightAtEveryFrameRate)
+{
+    const Car car = Drive(Ring(60, 16, 50)->waypoints[0]);
+    for (const auto type : {NIVO_CarController::LightType::Brake, NIVO_CarController::LightType::Headlight})
+        car->lights.push_back({.light = NewNode("Lamp", car->node)->Add<Light>(), .lightType = type});
+    const auto shine = [&](size_t lamp) { return car->lights[lamp].light->intensity; };
+    for (const float frame : {1 / 30.f, 1 / 60.f, 1 / 144.f, 1 / 240.f}) {
+        Clock::UseTestClock(frame);
+        car->isNight = true;
+        Seconds(1.5f);
+        EXPECT_GT(shine(0), 0.15f) << frame;
+        EXPECT_GT(shine(1), 0.9f) << frame;
+        car->isNight = false;
+        Seconds(1.5f);
+        EXPECT_EQ(shine(0) + shine(1), 0) << frame;
+    }
+}
+
+// Two cars meet between walls. Neither has a way round or back, and whoever comes later ends behind them.
+TEST_F(Traffic, ANarrowStreetStaysBlockedUntilTheJamIsCleared)
+{
+    std::vector<Vec3> north, south;
+    for (int i = 0; i <= 15; ++i)
+        north.push_back({0, 0, 20.f * float(i)}), south.push_back({0, 0, 300 - 20.f * float(i)});
+    const Ref<NIVO_Waypoint> from = NIVO::CreateNewLaneWithWaypoints(north, 1.5f, 40)->waypoints[0],
+                             to = NIVO::CreateNewLaneWithWaypoints(south, 1.5f, 40)->waypoints[0];
+    NIVO_SceneManager::Instance()->UpdateEverything();
+    for (const float x : {-1.9f, 1.9f}) {
+        const Ref<BoxCollider> wall = NewNode("Wall")->Add<BoxCollider>();
+        wall->centre = {x, 1, 150}, wall->size = {0.6f, 2, 220};
+    }
+    const Ref<NIVO_TrafficSpawner> spawner = NewNode("Spawner")->Add<NIVO_TrafficSpawner>();
+    spawner->radius = 1000;
+    const auto enter = [&](Ref<NIVO_Waypoint> place) {
+        spawner->spawnedTrafficVehicles.push_back(Drive(place));
+        return spawner->spawnedTrafficVehicles.back();
+    };
+    enter(from), enter(to);
+    Seconds(30);
+    const Car third = enter(from);
+    Seconds(200);
+    EXPECT_LT(third->node->Position().z, 200);
+
+    spawner->node->Add<JamClearing>();
+    Seconds(60);
+    const Car fourth = enter(from);
+    Seconds(45);
+    EXPECT_GT(fourth->node->Position().z, 270);
+}
+
 // ---- the pool ----
 
 struct Pool : Traffic {
@@ -346,6 +397,11 @@ TEST_F(Pool, InARoomTheMasterDrives)
     EXPECT_FALSE(foreign->node->ActiveInTree()) << "it waits for its master's call";
     foreign->node->SetActive(true);
     EXPECT_FALSE(foreign->ShouldRunAILogic());
+    foreign->canCrash = true;
+    Contact hit{};
+    hit.relativeVelocity = {0, 0, 20};
+    foreign->ContactBegan(hit);
+    EXPECT_FALSE(foreign->crashed) << "its master may not have felt that";
 
     bob.Disconnect();
     pass(3);
