@@ -115,7 +115,9 @@ void MissionTab::OnMissionStarted()
 void MissionTab::OnMissionCompleted()
 {
     ++missionsCompleted;
-    if (currentMission && currentMission->reward > 0)
+    const bool paid =
+        gameplayManager && gameplayManager->lastMissionWon && currentMission && currentMission->rewardPlayer;
+    if (paid && currentMission->reward > 0)
         totalRewardsEarned = AddSaturated(totalRewardsEarned, currentMission->reward);
     TARV::DebugLog("Mission completed event detected");
 }

@@ -25,8 +25,9 @@ int CountDownOf(const ATARV_Mission& mission) { return mission.startMissionInsta
 
 void MakeCurrent(ATARV_Mission& mission)
 {
-    if (const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance())
-        gameplay->currentMission = &mission;
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (gameplay) gameplay->currentMission = &mission;
+    if (gameplay && gameplay->player) gameplay->player->BringBack();
     mission.node->SetActive(true);
 }
 
@@ -108,6 +109,12 @@ void TARV_DebugPanel::StartMissionForAll(int missionIndex, ATARV_Mission& missio
     TARV::DebugLog("Debug Panel: Starting mission in MULTIPLAYER mode");
     if (!dynamic_cast<ITARV_MultiplayerMission*>(&mission))
         return TARV::DebugLogWarning("Mission does not support multiplayer. Switch to single-player before starting.");
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (gameplay && std::ranges::any_of(gameplay->allPlayers, [](const auto& car) { return car && car->OnMission(); }))
+    {
+        Inform("Another player is still on a mission!", "All start together. Wait for its end.");
+        return TARV::DebugLogWarning("Debug Panel: No mission starts for all while another player is on one.");
+    }
     std::vector<int> actorNumbers, spawnIndices;
     for (const Player* player : Net().CurrentRoom()->players) {
         spawnIndices.push_back(int(actorNumbers.size()));

@@ -2,6 +2,7 @@
 #include "engine/net/Client.h"
 #include "engine/physics/Collider.h"
 #include "engine/ui/Optional.h"
+#include "engine/ui/ScreenOwner.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
@@ -84,7 +85,7 @@ void Marker::Frame()
 void Marker::TriggerStayed(Ref<Collider> other)
 {
     const Ref<TARV_Player> player = touched ? Ref<TARV_Player>() : LocalPlayerOf(other);
-    if (!player) return;
+    if (!player || !player->IsFree()) return;
     touched = true;
     if (processingTrigger || playerInZone || IsOnCooldown() || (carInside && player->OnMission())) return;
     Teach(Lesson::MissionSystem_Overview);
@@ -115,8 +116,14 @@ void Marker::EnterMarkerZone()
     if (TARV::IsMultiplayer())
         SetPresent(true); // who is ready is told when the room has counted this car
     else
-        Inform("Press " + GetConfirmKeyName() + " to start " + missionName + "!");
+        reminder = Run(Invite());
     UpdateMarkerUI();
+}
+
+Routine Marker::Invite() // not across the buttons of a menu, which has the key anyway
+{
+    while (ScreenOwner::TakesKeys()) co_await NextFrame();
+    if (!TARV::IsMultiplayer()) Inform("Press " + GetConfirmKeyName() + " to start " + missionName + "!");
 }
 
 void Marker::LeaveMarkerZone()
@@ -162,6 +169,7 @@ void Marker::StartMissionForLocalPlayer(const std::vector<int>& actorNumbers, co
         MoveToNetworkedSpawn(*gameplay->player);
     else
         MoveToMissionLocation(*gameplay->player);
+    gameplay->player->BringBack(); // hit or caught while the start was on its way: the others count on him
     TARV::RepairVehicle(gameplay->player);
     SwitchAll(mission->gameobjectsToEnable, true);
     SwitchAll(mission->gameobjectsToDisable, false);

@@ -77,6 +77,7 @@ private:
 
     Routine EnterAfterAFrame(Ref<TARV_Player> player);
     void EnterMarkerZone();
+    Routine Invite();
     void LeaveMarkerZone();
 
     void StartMissionForLocalPlayer(const std::vector<int>& actorNumbers = {},

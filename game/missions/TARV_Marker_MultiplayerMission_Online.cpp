@@ -31,7 +31,13 @@ int Marker::ViewID() { return RealtimeViewComp() ? RealtimeViewComp()->Id() : 0;
 std::set<int> Marker::PlayersInMarker()
 {
     const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance();
-    return network ? network->GetPlayersInMarker(ViewID()) : std::set<int>();
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    std::set<int> players = network ? network->GetPlayersInMarker(ViewID()) : std::set<int>();
+    std::erase_if(players, [&](int actor) { // news of a wreck or an arrest come before that of its leaving the ring
+        const Ref<TARV_Player> car = gameplay ? gameplay->GetPlayerByActorNumber(actor) : Ref<TARV_Player>();
+        return car && !car->IsFree();
+    });
+    return players;
 }
 
 Marker::Crowd Marker::CountCrowd()

@@ -20,14 +20,6 @@ using Suspect = TARV_MissionObjective_Pursuit_Vehicle_MP;
 namespace {
 constexpr float harmlessSpeed = 2.5f; // m/s
 constexpr float unitImpulse = 6000;   // N·s that cost damageMP of health
-
-int AttackerOf(const Contact& collision)
-{
-    const Ref<TARV_Player> player =
-        collision.other ? collision.other->node->InParents<TARV_Player>() : Ref<TARV_Player>();
-    const Ref<NetView> view = player ? player->RealtimeViewComp() : Ref<NetView>();
-    return view && view->Owner() ? view->Owner()->number : 0;
-}
 } // namespace
 
 void Suspect::Created()
@@ -91,18 +83,26 @@ void Suspect::ContactBegan(const Contact& collision)
 {
     if (!initialized || !IsAlive() || VOKA_ReplayDirector::IsActive) return;
     if (Length(collision.relativeVelocity) < harmlessSpeed) return;
+    // All machines see it. One of them counts: the rammer's own, or this car's when no player rams.
+    const Ref<TARV_Player> rammer =
+        collision.other ? collision.other->node->InParents<TARV_Player>() : Ref<TARV_Player>();
+    if (rammer ? rammer->IsRemoteCopy() : !IsDrivenHere(*this)) return;
+    const int attacker = rammer && TARV::IsMultiplayer() ? Net().Local().number : 0;
+    const bool sameHit = Clock::physicsTime - lastCollisionTime < COLLISION_DEBOUNCE_TIME;
+    if (sameHit && attacker == lastCollisionAttacker) return;
+    lastCollisionTime = Clock::physicsTime;
+    lastCollisionAttacker = attacker;
+
     const float impulse = Length(collision.impulse) / unitImpulse;
-    const int attacker = AttackerOf(collision);
     if (IsDrivenHere(*this)) return ProcessDamage(impulse, attacker);
     const Ref<NetView> view = RealtimeViewComp();
     if (view->Owner()) view->Call("RPC_ReportCollision", *view->Owner(), impulse, int32_t{attacker});
 }
 
-// The attacker need not be the sender: each participant reports all hits that he sees.
 void Suspect::RPC_ReportCollision(float impulse, int attacker, const MessageInfo& info)
 {
     if (!IsDrivenHere(*this)) return;
-    const bool sound = impulse >= 0 && (attacker == 0 || PlayerInRoom(attacker));
+    const bool sound = impulse >= 0 && attacker == info.number;
     if (!Rightful(sound && cachedMission && cachedMission->run.Has(info.number), info, "RPC_ReportCollision")) return;
     ProcessDamage(impulse, attacker);
 }
@@ -110,9 +110,6 @@ void Suspect::RPC_ReportCollision(float impulse, int attacker, const MessageInfo
 void Suspect::ProcessDamage(float impulse, int attacker)
 {
     if (!IsAlive()) return;
-    if (Clock::time - lastCollisionTime < COLLISION_DEBOUNCE_TIME && attacker == lastCollisionAttacker) return;
-    lastCollisionTime = Clock::time;
-    lastCollisionAttacker = attacker;
     if (attacker > 0) lastPlayerHitActorNumber = attacker;
 
     const float damage = Clamp(damageMP * impulse, 1.f, 100.f);

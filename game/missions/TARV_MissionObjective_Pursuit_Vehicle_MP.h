@@ -5,8 +5,8 @@
 
 class TARV_MissionObjective_Pursuit_MP;
 
-// The suspect's car: collisions cost it health. The machine that drives it counts every hit, also those that others saw
-// first, and tells all of them.
+// The suspect's car: collisions cost it health. The machine that drives it keeps count and tells all others; it hears
+// of the players' rams from theirs.
 class TARV_MissionObjective_Pursuit_Vehicle_MP : public ATARV_Vehicle, public NetCallable, public NetStreamed {
 public:
     static constexpr const char* ROOM_PROP_LAST_HIT = "pursuitLastHit";
@@ -47,7 +47,7 @@ private:
     int lastPlayerHitActorNumber = 0;
     Ref<TARV_MissionObjective_Pursuit_MP> cachedMission;
     bool missionNotified = false;
-    double lastCollisionTime = -1; // s of game time
+    double lastCollisionTime = -1; // s, of a physics step
     int lastCollisionAttacker = -1;
     bool initialized = false; // a mission has taken it over
 };

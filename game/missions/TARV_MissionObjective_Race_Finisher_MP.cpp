@@ -28,7 +28,7 @@ void TARV_MissionObjective_Race_Finisher_MP::TriggerEntered(Ref<Collider> other)
     if (!other || VOKA_ReplayDirector::IsActive) return;
     if (const Ref<TARV_Player> player = LocalPlayerOf(other)) return PlayerCrossed(*player);
     const auto racer = other->node->InParents<TARV_MissionObjective_Race_Vehicle_MP>();
-    if (!racer) return;
+    if (!racer || racer->finished) return; // its other colliders
     if (raceMission) {
         raceMission->AIRacerFinished(racer);
         return TARV::DebugLog("AI racer " + racer->node->name + " crossed finish line.");

@@ -1,8 +1,10 @@
 #include "game/missions/TARV_RacePositioner.h"
+#include "engine/core/Clock.h"
 #include "engine/core/Node.h"
 #include "engine/core/NumberText.h"
 #include "game/core/TARV.h"
 #include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
+#include "vehicle/core/VOKA_Events.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 int TARV_RacePositioner::Count() const { return waypointPath ? int(waypointPath->waypoints.size()) : 0; }
@@ -19,14 +21,35 @@ void TARV_RacePositioner::ResetProgressToStart()
     currentWaypointIndex = 0;
     totalDistance = curDistance = 0;
     lastPassedWaypointIndex = -1;
+    passes.clear();
 }
 
 void TARV_RacePositioner::Enabled()
 {
+    VOKA_Events::OnVOKAReplayResumed.Add<&TARV_RacePositioner::OnReplayResumed>(this);
     ResetProgressToStart();
     if (!waypointPath) return;
     CalculateWaypointDistances();
     GetClosestWaypoint();
+}
+
+void TARV_RacePositioner::Disabled()
+{
+    VOKA_Events::OnVOKAReplayResumed.Remove<&TARV_RacePositioner::OnReplayResumed>(this);
+    ResetProgressToStart();
+}
+
+// The car stands where it was some seconds ago, and so does it in the race: the ground gained since is to be won again.
+void TARV_RacePositioner::OnReplayResumed()
+{
+    const Ref<VOKA_ReplayDirector> replay = VOKA_ReplayDirector::Current;
+    if (!replay || Distance(node->Position(), place) < 0.01f) return; // too far from the player to be recorded
+    raceTime -= replay->LastResumeDiscardedSeconds();
+    for (; !passes.empty() && passes.back().raceTime > raceTime; passes.pop_back()) {
+        currentWaypointIndex = passes.back().currentWaypointIndex;
+        lastPassedWaypointIndex = passes.back().lastPassedWaypointIndex;
+        totalDistance = passes.back().totalDistance;
+    }
 }
 
 bool TARV_RacePositioner::ConfigurePath(Ref<VOKA_AIWaypointsContainer> path)
@@ -53,6 +76,7 @@ void TARV_RacePositioner::CalculateWaypointDistances()
         return TARV::DebugLogError("Cannot calculate waypoint distances - waypoint path is not configured on " +
                                    node->name);
     waypointDistances.assign(size_t(count), 0);
+    passes.reserve(size_t(2 * count));
     float sum = 0;
     for (int i = 0; i < count; ++i) {
         const Ref<VOKA_Waypoint>&from = waypointPath->waypoints[size_t(i)],
@@ -91,6 +115,8 @@ void TARV_RacePositioner::GetClosestWaypoint()
 void TARV_RacePositioner::Frame()
 {
     if (VOKA_ReplayDirector::IsActive) return; // what is shown again gains no ground
+    raceTime += Clock::deltaTime;
+    place = node->Position();
     if (!waypointPath) {
         if (pathAssigned) TARV::DebugLogError("Waypoint Path is not selected for " + node->name + "!");
         currentWaypointIndex = -1;
@@ -135,6 +161,7 @@ void TARV_RacePositioner::TestPass()
             return GetClosestWaypoint();
         }
     }
+    passes.push_back({raceTime, currentWaypointIndex, lastPassedWaypointIndex, totalDistance});
     lastPassedWaypointIndex = currentWaypointIndex;
     totalDistance += waypointDistances[stretch];
     ++currentWaypointIndex;

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/math/Vec.h"
 #include "game/core/ATARV_Component.h"
 
 class VOKA_AIWaypointsContainer;
@@ -30,12 +31,22 @@ public:
     void GetClosestWaypoint();
 
     void Enabled() override;
-    void Disabled() override { ResetProgressToStart(); }
+    void Disabled() override;
     void Frame() override;
 
     FIELDS(ATARV_Component, waypointPath, detectionRadiusMultiplier, strictWaypointChecking, maxWaypointsSkipAllowed)
 
 private:
+    struct Pass {
+        float raceTime;
+        int currentWaypointIndex, lastPassedWaypointIndex; // before it
+        float totalDistance;
+    };
     int Count() const; // of waypoints
     void TestPass();
+    void OnReplayResumed();
+
+    std::vector<Pass> passes;
+    float raceTime = 0; // s that it has counted
+    Vec3 place;         // in the last frame
 };

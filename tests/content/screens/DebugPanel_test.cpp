@@ -206,6 +206,7 @@ TEST_F(DebugPanel, TheMissionsTab)
     EXPECT_EQ(TARV::GetMoney(), money + reward);
     EXPECT_EQ(tab->missionsStarted - startedBefore, 4);
     EXPECT_TRUE(Reads(tab->missionStatsText, "Completed: 4\n"));
+    EXPECT_TRUE(Reads(tab->missionStatsText, Format("Total Rewards: ${0}", 777 + reward))) << "two were not won";
     EXPECT_TRUE(Car()->IsControllableByPlayer());
 }
 

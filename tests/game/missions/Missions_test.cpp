@@ -15,6 +15,7 @@
 #include "game/missions/TARV_SpawnPoint.h"
 #include "tests/game/TestGame.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 namespace {
@@ -158,6 +159,27 @@ TEST_F(MissionScene, TheClockLosesAndPaysNothing)
     EXPECT_FALSE(manager->OnMission());
     EXPECT_EQ(TARV::GetMoney(), money);
     EXPECT_TRUE(marker->IsOnCooldown());
+}
+
+TEST_F(MissionScene, WrecksAndTheArrestedStayOut)
+{
+    const Ref<TARV_Player> player = manager->player;
+    player->Busted();
+    StartMission();
+    EXPECT_FALSE(manager->OnMission());
+    manager->PayFineToBeFree();
+    Pass(0.2f);
+    EXPECT_TRUE(marker->playerInZone);
+    player->health = 0;
+    player->Wrecked();
+    Pass(0.1f);
+    EXPECT_FALSE(marker->playerInZone);
+    PressKey();
+    EXPECT_FALSE(manager->OnMission());
+
+    player->BringBack(); // a start that was on its way takes it along
+    EXPECT_TRUE(player->IsAlive() && player->CanControl());
+    EXPECT_EQ(VOKA_SceneManager::Instance()->activePlayerVehicle, player->CarController());
 }
 
 TEST_F(MissionScene, PlayersStartFromTheirOwnPlaces)
