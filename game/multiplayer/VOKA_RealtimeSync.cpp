@@ -9,6 +9,9 @@
 #include "vehicle/core/VOKA_Differential.h"
 #include "vehicle/core/VOKA_Engine.h"
 #include "vehicle/core/VOKA_Input.h"
+#include "vehicle/core/VOKA_OtherAddons.h"
+#include "vehicle/core/VOKA_TrailerAttacher.h"
+#include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/effects/VOKA_Lights.h"
 
@@ -57,9 +60,20 @@ void VOKA_RealtimeSync::Started()
     Net().SetRates(realtimeSendRate, realtimeSerializationRate);
 }
 
+// Nothing tells a room of trailers: on each machine they are there for its own player, and a copy would never let go.
+void VOKA_RealtimeSync::AllowTowing(bool allowed)
+{
+    if (const Ref<VOKA_TrailerController> towed = allowed ? nullptr : carController->ConnectedTrailer())
+        towed->DetachTrailer();
+    const Ref<VOKA_OtherAddons> addons = carController->OtherAddonsManager();
+    if (const Ref<VOKA_TrailerAttacher> hitch = addons ? addons->TrailAttacher() : Ref<VOKA_TrailerAttacher>())
+        hitch->node->SetActive(allowed);
+}
+
 void VOKA_RealtimeSync::StartFollowing()
 {
     following = true;
+    AllowTowing(false);
     if (Clock::time - lastUpdateTime > maxExtrapolationTime) GetInitialValues(); // it has driven by itself since
     int index = 0;
     for (const Ref<VOKA_WheelCollider>& wheel : carController->AllWheelColliders()) {
@@ -86,6 +100,7 @@ void VOKA_RealtimeSync::PhysicsStep()
 void VOKA_RealtimeSync::StopFollowing()
 {
     following = false;
+    AllowTowing(true);
     VOKA_CarController& car = *carController;
     if (const Ref<VOKA_Input> inputs = car.Inputs()) {
         inputs->DisableOverrideInputs();

@@ -69,6 +69,7 @@ private:
     void DriveLocally();
     void StartFollowing();
     void StopFollowing(); // the drivetrain is its own again
+    void AllowTowing(bool);
 
     Ref<VOKA_CarController> carController;
     Ref<NetView> view;

@@ -48,12 +48,14 @@ void TARV_UI_Manager::Enabled()
     TARV_Events::OnMissionCountdownStarted.Add<&TARV_UI_Manager::OnCountDownStarted>(this);
     TARV_Events::OnPaused.Add<&TARV_UI_Manager::OnPaused>(this);
     TARV_Events::OnResumed.Add<&TARV_UI_Manager::OnResumed>(this);
+    TARV_Events::OnNetworkRoomLeft.Add<&TARV_UI_Manager::OnRoomLeft>(this);
 }
 void TARV_UI_Manager::Disabled()
 {
     TARV_Events::OnMissionCountdownStarted.Remove<&TARV_UI_Manager::OnCountDownStarted>(this);
     TARV_Events::OnPaused.Remove<&TARV_UI_Manager::OnPaused>(this);
     TARV_Events::OnResumed.Remove<&TARV_UI_Manager::OnResumed>(this);
+    TARV_Events::OnNetworkRoomLeft.Remove<&TARV_UI_Manager::OnRoomLeft>(this);
 }
 
 void TARV_UI_Manager::OnCountDownStarted()
@@ -69,6 +71,10 @@ void TARV_UI_Manager::OnPaused()
     if (const Ref<TARV_UI_Options> options = Any<TARV_UI_Options>()) options->OnOptionsShown();
 }
 void TARV_UI_Manager::OnResumed() { Show(optionsPanel, false); }
+void TARV_UI_Manager::OnRoomLeft() // in the room, time ran on behind the menu
+{
+    if (optionsPanel && optionsPanel->OwnActive()) TARV::PauseGame();
+}
 
 // ---- missions ----
 
@@ -122,10 +128,7 @@ void TARV_UI_Manager::AfterFrame()
 {
     Write(moneyText, "$ ", TARV::GetMoney());
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
-    if (wreckedPlayer && gameplay && gameplay->player.Key() != *wreckedPlayer) { // the player has another car
-        wreckedPlayer.reset();
-        Show(wreckedLabel, false);
-    }
+    if (gameplay && gameplay->player && gameplay->player->IsAlive()) Show(wreckedLabel, false);
     if (!gameplay || !gameplay->player) return ShowNoPlayer();
     ShowTimeLimit(gameplay->timeLimit);
     ShowPlayer(*gameplay->player);
@@ -184,11 +187,7 @@ void TARV_UI_Manager::PlayerReleased(Ref<TARV_Player> player)
     Write(policeFineText, "");
     Show(bustedLabel, false);
 }
-void TARV_UI_Manager::PlayerWrecked(Ref<TARV_Player> player)
-{
-    wreckedPlayer = player.Key();
-    Show(wreckedLabel, true);
-}
+void TARV_UI_Manager::PlayerWrecked(Ref<TARV_Player>) { Show(wreckedLabel, true); }
 
 // ---- buttons ----
 

@@ -1,7 +1,6 @@
 #pragma once
 #include "engine/math/Vec.h"
 #include "game/core/ATARV_Manager.h"
-#include <optional>
 
 class ATARV_Mission;
 class Image;
@@ -62,6 +61,7 @@ private:
     void OnCountDownStarted();
     void OnPaused();
     void OnResumed();
+    void OnRoomLeft();
 
     void ShowCountDown();
     void ShowMission(TARV_GameplayManager& gameplay);
@@ -73,6 +73,5 @@ private:
 
     float countDownTimer = 0; // s
     float lastTimer = 0;      // s, the longest limit of this mission
-    std::optional<uint64_t> wreckedPlayer; // key of the car that the wrecked label is about
     std::vector<Vec2> defaultPositionsOfMovingPanels;
 };

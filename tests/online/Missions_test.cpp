@@ -1,7 +1,11 @@
 // The town's missions in a room of three, whoever the master is and whoever leaves.
+#include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
+#include "game/core/TARV.h"
+#include "game/missions/TARV_MissionObjective_Pursuit_Vehicle_MP.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "game/missions/TrailResult.h"
+#include "game/ui/TARV_UI_Manager.h"
 #include "tests/online/MissionOrders.h"
 
 namespace {
@@ -166,6 +170,22 @@ TEST_F(MissionRoom, ASuspectWhoCrashesAloneIsNobodysAndALostLastWordIsMadeUpFor)
     EXPECT_TRUE(Until(8, [&] { return bob->Told("AI crashed!") && cid->Told("AI crashed!"); }));
 
     STEP("again", Begin({bob, cid}));
+
+    // Cid rams it. Each machine sees that, on a slow line one after the other.
+    for (Game* game : {cid, bob, ann}) {
+        game->Run([] {
+            Contact ram;
+            ram.other = TARV_GameplayManager::Instance()->GetPlayerByActorNumber(3)->node->InTree<Collider>();
+            ram.relativeVelocity = {0, 0, 20};
+            ram.impulse = {0, 0, 6000};
+            const Ref<ATARV_Vehicle> suspect = Any<TARV_MissionObjective_Pursuit_Vehicle_MP>();
+            suspect->damageMP = 13;
+            suspect->ContactBegan(ram);
+        });
+        Pass(0.3f);
+    }
+    EXPECT_EQ(bob->Run([] { return Mission().As<Pursuit>()->pursuitVehicle()->health; }), 87) << "one ram, one loss";
+
     bob->Run( // only the stream and the room tell of the end
         [](int killer) {
             Net().SetRoomProps({{"pursuitLastHit", int32_t{killer}}});
@@ -211,11 +231,28 @@ TEST_F(MissionRoom, AWreckStaysOneWhenItsRoomIsLeftAndTimeIsTheMastersToAdd)
     Pass(0.3f);
     for (Game* game : all) EXPECT_EQ(game->Run(timeLimit), 30) << game->name;
 
+    const auto lies = [] {
+        return !orders::Me().CanControl() && TARV_UI_Manager::Instance()->wreckedLabel->OwnActive();
+    };
     bob->Run([] { orders::Me().health = 0, orders::Me().Wrecked(); });
     bob->Run(orders::Leave);
     Pass(1);
     ASSERT_FALSE(bob->Run(orders::HasRoomCar));
-    EXPECT_FALSE(bob->Run([] { return orders::Me().CanControl(); }));
+    EXPECT_TRUE(bob->Run(lies));
+    Join(*bob);
+    Pass(0.5f);
+    EXPECT_TRUE(bob->Run(lies));
+
+    // Behind the menu, time runs in a room and stands outside it.
+    const auto time = [] { return Clock::timeScale; };
+    cid->Run(TARV::PauseGame);
+    EXPECT_EQ(cid->Run(time), 1);
+    cid->Run(orders::Leave);
+    Pass(1);
+    EXPECT_EQ(cid->Run(time), 0);
+    cid->Run(TARV::ResumeGame);
+    Pass(0.5f);
+    EXPECT_TRUE(cid->Run([] { return orders::Me().CanControl(); }));
 }
 
 TEST_F(MissionRoom, TheMostHitsWinATrail)

@@ -11,8 +11,12 @@
 #include "tests/online/Sights.h"
 #include "tests/online/harness/Games.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Input.h"
+#include "vehicle/core/VOKA_OtherAddons.h"
+#include "vehicle/core/VOKA_TrailerAttacher.h"
+#include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 
@@ -135,6 +139,37 @@ TEST_F(Games, WhoFollowedTheRoomIntoAnotherSceneComesBackAfterATimeOut)
     EXPECT_NEAR(int(bob.Run(SeeTraffic).size()), int(ann.Run(SeeTraffic).size()), 2);
     EXPECT_EQ(bob.Run([] { return orders::Me().health; }), 60);
     EXPECT_EQ(bob.Run(orders::Money), money);
+}
+
+bool Tows()
+{
+    const Ref<VOKA_TrailerController> trailer = Any<VOKA_TrailerController>();
+    return trailer->attached && trailer->carController == orders::Me().CarController();
+}
+
+void StandBeforeTheTrailer() // and roll back to it
+{
+    const Ref<VOKA_CarController> car = orders::Me().CarController();
+    const Ref<VOKA_TrailerController> trailer = Any<VOKA_TrailerController>();
+    const Vec3 coupling = trailer->attacher->node->Position(), ahead = trailer->node->Forward();
+    const float hitch = car->node->PointToLocal(car->OtherAddonsManager()->TrailAttacher()->node->Position()).z;
+    VOKA::Transport(car, Vec3{coupling.x, 0.55f, coupling.z} + ahead * (0.6f - hitch), LookAlong(ahead));
+    car->Rigid()->SetVelocity(ahead * -1.5f);
+}
+
+TEST_F(Games, EachMachinesTrailerIsItsOwnPlayers)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
+    Join(ann), Join(bob);
+    for (Game* game : {&bob, &ann}) {
+        game->Run(StandBeforeTheTrailer);
+        EXPECT_TRUE(Until(4, [&] { return game->Run(Tows); })) << game->name;
+        game->Run(orders::Key, KeyCode::W, true);
+        Pass(3);
+        game->Run(orders::Key, KeyCode::W, false);
+        EXPECT_TRUE(game->Run(Tows)) << game->name;
+    }
+    EXPECT_TRUE(bob.Run(Tows)) << "and goes on with his";
 }
 
 TEST_F(Games, LeavingKeepsCarMoneyAndScore)

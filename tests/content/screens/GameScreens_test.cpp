@@ -310,10 +310,13 @@ TEST_F(GameScreens, TheHudTellsOfThePlayer)
     player->Wrecked();
     hud->AfterFrame();
     EXPECT_TRUE(Seen("Wrecked"));
-    gameplay->player = {}; // as on the way into a room
+    gameplay->player = {}; // as on the way into a room, where another wreck awaits him
+    hud->AfterFrame();
+    EXPECT_TRUE(Seen("Wrecked"));
+    gameplay->player = player;
+    player->health = 100;
     hud->AfterFrame();
     EXPECT_FALSE(Seen("Wrecked"));
-    gameplay->player = player;
 }
 
 TEST_F(GameScreens, TouchControlsAreMovedWhileTheGameStaysPaused)

@@ -40,7 +40,11 @@ void VOKA_UI_ModernDashboard::AfterFrame()
     RefreshMobileDependentButtons();
     RefreshHUDVisibility(carController);
     const bool replaying = RefreshReplayIndicator();
-    if (!carController) return;
+    if (!carController) { // a wreck is nobody's car
+        ShowEngineSpeed(0);
+        if (speedText) speedText->SetText("0");
+        return;
+    }
     VOKA_CarController& vehicle = *carController;
     ResolveGaugeScale(vehicle);
     ShowEngineSpeed(vehicle.engineRPM);
