@@ -27,6 +27,7 @@ void Session::Handle(Message kind, ByteReader& in)
         clock.Begin(Now(), time);
         pingsSent = 0, nextPing = 0;
         state = NetState::OnMaster;
+        SetNickname(local.nickname); // it may have been chosen since the greeting
         return Deliver({.kind = NetEvent::ServerConnected});
     }
     case Message::Refused: return TakeRefusal(in);

@@ -61,6 +61,18 @@ TEST_F(Rooms, AreCreatedListedJoinedAndRefused)
     EXPECT_EQ(net.service.Rooms(), 0);
 }
 
+TEST_F(Rooms, KnowANameThatWasChosenDuringTheGreeting)
+{
+    Peer ann(net, ""), bob(net, "Bob");
+    all.push_back(&ann);
+    ASSERT_TRUE(ann.Connect(TestSettings()));
+    while (ann.GetState() == NetState::Connecting) ann.SetNickname("Ann"), Run(1 / 60.);
+    ASSERT_TRUE(ann.CreateRoom("Town"));
+    Run(0.1);
+    Enter(bob);
+    EXPECT_EQ(bob.CurrentRoom()->master->nickname, "Ann");
+}
+
 TEST_F(Rooms, KeepExactTypesAndQuickChanges)
 {
     Peer ann(net), bob(net, "Bob");
