@@ -1,5 +1,7 @@
 #include "engine/core/Assets.h"
-#include "engine/core/ObjectModel.h"
+#include "engine/core/Node_Tree.h"
+#include "engine/core/ObjectState.h"
+#include "engine/core/Scene.h"
 
 #include <map>
 
@@ -18,7 +20,8 @@ std::map<std::string, Entry, std::less<>>& Table()
 
 Object* BuildTemplate(const std::string& name, void (*build)(Node&))
 {
-    Node* root = Model::NewTemplateRoot(name.substr(name.find_last_of('/') + 1));
+    Node* root = model::NewBareNode(name.substr(name.find_last_of('/') + 1));
+    StateOf(*root).isTemplate = true;
     Authoring authoring;
     build(*root);
     return root;
@@ -36,13 +39,6 @@ Object* Make(const std::string& name, Entry& entry)
     return object;
 }
 } // namespace
-
-Node* Model::NewTemplateRoot(std::string name)
-{
-    Node* root = NewBareNode(std::move(name)); // in no scene
-    root->isTemplate = true;
-    return root;
-}
 
 void OfferTemplate(std::string name, void (*build)(Node&))
 {

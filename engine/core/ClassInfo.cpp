@@ -5,7 +5,7 @@ struct Registry {
     std::vector<ClassInfo*> infos;
     std::vector<ClassQuery*> queries;
 };
-Registry& All()
+Registry& Known()
 {
     static Registry registry;
     return registry;
@@ -15,14 +15,14 @@ Registry& All()
 ClassInfo& classes::Register(ClassInfo* info)
 {
     for (size_t at; (at = info->name.find("::")) != std::string::npos;) info->name.replace(at, 2, ".");
-    All().infos.push_back(info);
+    Known().infos.push_back(info);
     return *info;
 }
 
 ClassQuery& classes::NewQuery(bool (*caught)(void (*)()))
 {
-    auto* query = new ClassQuery{caught, int(All().queries.size()), {}, 0};
-    All().queries.push_back(query);
+    auto* query = new ClassQuery{caught, int(Known().queries.size()), {}, 0};
+    Known().queries.push_back(query);
     return *query;
 }
 
@@ -36,7 +36,7 @@ bool classes::Ask(const ClassInfo& info, const ClassQuery& query)
 
 void ClassQuery::Update()
 {
-    auto& infos = All().infos;
+    auto& infos = Known().infos;
     for (; known < infos.size(); ++known)
         if (classes::Matches(*infos[known], *this)) classes.push_back(infos[known]);
 }

@@ -2,11 +2,16 @@
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/Clock.h"
+#include "engine/core/Destruction.h"
 #include "engine/core/FrameClock.h"
 #include "engine/core/Log.h"
+#include "engine/core/Node.h"
 #include "engine/core/NumberText.h"
-#include "engine/core/ObjectModel.h"
+#include "engine/core/Passes.h"
 #include "engine/core/Preferences.h"
+#include "engine/core/RoutineLoop.h"
+#include "engine/core/SceneTrees.h"
+#include "engine/core/TimedCalls.h"
 
 namespace {
 using Function = void (*)();
@@ -46,7 +51,7 @@ void AtEnd(void (*finish)()) { Functions(atEnd).push_back(finish); }
 
 void StartGame()
 {
-    Model::CloseAll();
+    model::CloseScenes();
     Clock::Restart();
     Application::quitting = false;
     RunAll(atStart);
@@ -58,12 +63,12 @@ static void PhysicsSteps()
     const float frameDelta = Clock::deltaTime;
     while (FrameClock::BeginStep(frameTime, frameDelta)) {
         RunPhase(Phase::StepBegins);
-        Model::RunStarted();
-        Model::RunPass(callsPhysicsStep);
+        model::RunStarted();
+        model::RunPass(callsPhysicsStep);
         RunPhase(Phase::PhysicsWorld);
         for (Function work : Functions(int(Phase::Contacts))) work(); // the game's callbacks: counted
-        Model::ResumeAfterStep();
-        Model::WorkOffDestroyQueue();
+        model::ResumeAfterStep();
+        model::WorkOffDestroyQueue();
     }
     FrameClock::EndSteps(frameTime, frameDelta);
 }
@@ -77,16 +82,16 @@ void OneFrame()
     PhysicsSteps();
     RunPhase(Phase::Interpolation);
 
-    Model::RunStarted();
-    Model::RunPass(callsFrame);
-    Model::RunTimedCalls();
-    Model::ResumeInFrame();
+    model::RunStarted();
+    model::RunPass(callsFrame);
+    model::RunTimedCalls();
+    model::ResumeInFrame();
     RunPhase(Phase::TextFields);
     RunPhase(Phase::Animators);
-    Model::RunStarted();
-    Model::RunPass(callsAfterFrame);
+    model::RunStarted();
+    model::RunPass(callsAfterFrame);
     RunPhase(Phase::Constraints);
-    Model::WorkOffDestroyQueue();
+    model::WorkOffDestroyQueue();
 
     RunPhase(Phase::NetworkSend);
     RunPhase(Phase::Sound);
@@ -95,12 +100,12 @@ void OneFrame()
     RunPhase(Phase::Draw);
     RunPhase(Phase::Capture);
 
-    Model::ResumeAtFrameEnd();
-    Model::WorkOffDestroyQueue();
+    model::ResumeAtFrameEnd();
+    model::WorkOffDestroyQueue();
     RunPhase(Phase::FrameDone);
     Allocations::FrameEnded();
-    Model::FreeMemory();
-    Model::ChangeScene();
+    model::FreeMemory();
+    model::ChangeScene();
 }
 
 void EndGame()
@@ -108,7 +113,7 @@ void EndGame()
     Application::quitting = true;
     SendQuitting();
     RunAll(atGoodbye);
-    Model::CloseAll();
+    model::CloseScenes();
     RunAll(atEnd);
 }
 

@@ -1,9 +1,9 @@
 #pragma once
 // The world is a tree of nodes. A node has a name, a pose, a layer, a tag, an own active flag, children and components.
 #include "engine/core/Component.h"
+#include "engine/core/LayerNames.h"
 #include "engine/math/Vec.h"
 
-#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -13,15 +13,25 @@ struct Scene;
 enum class Keep { World, Local };  // which pose stays when a node gets another parent
 enum class Which { Active, All };  // nodes active in the tree, or all; a component's own flag plays no part
 
-using LayerMask = uint32_t;
-inline constexpr LayerMask allLayers = ~0u;
-inline constexpr int layerIgnoreRaycast = 2, layerUI = 5;
-int LayerNamed(std::string_view name);          // -1 for an unknown name
-std::string_view LayerName(int layer);
-void NameLayer(int layer, std::string name);
-constexpr LayerMask LayerBit(int layer) { return layer >= 0 && layer < 32 ? 1u << layer : 0u; }
+// The tree's own state of a node, kept by the object model (ObjectState.h).
+struct NodeState {
+    struct Pose {
+        Vec3 position;
+        Quat rotation;
+        Vec3 scale = Vec3::One();
+    };
+    Pose local;
+    mutable Pose world;
+    mutable bool stale = true;       // `world` is
+    uint8_t watchers = 0, noted = 0; // bits of those to tell, and of those told and not yet come to look
+    bool ownActive = true, activeInTree = false, isTemplate = false, dying = false;
+    Node* parent = nullptr;
+    Scene* scene = nullptr;          // of top-level nodes
+    std::vector<Node*> children;
+    std::vector<Component*> components;
+};
 
-class Node : public Object {
+class Node : public Object, private NodeState {
 public:
     std::string name; // writable, compared exactly
     std::string tag;
@@ -97,13 +107,7 @@ public:
     void Unwatch(int watcher) { watchers &= uint8_t(~(1 << watcher)); }
 
 private:
-    friend struct ObjectAccess;
-    friend Ref<Node> NewNode(std::string, Ref<Node>, bool);
-    struct Pose {
-        Vec3 position;
-        Quat rotation;
-        Vec3 scale = Vec3::One();
-    };
+    friend struct ObjectState;
     Node() = default;
     Component* AddComponent(const ClassInfo&);
     const Pose& World() const
@@ -116,21 +120,6 @@ private:
     void PoseChanged();       // below, everything is stale
     void MarkStale();
     void MarkMoved();
-    template<class T> static T* Cast(Component* c)
-    {
-        if constexpr (std::is_base_of_v<Object, T>) return static_cast<T*>(c);
-        else return dynamic_cast<T*>(c);
-    }
-
-    Pose local;
-    mutable Pose world;
-    mutable bool stale = true;
-    uint8_t watchers = 0, noted = 0; // bits of those to tell, and of those told and not yet come to look
-    bool ownActive = true, activeInTree = false, isTemplate = false, dying = false;
-    Node* parent = nullptr;
-    Scene* scene = nullptr;          // of top-level nodes
-    std::vector<Node*> children;
-    std::vector<Component*> components;
 };
 
 Ref<Node> NewNode(std::string name, Ref<Node> parent = {}, bool active = true); // zero local pose
@@ -167,12 +156,15 @@ Ref<Node> NodeNamed(std::string_view name);                        // active one
 
 // ---- inline parts ----
 
-struct ObjectAccess { // the searches' and the loop's way to the private members
-    static bool Hidden(const Component& c) { return c.hidden; }
-    static Component* Next(const Component& c) { return c.nextOfClass; }
-    static uint64_t Sequence(const Component& c) { return c.sequence; }
-    struct Impl;
-};
+namespace classes {
+Component* First(ClassQuery&, Which);            // the one created first, or null
+std::vector<Component*> All(ClassQuery&, Which); // in the order of creation
+template<class T> T* As(Component* c)            // which is known to be one
+{
+    if constexpr (std::is_base_of_v<Object, T>) return static_cast<T*>(c);
+    else return dynamic_cast<T*>(c);
+}
+} // namespace classes
 
 inline bool Component::IsActiveAndEnabled() const { return enabled && node->ActiveInTree(); }
 
@@ -185,7 +177,7 @@ template<class T> Ref<T> Node::Get() const
 {
     const ClassQuery& query = classes::QueryFor<T>();
     for (Component* c : components)
-        if (!c->hidden && classes::Matches(*c->info, query)) return Cast<T>(c);
+        if (!c->IsCondemned() && classes::Matches(c->Class(), query)) return classes::As<T>(c);
     return {};
 }
 
@@ -211,7 +203,7 @@ template<class T, class F> void Node::EachInTree(Which which, F&& visit) const
     if (which == Which::Active && !activeInTree) return;
     const ClassQuery& query = classes::QueryFor<T>();
     for (size_t i = 0; i < components.size(); ++i)
-        if (Component* c = components[i]; !c->hidden && classes::Matches(*c->info, query)) visit(*Cast<T>(c));
+        if (Component* c = components[i]; !c->IsCondemned() && classes::Matches(c->Class(), query)) visit(*classes::As<T>(c));
     for (size_t i = 0; i < children.size(); ++i) children[i]->EachInTree<T>(which, visit);
 }
 
@@ -227,41 +219,15 @@ template<class T> std::vector<Ref<T>> Node::AllHere() const
     std::vector<Ref<T>> found;
     const ClassQuery& query = classes::QueryFor<T>();
     for (Component* c : components)
-        if (!c->hidden && classes::Matches(*c->info, query)) found.push_back(Cast<T>(c));
+        if (!c->IsCondemned() && classes::Matches(c->Class(), query)) found.push_back(classes::As<T>(c));
     return found;
 }
 
-template<class T> Ref<T> Any(Which which)
-{
-    ClassQuery& query = classes::QueryFor<T>();
-    query.Update();
-    Component* best = nullptr;
-    for (const ClassInfo* info : query.classes)
-        for (Component* c = info->first; c; c = ObjectAccess::Next(*c)) {
-            if (which == Which::Active && !c->node->ActiveInTree()) continue;
-            if (!best || ObjectAccess::Sequence(*c) < ObjectAccess::Sequence(*best)) best = c;
-            break;
-        }
-    if (!best) return {};
-    if constexpr (std::is_base_of_v<Object, T>) return static_cast<T*>(best);
-    else return dynamic_cast<T*>(best);
-}
+template<class T> Ref<T> Any(Which which) { return classes::As<T>(classes::First(classes::QueryFor<T>(), which)); }
 
 template<class T> std::vector<Ref<T>> All(Which which)
 {
-    ClassQuery& query = classes::QueryFor<T>();
-    query.Update();
-    std::vector<Component*> found;
-    for (const ClassInfo* info : query.classes)
-        for (Component* c = info->first; c; c = ObjectAccess::Next(*c))
-            if (which == Which::All || c->node->ActiveInTree()) found.push_back(c);
-    std::sort(found.begin(), found.end(),
-              [](auto* a, auto* b) { return ObjectAccess::Sequence(*a) < ObjectAccess::Sequence(*b); });
     std::vector<Ref<T>> result;
-    result.reserve(found.size());
-    for (Component* c : found) {
-        if constexpr (std::is_base_of_v<Object, T>) result.push_back(static_cast<T*>(c));
-        else result.push_back(dynamic_cast<T*>(c));
-    }
+    for (Component* c : classes::All(classes::QueryFor<T>(), which)) result.push_back(classes::As<T>(c));
     return result;
 }

@@ -1,4 +1,5 @@
-#include "engine/core/ObjectModel.h"
+#include "engine/core/ObjectState.h"
+#include "engine/core/RoutineLoop.h"
 
 #include <cstdlib>
 #include <vector>
@@ -49,12 +50,12 @@ Object::Object()
 
 Object::~Object()
 {
-    if (boundRoutines) Model::EndRoutinesOf(*this);
-    if (Alive()) Model::Kill(*this);
+    if (boundRoutines) model::EndRoutinesOf(*this);
+    if (Alive()) ObjectState::EndReferences(*this);
     FreeSlots().push_back(slot);
 }
 
-void Model::Kill(Object& object)
+void ObjectState::EndReferences(Object& object)
 {
     ObjectSlot& s = objectSlots[object.slot];
     if (s.object != &object) return;

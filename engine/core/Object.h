@@ -32,7 +32,7 @@ public:
     bool Alive() const { return objectSlots[slot].object == this; }
 
 private:
-    friend struct ObjectAccess;
+    friend struct ObjectState;
     template<class> friend class Ref;
     uint32_t slot;
     uint32_t boundRoutines = 0; // routines that are member functions of this object

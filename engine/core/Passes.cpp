@@ -1,11 +1,11 @@
-// The passes over all components that override a callback, sorted by execution order, then by creation.
+#include "engine/core/Passes.h"
 #include "engine/core/Frame.h"
-#include "engine/core/ObjectModel.h"
+#include "engine/core/ObjectState.h"
 
 #include <algorithm>
 
 namespace {
-struct Pass {
+struct Pass { // its members sorted by execution order, then by creation
     std::vector<Component*> members; // sleeping ones stay for a while: switching on and off is cheap
     std::vector<Component*> joining;
 };
@@ -16,21 +16,22 @@ std::vector<Component*> awaitingStart, starting;
 bool Earlier(const Component* a, const Component* b)
 {
     const int first = a->Class().order, second = b->Class().order;
-    return first != second ? first < second : ObjectAccess::Sequence(*a) < ObjectAccess::Sequence(*b);
+    return first != second ? first < second : a->CreationNumber() < b->CreationNumber();
 }
 } // namespace
 
-void Model::JoinPasses(Component* c)
+void model::JoinPasses(Component& c)
 {
-    c->joinedPass = passNumber;
-    const uint32_t wanted = c->info->callbacks & 15 & ~c->passLists;
-    if (!wanted) return;
-    for (int i = 0; i < 4; ++i)
-        if (wanted & 1u << i) passes[i].joining.push_back(c);
-    c->passLists |= uint8_t(wanted);
+    ComponentState& state = StateOf(c);
+    if (!state.started) awaitingStart.push_back(&c);
+    state.joinedPass = passNumber;
+    const uint32_t wanted = state.info->callbacks & 15 & ~state.passLists;
+    for (int i = 0; wanted >> i; ++i)
+        if (wanted & 1u << i) passes[i].joining.push_back(&c);
+    state.passLists |= uint8_t(wanted);
 }
 
-void Model::RunPass(uint32_t callback)
+void model::RunPass(uint32_t callback)
 {
     int index = 0;
     while (1u << index != callback) ++index;
@@ -43,11 +44,12 @@ void Model::RunPass(uint32_t callback)
     ++passNumber;
     size_t sleeping = 0;
     for (Component* c : pass.members) {
-        if (!c->awake) {
+        const ComponentState& state = StateOf(*c);
+        if (!state.awake) {
             ++sleeping;
             continue;
         }
-        if (c->joinedPass == passNumber) continue; // enabled during this pass: joins the next one
+        if (state.joinedPass == passNumber) continue; // enabled during this pass: joins the next one
         try {
             if (callback == callsPhysicsStep) c->PhysicsStep();
             else if (callback == callsFrame) c->Frame();
@@ -58,8 +60,9 @@ void Model::RunPass(uint32_t callback)
     }
     if (sleeping > 32 + pass.members.size() / 4)
         std::erase_if(pass.members, [&](Component* c) {
-            if (!c->awake) c->passLists &= uint8_t(~callback);
-            return !c->awake;
+            ComponentState& state = StateOf(*c);
+            if (!state.awake) state.passLists &= uint8_t(~callback);
+            return !state.awake;
         });
 }
 
@@ -78,16 +81,15 @@ void DrawPanels(Panel& panel, void (*begin)(Panel&, const Component&))
         }
 }
 
-void Model::AwaitStart(Component* c) { awaitingStart.push_back(c); }
-
-void Model::RunStarted()
+void model::RunStarted()
 {
     while (!awaitingStart.empty()) {
         starting.swap(awaitingStart);
         std::sort(starting.begin(), starting.end(), Earlier);
         for (Component* c : starting) {
-            if (c->started || !c->awake) continue;
-            c->started = true;
+            ComponentState& state = StateOf(*c);
+            if (state.started || !state.awake) continue;
+            state.started = true;
             try {
                 c->Started();
             } catch (...) { ReportException(c, "Started"); }
@@ -96,7 +98,7 @@ void Model::RunStarted()
     }
 }
 
-void Model::ForgetFreed()
+void model::ForgetFreed()
 {
     auto dead = [](Component* c) { return !c->Alive(); };
     for (Pass& pass : passes) {

@@ -2,7 +2,8 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
 #include "engine/core/Log.h"
-#include "engine/core/ObjectModel.h"
+#include "engine/core/ObjectState.h"
+#include "engine/core/RoutineLoop.h"
 
 #include <cstdlib>
 #include <new>
@@ -51,7 +52,7 @@ void BeginWait(RoutineTask* task, std::vector<Waiting>& list, WaitKind kind, dou
 void Unlink(RoutineTask* task)
 {
     if (!task->owner) return;
-    (task->previousOfOwner ? task->previousOfOwner->nextOfOwner : Model::Routines(*task->owner)) = task->nextOfOwner;
+    (task->previousOfOwner ? task->previousOfOwner->nextOfOwner : StateOf(*task->owner).routines) = task->nextOfOwner;
     if (task->nextOfOwner) task->nextOfOwner->previousOfOwner = task->previousOfOwner;
     task->owner = nullptr;
     task->previousOfOwner = task->nextOfOwner = nullptr;
@@ -150,11 +151,11 @@ void Routine::promise_type::operator delete(void* memory, size_t size)
 void Routine::promise_type::BindTo(Object& o)
 {
     object = &o;
-    ++Model::BoundRoutines(o);
+    ++ObjectState::BoundRoutines(o);
 }
 void Routine::promise_type::Unbind()
 {
-    --Model::BoundRoutines(*object);
+    --ObjectState::BoundRoutines(*object);
     object = nullptr;
 }
 
@@ -239,7 +240,7 @@ RoutineHandle Component::Run(Routine routine)
     return handle;
 }
 
-bool HasRoutines(Component& c) { return Model::Routines(c) != nullptr; }
+bool HasRoutines(Component& c) { return StateOf(c).routines != nullptr; }
 
 void Component::StopRoutines()
 {
@@ -255,11 +256,9 @@ void Component::StopRoutines()
     }
 }
 
-void Model::EndRoutines(Component* c) { c->StopRoutines(); }
-
-void Model::EndRoutinesOf(Object& object)
+void model::EndRoutinesOf(Object& object)
 {
-    for (size_t i = 0; i < allTasks.size() && object.boundRoutines; ++i) {
+    for (size_t i = 0; i < allTasks.size() && ObjectState::BoundRoutines(object) > 0; ++i) {
         RoutineTask* task = allTasks[i];
         if (!task->root || task->stopped) continue;
         for (Routine::Frame frame = task->leaf; frame; frame = frame.promise().parent)
@@ -270,13 +269,27 @@ void Model::EndRoutinesOf(Object& object)
     }
 }
 
-void Model::ResumeAfterStep()
+static void ReportLostExceptions()
+{
+    while (!failed.empty()) {
+        auto [task, generation] = failed.back();
+        failed.pop_back();
+        if (std::exception_ptr error = std::exchange(task->error, nullptr)) {
+            try {
+                std::rethrow_exception(error);
+            } catch (...) { ReportException(nullptr, "routine"); }
+        }
+        freeTasks.push_back(task);
+    }
+}
+
+void model::ResumeAfterStep()
 {
     ResumeDue(forStep, [](const Waiting& w) { return w.task->stepCame = true; });
     ReportLostExceptions();
 }
 
-void Model::ResumeInFrame()
+void model::ResumeInFrame()
 {
     ResumeDue(inFrame, [](const Waiting& w) {
         switch (w.kind) {
@@ -293,22 +306,8 @@ void Model::ResumeInFrame()
     ReportLostExceptions();
 }
 
-void Model::ResumeAtFrameEnd()
+void model::ResumeAtFrameEnd()
 {
     ResumeDue(forFrameEnd, [](const Waiting&) { return true; });
     ReportLostExceptions();
-}
-
-void Model::ReportLostExceptions()
-{
-    while (!failed.empty()) {
-        auto [task, generation] = failed.back();
-        failed.pop_back();
-        if (std::exception_ptr error = std::exchange(task->error, nullptr)) {
-            try {
-                std::rethrow_exception(error);
-            } catch (...) { ReportException(nullptr, "routine"); }
-        }
-        freeTasks.push_back(task);
-    }
 }

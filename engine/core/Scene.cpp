@@ -1,8 +1,11 @@
 #include "engine/core/Scene.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
+#include "engine/core/Destruction.h"
 #include "engine/core/Log.h"
-#include "engine/core/ObjectModel.h"
+#include "engine/core/ObjectState.h"
+#include "engine/core/SceneTrees.h"
+#include "engine/core/Waking.h"
 
 #include <algorithm>
 #include <optional>
@@ -45,8 +48,8 @@ void OfferScene(std::string path, void (*build)())
 
 const std::vector<Scene*>& OfferedScenes() { return offered; }
 const Scene& ActiveScene() { return *active; }
-Scene& Model::CurrentScene() { return *active; }
-Scene& Model::Survivors() { return survivors; }
+Scene& model::CurrentScene() { return *active; }
+Scene& model::Survivors() { return survivors; }
 bool SceneClosing() { return closing; }
 
 const Scene* FindScene(SceneId id)
@@ -64,32 +67,32 @@ const Scene* SceneOf(const Node& node)
     return std::find(untitled.roots.begin(), untitled.roots.end(), top.Pointer()) != untitled.roots.end() ? &untitled : nullptr;
 }
 
-void Model::MoveRoot(Node& root, Scene& scene)
+static void MoveRoot(Node& root, Scene& scene)
 {
     root.SetParent({});
-    std::erase(root.scene->roots, &root);
-    root.scene = &scene;
+    std::erase(StateOf(root).scene->roots, &root);
+    StateOf(root).scene = &scene;
     scene.roots.push_back(&root);
 }
-void KeepAcrossLoads(Node& node) { Model::MoveRoot(node, survivors); }
-void MoveToScene(Node& root, const Scene& scene) { Model::MoveRoot(root, const_cast<Scene&>(scene)); }
+void KeepAcrossLoads(Node& node) { MoveRoot(node, survivors); }
+void MoveToScene(Node& root, const Scene& scene) { MoveRoot(root, const_cast<Scene&>(scene)); }
 
 // ---- building trees ----
 
-bool Model::Holding() { return building > 0 || closing; }
+bool model::Holding() { return building > 0 || closing; }
 
-void Model::Hold(Node& node)
+void model::Hold(Node& node)
 {
     if (closing) return;
     const Ref<Node> top = node.TopParent();
     if (std::find(heldRoots.rbegin(), heldRoots.rend(), top) == heldRoots.rend()) heldRoots.push_back(top);
 }
 
-void Model::HoldAuthored(Component* c)
+void model::HoldAuthored(Component& c)
 {
     if (closing) return;
-    authored.push_back(c);
-    c->SetDefaults();
+    authored.push_back(&c);
+    c.SetDefaults();
 }
 
 Authoring::Authoring() : firstRoot(heldRoots.size()), firstComponent(authored.size()) { ++building; }
@@ -111,7 +114,7 @@ Authoring::~Authoring()
             Node* top = held->TopParent().Pointer();
             if (std::find(roots.begin(), roots.end(), top) == roots.end()) roots.push_back(top);
         }
-    Model::Wake(roots);
+    model::Wake(roots);
 }
 
 // ---- loading ----
@@ -131,11 +134,11 @@ static void Close(std::vector<Scene*> scenes)
         std::vector<Node*> roots;
         for (Scene* scene : scenes) roots.insert(roots.end(), scene->roots.begin(), scene->roots.end());
         if (roots.empty()) break;
-        Model::DestroyTrees(roots);
+        model::DestroyTrees(roots);
     }
     for (Scene* scene : scenes) scene->loaded = scene == &untitled || scene == &survivors;
     closing = false;
-    Model::FreeMemory();
+    model::FreeMemory();
 }
 
 static std::vector<Scene*> LoadedScenes()
@@ -171,17 +174,17 @@ static void Load(Scene& scene, LoadMode mode)
 void LoadSceneNow(SceneId id, LoadMode mode)
 {
     LoadScene(id, mode);
-    Model::ChangeScene();
+    model::ChangeScene();
 }
 
-void Model::ChangeScene()
+void model::ChangeScene()
 {
     if (!requested) return;
     const Request request = *std::exchange(requested, std::nullopt);
     Load(*request.scene, request.mode);
 }
 
-void Model::CloseAll()
+void model::CloseScenes()
 {
     Close(LoadedScenes());
     Close({&survivors});

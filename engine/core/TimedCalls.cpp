@@ -1,6 +1,7 @@
+#include "engine/core/TimedCalls.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
-#include "engine/core/ObjectModel.h"
+#include "engine/core/ObjectState.h"
 
 namespace {
 struct TimedCall {
@@ -31,12 +32,12 @@ void Component::StopCallsTo(CallFunction call)
         if (c.component == this && (!call || c.call == call)) c.component = nullptr;
 }
 
-void Model::EndCalls(Component* c)
+void model::EndCalls(Component& c)
 {
-    if (HasCalls(*c)) c->StopCalls();
+    if (StateOf(c).hasCalls) c.StopCalls();
 }
 
-void Model::RunTimedCalls()
+void model::RunTimedCalls()
 {
     bool ended = false;
     for (size_t i = 0, n = calls.size(); i < n; ++i) { // those added meanwhile wait for the next frame

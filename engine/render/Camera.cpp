@@ -16,8 +16,7 @@ Ref<Camera> Camera::Main()
 {
     Camera* first = nullptr;
     for (Camera* camera : RenderList::cameras)
-        if (camera->node->tag == "MainCamera" &&
-            (!first || ObjectAccess::Sequence(*camera) < ObjectAccess::Sequence(*first)))
+        if (camera->node->tag == "MainCamera" && (!first || camera->CreationNumber() < first->CreationNumber()))
             first = camera;
     return first;
 }

@@ -89,7 +89,7 @@ Routine VOKA_ReplayProbe::Reported(Routine work)
     runningGate = "the run";
     std::string fault = "was stopped before its end";
     const ScopeExit report([&] {
-        if (!IsActiveAndEnabled() || ObjectAccess::Hidden(*this)) return; // Disabled follows
+        if (!IsActiveAndEnabled() || IsCondemned()) return; // Disabled follows
         if (!fault.empty())
             Check("gate-ended-early", false, std::string(runningGate) + " " + fault,
                   "A gate did not come to its end, and those after it did not run.");

@@ -22,11 +22,12 @@ template<int Order> struct Loud : Component {
 struct Doer : Component { // runs one action inside a callback
     static inline void (*inCreated)(Doer&) = nullptr;
     static inline void (*inDisabled)(Doer&) = nullptr;
+    static inline void (*inDestroyed)(Doer&) = nullptr;
     void Created() override { Say(*this, "+"); if (inCreated) inCreated(*this); }
     void Enabled() override { Say(*this, "^"); }
     void Started() override { Say(*this, "*"); }
     void Disabled() override { Say(*this, "v"); if (inDisabled) inDisabled(*this); }
-    void Destroyed() override { Say(*this, "-"); }
+    void Destroyed() override { Say(*this, "-"); if (inDestroyed) inDestroyed(*this); }
 };
 
 struct Engine : Component {
@@ -46,7 +47,7 @@ struct ObjectModel : testing::Test {
         StartGame();
         Clock::UseTestClock(0.02f);
         calls.clear();
-        Doer::inCreated = Doer::inDisabled = nullptr;
+        Doer::inCreated = Doer::inDisabled = Doer::inDestroyed = nullptr;
     }
 };
 } // namespace
@@ -139,6 +140,24 @@ TEST_F(ObjectModel, ChildLeavesADyingTreeAndLivesOn)
         EXPECT_EQ(calls.find("c-"), std::string::npos) << calls;
         DestroyNow(child);
     }
+}
+
+TEST_F(ObjectModel, CallbacksMayDestroyWhatStandsAboveThem)
+{
+    for (auto* callback : {&Doer::inDisabled, &Doer::inDestroyed})
+        for (const bool alone : {true, false})
+            for (const bool now : {true, false}) {
+                *callback = [](Doer& d) { if (d.node->name == "low") DestroyNow(d.node->Parent()); };
+                const Ref<Node> top = NewNode("top"), low = NewNode("low", top);
+                const Ref<Doer> above = top->Add<Doer>(), doer = low->Add<Doer>();
+                const Ref<Object> target = alone ? Ref<Object>(doer) : Ref<Object>(low);
+                calls.clear();
+                now ? DestroyNow(target) : Destroy(target);
+                OneFrame(); // frees the memory
+                EXPECT_FALSE(top || low || above || doer);
+                EXPECT_EQ(calls.length(), std::string("topv top- lowv low- ").length()) << calls; // each once
+                *callback = nullptr;
+            }
 }
 
 TEST_F(ObjectModel, DestroyedComponentIsOutOfSearchesAtOnceAndLivesUntilTheQueueRuns)

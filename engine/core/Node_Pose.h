@@ -1,0 +1,6 @@
+#pragma once
+class Node;
+
+namespace model {
+void ForgetMoved(Node&); // it dies before its watchers have come to look
+}
