@@ -1,6 +1,7 @@
 #include "engine/core/Jobs.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/ParallelFor.h"
 #include "engine/math/FloatMode.h"
 
 #include <algorithm>
@@ -33,150 +34,128 @@ void SetProcessorCount(int n)
             std::make_unique<tbb::global_control>(tbb::global_control::max_allowed_parallelism, static_cast<size_t>(n));
 }
 
+// ---- all processors at once ----
+
+void ParallelFor(void (*work)(void*, int, int), void* data, int count, int batch)
+{
+    batch = std::max(1, batch);
+    if (count <= batch || ProcessorCount() == 1) {
+        if (count > 0) work(data, 0, count);
+        return;
+    }
+    const auto one = [=](int i) {
+        UseExactFloats();
+        work(data, i * batch, std::min(count, (i + 1) * batch));
+    };
+    tbb::parallel_for(0, (count + batch - 1) / batch, one, tbb::simple_partitioner());
+}
+
 // ---- jobs ----
 
 namespace {
-struct JobSlot {
+struct Job {
     void (*single)(void*) = nullptr;
     void (*ranged)(void*, int, int) = nullptr;
     void* data = nullptr;
     int count = 0, batch = 0;
-    uint32_t generation = 1;
-    uint32_t chain = 0;        // slot of the first job: the whole chain shares its group
-    uint32_t nextInChain = 0;  // all jobs of a chain, freed together
-    uint32_t nextWaiting = 0;  // brothers that wait for the same job
-    uint32_t firstWaiting = 0; // who waits for this one
-    bool done = false;
-    std::mutex guard; // for done and the waiting ones
-    tbb::task_group group;
 
-    void Work() const
+    void Run() const
     {
         UseExactFloats();
-        if (single) return single(data);
-        const int batches = (count + batch - 1) / batch;
-        tbb::parallel_for(
-            0, batches,
-            [this](int i) {
-                UseExactFloats();
-                ranged(data, i * batch, std::min(count, (i + 1) * batch));
-            },
-            tbb::simple_partitioner());
+        if (single) single(data);
+        else ParallelFor(ranged, data, count, batch);
     }
 };
 
-// Slot 0 stands for no job. A slot is taken and given back by the main thread only.
-class JobTable {
+class JobChain { // runs its jobs one after another; more may come while it runs
 public:
-    JobTable()
-    {
-        for (uint32_t i = 1; i < slots.size(); i++) free[freeCount++] = static_cast<uint32_t>(slots.size()) - i;
-    }
+    JobChain() { jobs.reserve(4); }
 
-    JobHandle Start(void (*single)(void*), void (*ranged)(void*, int, int), void* data, int count, int batch,
-                    JobHandle after)
+    void Add(const Job& job)
     {
-        const bool waits = Valid(after);
-        if (freeCount == 0 || ProcessorCount() == 1) { // at once, on this thread
-            Wait(after);
-            if (single)
-                single(data);
-            else
-                for (int i = 0; i < count; i += batch) ranged(data, i, std::min(count, i + batch));
-            return {};
+        {
+            std::lock_guard lock(guard);
+            jobs.push_back(job);
+            if (std::exchange(running, true)) return;
         }
-        const uint32_t index = free[--freeCount];
-        JobSlot& slot = slots[index];
-        slot.single = single, slot.ranged = ranged, slot.data = data, slot.count = count, slot.batch = batch;
-        slot.done = false, slot.firstWaiting = slot.nextWaiting = 0;
-        slot.chain = waits ? slots[after.index].chain : index;
-        slot.nextInChain = waits ? slots[slot.chain].nextInChain : 0;
-        if (waits) slots[slot.chain].nextInChain = index;
-        if (!waits || !Queue(slots[after.index], index)) Launch(index);
-        return {index, slot.generation};
+        group.run([this] { Run(); });
     }
-
-    void Wait(JobHandle job)
+    void Wait() // throws what a job has thrown
     {
-        if (!Valid(job)) return;
-        const uint32_t chain = slots[job.index].chain;
+        std::exception_ptr failure;
         try {
-            slots[chain].group.wait();
+            group.wait();
         } catch (...) {
-            Free(chain);
-            throw;
+            failure = std::current_exception();
         }
-        Free(chain);
+        jobs.clear();
+        begun = 0;
+        running = taken = false;
+        ++generation;
+        if (failure) std::rethrow_exception(failure);
     }
+
+    bool taken = false; // this and the generation are the main thread's
+    uint32_t generation = 1;
 
 private:
-    void Free(uint32_t chain)
+    void Run()
     {
-        for (uint32_t i = chain; i != 0;) {
-            const uint32_t next = slots[i].nextInChain;
-            slots[i].generation++;
-            free[freeCount++] = i;
-            i = next;
-        }
+        for (Job next; Take(next);) next.Run();
+    }
+    bool Take(Job& next)
+    {
+        std::lock_guard lock(guard);
+        running = begun < jobs.size();
+        if (running) next = jobs[begun++];
+        return running;
     }
 
-    bool Valid(JobHandle job) const { return job && slots[job.index].generation == job.generation; }
-
-    bool Queue(JobSlot& before, uint32_t index) // false when it has ended already
-    {
-        std::lock_guard lock(before.guard);
-        if (before.done) return false;
-        slots[index].nextWaiting = before.firstWaiting;
-        before.firstWaiting = index;
-        return true;
-    }
-
-    void Launch(uint32_t index)
-    {
-        slots[slots[index].chain].group.run([this, index] { Run(index); });
-    }
-
-    void Run(uint32_t index)
-    {
-        JobSlot& slot = slots[index];
-        slot.Work();
-        uint32_t waiting;
-        {
-            std::lock_guard lock(slot.guard);
-            slot.done = true;
-            waiting = slot.firstWaiting;
-        }
-        while (waiting != 0) {
-            const uint32_t next = slots[waiting].nextWaiting; // it may be over once it runs
-            Launch(waiting);
-            waiting = next;
-        }
-    }
-
-    std::array<JobSlot, 1024> slots;
-    std::array<uint32_t, 1024> free{};
-    uint32_t freeCount = 0;
+    std::mutex guard; // of those below
+    std::vector<Job> jobs;
+    size_t begun = 0;
+    bool running = false;
+    tbb::task_group group;
 };
 
-JobTable& Jobs()
+std::array<JobChain, 64>& Chains()
 {
-    static JobTable table;
-    return table;
+    static std::array<JobChain, 64> chains;
+    return chains;
+}
+
+JobChain* ChainOf(JobHandle handle) // null: it is over
+{
+    if (!handle) return nullptr;
+    JobChain& chain = Chains()[handle.index - 1];
+    return chain.generation == handle.generation ? &chain : nullptr;
+}
+
+JobHandle Start(const Job& job, JobHandle after)
+{
+    if (JobChain* chain = ChainOf(after)) return chain->Add(job), after;
+    for (uint32_t i = 0; ProcessorCount() > 1 && i < Chains().size(); i++) {
+        JobChain& chain = Chains()[i];
+        if (std::exchange(chain.taken, true)) continue;
+        chain.Add(job);
+        return {i + 1, chain.generation};
+    }
+    job.Run(); // nobody else is free
+    return {};
 }
 } // namespace
 
-JobHandle StartJob(void (*work)(void*), void* data, JobHandle after)
-{
-    return Jobs().Start(work, nullptr, data, 0, 0, after);
-}
+JobHandle StartJob(void (*work)(void*), void* data, JobHandle after) { return Start({.single = work, .data = data}, after); }
 
 JobHandle StartParallelJob(void (*work)(void*, int, int), void* data, int count, int batch, JobHandle after)
 {
-    if (count <= 0) return after;
-    return Jobs().Start(nullptr, work, data, count, std::max(1, batch), after);
+    return Start({.ranged = work, .data = data, .count = count, .batch = batch}, after);
 }
 
-void Wait(JobHandle job) { Jobs().Wait(job); }
+void Wait(JobHandle job)
+{
+    if (JobChain* chain = ChainOf(job)) chain->Wait();
+}
 
 // ---- tasks ----
 
@@ -246,7 +225,9 @@ private:
     std::condition_variable idle;
     std::deque<std::function<void()>> waiting; // for the gate
     int blueprints = 0, unfinished = 0;
-    tbb::task_arena arena{std::max(2, BlueprintLimit() + 1), 0, tbb::task_arena::priority::low};
+    // With one processor there are no workers to ask for: the library then makes one of its own for what is enqueued.
+    tbb::task_arena arena{ProcessorCount() == 1 ? 1 : std::max(2, BlueprintLimit() + 1), ProcessorCount() == 1 ? 1u : 0u,
+                          tbb::task_arena::priority::low};
 };
 
 TaskQueue& Tasks()
