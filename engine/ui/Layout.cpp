@@ -5,7 +5,7 @@
 #include <algorithm>
 
 namespace {
-const AtStartFunction finishLayout{[] { UiLayout::Run(); }};
+const AtStartFunction forget{[] { UiLayout::Run(); }};
 
 // Calls f(UiRect&) for each child that takes room.
 template<class F> void EachChild(const UiRect& rect, F f)
@@ -20,12 +20,47 @@ template<class F> void EachChild(const UiRect& rect, F f)
 bool Works(Ref<Stack> stack) { return stack && stack->IsEnabled(); }
 bool Works(Ref<FitHeight> fit) { return fit && fit->IsEnabled(); }
 
-// How much of what lies above the minima has to go, 0 to 1.
-float Shortfall(float room, float wanted, float minima)
-{
-    return wanted > room && wanted > minima ? std::min(1.f, (wanted - room) / (wanted - minima)) : 0;
-}
 } // namespace
+
+// How the children of a stack share its room along one axis: each gets what it wants. Where that is too much, all give
+// way towards their minima; where room is left over, they may share it.
+struct UiLayout::Share {
+    bool along;             // the children stand beside one another on this axis; else each has all the room
+    bool controls, expands; // as the stack is set
+    float margin, spacing, room;
+    int count = 0;
+    Want all = {};          // along: of all children together; else of the largest
+    float lack = 0;         // part of what lies above the minima that has to go, 0 to 1
+    float extra = 0;        // for each child
+
+    Share(const Stack& stack, Axis axis, float size)
+        : along(stack.axis == axis), controls(axis == Axis::Horizontal ? stack.controlWidth : stack.controlHeight),
+          expands(axis == Axis::Horizontal ? stack.expandWidth : stack.expandHeight), margin(stack.margin),
+          spacing(stack.spacing), room(size - 2 * stack.margin)
+    {
+    }
+    float Gaps() const { return along ? spacing * float(std::max(0, count - 1)) : 0; }
+    void Add(Want child)
+    {
+        ++count;
+        all.size = along ? all.size + child.size : std::max(all.size, child.size);
+        all.min = along ? all.min + child.min : std::max(all.min, child.min);
+    }
+    void Divide()
+    {
+        const float left = room - Gaps();
+        if (all.size > left && all.size > all.min) lack = std::min(1.f, (all.size - left) / (all.size - all.min));
+        if (along && expands && count) extra = std::max(0.f, left - all.size) / float(count);
+    }
+    float SizeOf(Want child) const
+    {
+        if (!controls) return child.size;
+        if (!along) return expands ? room : child.size;
+        return child.size - (child.size - child.min) * lack + extra;
+    }
+    float ToNext(float size) const { return size + spacing + (controls ? 0 : extra); }
+    Want Whole() const { return {all.size + (2 * margin + Gaps()), all.min + (2 * margin + Gaps())}; }
+};
 
 Stack::Stack() { UiRect::Of(*node)->parts.stack = this; }
 void Stack::MarkChanged() { UiLayout::WantsChanged(*UiRect::Of(*node)); }
@@ -137,36 +172,52 @@ void UiLayout::Run()
 
 // ---- what contents want ----
 
+UiLayout::Want UiLayout::WidthOf(const Stack& stack, UiRect& child)
+{
+    if (!stack.controlWidth) return {child.size.x, child.size.x};
+    WantWidth(child);
+    return {child.wants.width, child.wants.minWidth};
+}
+
+UiLayout::Want UiLayout::HeightOf(const Stack& stack, UiRect& child, float width)
+{
+    if (!stack.controlHeight && !Works(child.parts.fit)) return {child.size.y, child.size.y};
+    WantHeight(child, width);
+    return {child.wants.height, stack.controlHeight ? child.wants.minHeight : child.wants.height};
+}
+
+UiLayout::Share UiLayout::Widths(const UiRect& rect, const Stack& stack, float width)
+{
+    Share widths(stack, Axis::Horizontal, width);
+    EachChild(rect, [&](UiRect& child) { widths.Add(WidthOf(stack, child)); });
+    widths.Divide();
+    return widths;
+}
+
+UiLayout::Share UiLayout::Heights(const UiRect& rect, const Stack& stack, const Share& widths, float height)
+{
+    Share heights(stack, Axis::Vertical, height);
+    EachChild(rect, [&](UiRect& child) {
+        heights.Add(HeightOf(stack, child, widths.SizeOf(WidthOf(stack, child))));
+    });
+    heights.Divide();
+    return heights;
+}
+
 void UiLayout::WantWidth(UiRect& rect)
 {
     UiRect::Wants& wants = rect.wants;
     if (wants.widthKnown) return;
     wants.widthKnown = true;
-    wants.width = wants.minWidth = 0;
-    if (Works(rect.parts.stack)) {
-        const Stack& stack = *rect.parts.stack;
-        const bool along = stack.axis == Axis::Horizontal;
-        int count = 0;
-        EachChild(rect, [&](UiRect& child) {
-            float width = child.size.x, min = width;
-            if (stack.controlWidth) {
-                WantWidth(child);
-                width = child.wants.width;
-                min = child.wants.minWidth;
-            }
-            wants.width = along ? wants.width + width : std::max(wants.width, width);
-            wants.minWidth = along ? wants.minWidth + min : std::max(wants.minWidth, min);
-            ++count;
-        });
-        const float extra = 2 * stack.margin + (along ? stack.spacing * float(std::max(0, count - 1)) : 0);
-        wants.width += extra;
-        wants.minWidth += extra;
-    } else if (const auto text = rect.parts.graphic.As<TextGraphic>()) wants.width = text->PreferredWidth();
+    Want want;
+    if (Works(rect.parts.stack)) want = Widths(rect, *rect.parts.stack, 0).Whole();
+    else if (const auto text = rect.parts.graphic.As<TextGraphic>()) want.size = text->PreferredWidth();
     if (const Ref<LayoutHint> hint = rect.parts.hint) {
-        if (hint->MinWidth() > 0) wants.minWidth = hint->MinWidth();
-        if (hint->Width() >= 0) wants.width = hint->Width();
+        if (hint->MinWidth() > 0) want.min = hint->MinWidth();
+        if (hint->Width() >= 0) want.size = hint->Width();
     }
-    wants.width = std::max(wants.width, wants.minWidth);
+    wants.minWidth = want.min;
+    wants.width = std::max(want.size, want.min);
 }
 
 void UiLayout::WantHeight(UiRect& rect, float width)
@@ -175,55 +226,16 @@ void UiLayout::WantHeight(UiRect& rect, float width)
     if (wants.heightKnown && wants.heightAt == width) return;
     wants.heightKnown = true;
     wants.heightAt = width;
-    wants.height = wants.minHeight = 0;
-    const bool fixedHeight = rect.parts.hint && rect.parts.hint->Height() >= 0;
-    if (fixedHeight) { // no need to look inside
-    } else if (Works(rect.parts.stack)) {
+    Want want;
+    const Ref<LayoutHint> hint = rect.parts.hint;
+    if (hint && hint->Height() >= 0) want.size = hint->Height(); // no need to look inside
+    else if (Works(rect.parts.stack)) {
         const Stack& stack = *rect.parts.stack;
-        const bool along = stack.axis == Axis::Vertical;
-        const float inner = width - 2 * stack.margin;
-        float room = inner, wanted = 0, minima = 0; // of the widths, in a horizontal stack
-        int count = 0;
-        EachChild(rect, [&](UiRect& child) {
-            WantWidth(child);
-            ++count;
-            wanted += child.wants.width;
-            minima += child.wants.minWidth;
-        });
-        room -= stack.spacing * float(std::max(0, count - 1));
-        const float missing = Shortfall(room, wanted, minima);
-        const float share = stack.expandWidth && count ? std::max(0.f, room - wanted) / float(count) : 0;
-        EachChild(rect, [&](UiRect& child) {
-            float childWidth = child.size.x;
-            if (stack.controlWidth) {
-                if (along) childWidth = stack.expandWidth ? inner : child.wants.width;
-                else childWidth = child.wants.width - (child.wants.width - child.wants.minWidth) * missing + share;
-            }
-            float height = OwnHeight(child, childWidth), min = height;
-            if (stack.controlHeight) {
-                WantHeight(child, childWidth);
-                height = child.wants.height;
-                min = child.wants.minHeight;
-            }
-            wants.height = along ? wants.height + height : std::max(wants.height, height);
-            wants.minHeight = along ? wants.minHeight + min : std::max(wants.minHeight, min);
-        });
-        const float extra = 2 * stack.margin + (along ? stack.spacing * float(std::max(0, count - 1)) : 0);
-        wants.height += extra;
-        wants.minHeight += extra;
-    } else if (const auto text = rect.parts.graphic.As<TextGraphic>()) wants.height = text->HeightAt(width);
-    if (const Ref<LayoutHint> hint = rect.parts.hint) {
-        if (hint->MinHeight() > 0) wants.minHeight = hint->MinHeight();
-        if (hint->Height() >= 0) wants.height = hint->Height();
-    }
-    wants.height = std::max(wants.height, wants.minHeight);
-}
-
-float UiLayout::OwnHeight(UiRect& rect, float width) // where the stack leaves it alone
-{
-    if (!Works(rect.parts.fit)) return rect.size.y;
-    WantHeight(rect, width);
-    return rect.wants.height;
+        want = Heights(rect, stack, Widths(rect, stack, width), 0).Whole();
+    } else if (const auto text = rect.parts.graphic.As<TextGraphic>()) want.size = text->HeightAt(width);
+    if (hint && hint->MinHeight() > 0) want.min = hint->MinHeight();
+    wants.minHeight = want.min;
+    wants.height = std::max(want.size, want.min);
 }
 
 // ---- places ----
@@ -257,60 +269,21 @@ void UiLayout::Arrange(UiRect& rect)
     if (Works(rect.parts.stack)) ArrangeChildren(rect, *rect.parts.stack);
 }
 
-void UiLayout::ArrangeChildren(UiRect& rect, Stack& stack)
+void UiLayout::ArrangeChildren(UiRect& rect, const Stack& stack)
 {
     ++arranged;
-    const bool vertical = stack.axis == Axis::Vertical;
-    const Vec2 inner = rect.size - Vec2{2 * stack.margin, 2 * stack.margin};
-    int count = 0;
-    Vec2 wanted, minima;
-    // Widths first: wrapped text needs them.
-    EachChild(rect, [&](UiRect& child) {
+    EachChild(rect, [](UiRect& child) {
         if (!child.current) child.Place();
-        ++count;
-        float width = child.size.x, min = width;
-        if (stack.controlWidth) {
-            WantWidth(child);
-            width = child.wants.width;
-            min = child.wants.minWidth;
-        }
-        wanted.x += width;
-        minima.x += min;
     });
-    if (count == 0) return;
-    const float gaps = stack.spacing * float(count - 1);
-    const float roomX = inner.x - gaps, missingX = Shortfall(roomX, wanted.x, minima.x);
-    const float shareX = !vertical && stack.expandWidth ? std::max(0.f, roomX - wanted.x) / float(count) : 0;
-    const auto widthOf = [&](const UiRect& child) {
-        if (!stack.controlWidth) return child.size.x;
-        if (vertical) return stack.expandWidth ? inner.x : child.wants.width;
-        return child.wants.width - (child.wants.width - child.wants.minWidth) * missingX + shareX;
-    };
-    EachChild(rect, [&](UiRect& child) {
-        const float width = widthOf(child);
-        float height = OwnHeight(child, width), min = height;
-        if (stack.controlHeight) {
-            WantHeight(child, width);
-            height = child.wants.height;
-            min = child.wants.minHeight;
-        }
-        wanted.y += height;
-        minima.y += min;
-    });
-    const float roomY = inner.y - gaps, missingY = Shortfall(roomY, wanted.y, minima.y);
-    const float shareY = vertical && stack.expandHeight ? std::max(0.f, roomY - wanted.y) / float(count) : 0;
-
+    const Share widths = Widths(rect, stack, rect.size.x); // first: wrapped text needs them
+    const Share heights = Heights(rect, stack, widths, rect.size.y);
     Vec2 corner{stack.margin, -stack.margin};
     EachChild(rect, [&](UiRect& child) {
-        const float width = widthOf(child);
-        float height = OwnHeight(child, width);
-        if (stack.controlHeight) {
-            if (!vertical) height = stack.expandHeight ? inner.y : child.wants.height;
-            else height = child.wants.height - (child.wants.height - child.wants.minHeight) * missingY + shareY;
-        }
+        const float width = widths.SizeOf(WidthOf(stack, child));
+        const float height = heights.SizeOf(HeightOf(stack, child, width));
         Drive(child, corner.x, corner.y, width, height);
         if (child.dirty) Arrange(child);
-        if (vertical) corner.y -= height + stack.spacing + (stack.controlHeight ? 0 : shareY);
-        else corner.x += width + stack.spacing + (stack.controlWidth ? 0 : shareX);
+        if (heights.along) corner.y -= heights.ToNext(height);
+        else corner.x += widths.ToNext(width);
     });
 }

@@ -24,14 +24,21 @@ public:
 
 private:
     friend class Stack;
+    struct Want { // of a child, along one axis
+        float size = 0, min = 0;
+    };
+    struct Share;
+    static Want WidthOf(const Stack&, UiRect& child);
+    static Want HeightOf(const Stack&, UiRect& child, float width);
+    static Share Widths(const UiRect&, const Stack&, float width);
+    static Share Heights(const UiRect&, const Stack&, const Share& widths, float height);
     static bool TakesPart(const UiRect&);
     static bool DependsOnContent(const UiRect&);
     static void Add(UiRect&);
     static void Arrange(UiRect&);
-    static void ArrangeChildren(UiRect&, Stack&);
+    static void ArrangeChildren(UiRect&, const Stack&);
     static void WantWidth(UiRect&);
     static void WantHeight(UiRect&, float width);
-    static float OwnHeight(UiRect&, float width);
     static void Drive(UiRect&, float x, float y, float width, float height);
     static void FitToContent(UiRect&);
 
