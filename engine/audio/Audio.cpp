@@ -2,26 +2,48 @@
 
 #include "engine/audio/Output.h"
 #include "engine/audio/Voices.h"
+#include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
 #include "engine/core/Log.h"
 
 namespace {
 
 AudioDevice device = AudioDevice::None;
+double nextLook = 0; // at the device, s of real time
 
-AtStartFunction startAudio{[] {
+AtStartFunction start{[] {
     Audio::paused = false;
     Audio::volume = 1;
+    nextLook = 0;
 }};
-[[maybe_unused]] const bool stepped = (AtPhase(Phase::Sound, Voices::Step), true);
+
+bool OpenOutput(AudioDevice wanted)
+{
+    if (wanted == AudioDevice::Card) return output::OpenCard();
+    return wanted == AudioDevice::Memory && output::OpenMemory(Audio::renderRate);
+}
+
+// A sound server restarts, a headset is pulled out: nothing would be heard from then on.
+void KeepOutput()
+{
+    if (device == AudioDevice::None || Clock::unscaledTime < nextLook) return;
+    nextLook = Clock::unscaledTime + 1;
+    if (output::IsOpen() && output::IsConnected()) return;
+    if (output::IsOpen()) {
+        Notice("The sound device has gone.");
+        Voices::Silence();
+        output::Close();
+    }
+    if (OpenOutput(device)) Notice("Sound plays again.");
+}
+[[maybe_unused]] const bool stepped = (AtPhase(Phase::Sound, KeepOutput), AtPhase(Phase::Sound, Voices::Step), true);
 
 } // namespace
 
 AudioDevice Audio::Open(AudioDevice wanted)
 {
     Close();
-    if (wanted == AudioDevice::Card && output::OpenCard()) device = wanted;
-    if (wanted == AudioDevice::Memory && output::OpenMemory(renderRate)) device = wanted;
+    if (OpenOutput(wanted)) device = wanted;
     if (device != wanted) Notice("No sound device could be opened: the game runs without sound.");
     return device;
 }

@@ -244,6 +244,13 @@ void Close()
 
 bool IsOpen() { return library.context; }
 
+bool IsConnected()
+{
+    ALCint connected = ALC_TRUE; // a library that can't tell leaves it so
+    if (library.device) alcGetIntegerv(library.device, ALC_CONNECTED, 1, &connected);
+    return connected;
+}
+
 void BeginFrame()
 {
     if (library.deferUpdates) library.deferUpdates();

@@ -24,6 +24,7 @@ bool OpenCard();
 bool OpenMemory(int rate);
 void Close();
 bool IsOpen();
+bool IsConnected(); // false once its card or sound server has gone: all players stand still then
 
 // What is set between these two takes effect at once. The memory device then renders the frame's length.
 void BeginFrame();

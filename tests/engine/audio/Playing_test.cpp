@@ -1,6 +1,20 @@
 #include "tests/engine/audio/SoundTest.h"
 
+#include <AL/al.h>
+#include <AL/alc.h>
 #include <cstdlib>
+#include <dlfcn.h>
+
+static bool deviceGone = false; // until somebody asks
+extern "C" void alcGetIntegerv(ALCdevice* device, ALCenum fact, ALCsizei size, ALCint* values) noexcept
+{
+    constexpr ALCenum connected = 0x313;
+    if (fact == connected && std::exchange(deviceGone, false)) {
+        *values = ALC_FALSE;
+        return;
+    }
+    reinterpret_cast<decltype(&alcGetIntegerv)>(dlsym(RTLD_NEXT, "alcGetIntegerv"))(device, fact, size, values);
+}
 
 // What a source is doing must not depend on the device.
 class PlayingTest : public SoundTest, public testing::WithParamInterface<AudioDevice> {
@@ -168,6 +182,21 @@ TEST_F(SoundTest, ASourceThatRegainsAVoiceJoinsWhereItShouldBe)
     EXPECT_GT(Strength(sound, 0, 3500), 0.1f);
     EXPECT_LT(Strength(sound, 0, 1500), 0.01f);
     EXPECT_LT(Strength(sound, 0, 4000), 0.01f);
+}
+
+TEST_F(SoundTest, ADeviceThatGoesIsOpenedAgain)
+{
+    Audio::Open(AudioDevice::Memory);
+    const Ref<Source> source = NewSource(Tone(1000, 1));
+    source->loop = true;
+    source->Play();
+    EXPECT_GT(Strength(Render(10), 0, 1000), 0.1f);
+    deviceGone = true;
+    for (ALuint player = 1; player < 1000; player++) // the library stops them all
+        if (alIsSource(player)) alSourceStop(player);
+    EXPECT_LT(Strength(Render(10), 0, 1000), 0.01f);
+    Run(60);
+    EXPECT_GT(Strength(Render(10), 0, 1000), 0.1f);
 }
 
 TEST(SoundCardDeathTest, AMissingOneIsOneNoticeAndTheGameGoesOn)
