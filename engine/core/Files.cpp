@@ -1,30 +1,22 @@
 #include "engine/core/Files.h"
 
-#include "engine/core/Log.h"
-#include "engine/core/NumberText.h"
+#include "engine/core/FileMover.h"
 #include "engine/core/Ticks.h"
 
 #include <algorithm>
 #include <cerrno>
-#include <condition_variable>
-#include <csignal>
+#include <climits>
+#include <cstdio>
 #include <cstring>
-#include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
 #include <fnmatch.h>
-#include <list>
-#include <map>
-#include <mutex>
 #include <sys/stat.h>
-#include <thread>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
 
 namespace {
-constexpr std::string_view temporaryEnding = ".unfinished";
-
 FileResult Failure(std::string_view path, std::string_view doing, int code)
 {
     return {std::string(path) + " can't be " + std::string(doing) + ": " + std::strerror(code)};
@@ -37,146 +29,45 @@ std::string FullPath(const std::string& path)
     return full.has_filename() ? full.string() : full.parent_path().string();
 }
 
-// Moves finished temporary files into place, one after another in the order of writing, each after its content has
-// reached the disk.
-class Mover {
-public:
-    ~Mover()
-    {
-        {
-            std::lock_guard lock(guard);
-            ending = true;
-        }
-        wake.notify_all();
-        if (thread.joinable()) thread.join();
-    }
-
-    // Where the newest content of a path is. Hold the lock while the answer is in use.
-    std::unique_lock<std::mutex> Lock() { return std::unique_lock(guard); }
-    const std::string& Newest(const std::string& path) const
-    {
-        const auto found = newest.find(path);
-        return found == newest.end() ? path : found->second;
-    }
-
-    std::string TemporaryFor(const std::string& path)
-    {
-        std::lock_guard lock(guard);
-        return path + '.' + std::to_string(getpid()) + '-' + std::to_string(++number) + std::string(temporaryEnding);
-    }
-
-    void Add(const std::string& path, std::string temporary, int file, bool onlyNew)
-    {
-        {
-            std::lock_guard lock(guard);
-            // Content that nobody will ever need is not worth a wait for the disk.
-            std::erase_if(moves, [&](const Move& move) { return move.path == path && !move.running && Drop(move); });
-            newest[path] = temporary;
-            moves.push_back({path, std::move(temporary), file, onlyNew});
-            if (!thread.joinable()) thread = std::thread([this] { Run(); });
-        }
-        wake.notify_all();
-    }
-
-    void Forget(const std::string& path) // with the lock held
-    {
-        newest.erase(path);
-        for (Move& move : moves)
-            if (move.path == path) move.cancelled = true;
-    }
-
-    void Settle()
-    {
-        std::unique_lock lock(guard);
-        settled.wait(lock, [this] { return moves.empty(); });
-    }
-
-    bool IsNewest(const std::string& path) const { return newest.contains(path); }
-    template<class F> void EachNewest(F&& visit) const
-    {
-        for (const auto& [path, temporary] : newest) visit(path);
-    }
-
-private:
-    struct Move {
-        std::string path, temporary;
-        int file;
-        bool onlyNew;
-        bool running = false, cancelled = false;
-    };
-
-    static bool Drop(const Move& move)
-    {
-        close(move.file);
-        unlink(move.temporary.c_str());
-        return true;
-    }
-
-    void Run()
-    {
-        std::unique_lock lock(guard);
-        for (;;) {
-            wake.wait(lock, [this] { return ending || !moves.empty(); });
-            if (moves.empty()) return;
-            Move& move = moves.front();
-            move.running = true;
-            int failure = 0;
-            if (!move.cancelled) {
-                lock.unlock();
-                if (fsync(move.file) != 0 && errno != EINVAL && errno != ENOTSUP) failure = errno;
-                lock.lock();
-            }
-            Finish(move, failure);
-            moves.pop_front();
-            if (moves.empty()) settled.notify_all();
-        }
-    }
-
-    void Finish(Move& move, int failure) // with the lock held
-    {
-        close(move.file);
-        if (!move.cancelled && failure == 0) {
-            const unsigned flags = move.onlyNew ? RENAME_NOREPLACE : 0;
-            if (renameat2(AT_FDCWD, move.temporary.c_str(), AT_FDCWD, move.path.c_str(), flags) != 0) {
-                failure = errno;
-                if (flags && failure == EINVAL) // a file system that knows no flags
-                    failure = rename(move.temporary.c_str(), move.path.c_str()) == 0 ? 0 : errno;
-            }
-        }
-        if (move.cancelled || failure != 0) unlink(move.temporary.c_str());
-        if (failure != 0) LogError(Failure(move.path, "written", failure).error + ". The old file stays.");
-        const auto current = newest.find(move.path);
-        if (current != newest.end() && current->second == move.temporary) newest.erase(current);
-    }
-
-    std::mutex guard;
-    std::condition_variable wake, settled;
-    std::map<std::string, std::string> newest; // path -> temporary file
-    std::list<Move> moves;
-    uint64_t number = 0;
-    bool ending = false;
-    std::thread thread;
-};
-
-Mover& TheMover()
+// A link stands for the file that it leads to: a save may lie in a folder that other machines share.
+std::string RealPath(const std::string& path)
 {
-    static Mover mover;
-    return mover;
+    std::string real = FullPath(path);
+    for (int links = 0; links < 40; ++links) { // as many as the system follows
+        char to[PATH_MAX];
+        const ssize_t length = readlink(real.c_str(), to, sizeof to);
+        if (length <= 0) break;
+        const std::string target(to, size_t(length));
+        real = FullPath(target[0] == '/' ? target : Files::Join(Files::FolderOf(real), target));
+    }
+    return real;
 }
 
-// The newest content of a path, opened; -1 and errno without one.
-int OpenNewest(const std::string& path)
+// Calls with the path under which the newest content is found; it holds during the call.
+template<class F> auto AtNewest(const std::string& path, F&& use)
 {
-    Mover& mover = TheMover();
+    FileMover& mover = FileMover::Get();
+    const std::string real = RealPath(path);
     const auto lock = mover.Lock();
-    return open(mover.Newest(FullPath(path)).c_str(), O_RDONLY | O_CLOEXEC);
+    const std::string* waiting = mover.Waiting(real);
+    return use(waiting ? waiting->c_str() : path.c_str());
+}
+
+int OpenNewest(const std::string& path) // -1 and errno without one
+{
+    return AtNewest(path, [](const char* newest) { return open(newest, O_RDONLY | O_CLOEXEC); });
 }
 
 bool StatNewest(const std::string& path, struct stat& facts)
 {
-    Mover& mover = TheMover();
-    const auto lock = mover.Lock();
-    return stat(mover.Newest(FullPath(path)).c_str(), &facts) == 0;
+    return AtNewest(path, [&](const char* newest) { return stat(newest, &facts) == 0; });
+}
+
+template<class Iterator, class F> void EachEntry(const std::string& folder, F&& visit) // as far as they can be read
+{
+    std::error_code failure;
+    Iterator entry(folder, fs::directory_options::skip_permission_denied, failure);
+    for (; !failure && entry != Iterator(); entry.increment(failure)) visit(*entry);
 }
 
 template<class Container> FileResult ReadAll(const std::string& path, Container& to)
@@ -201,28 +92,53 @@ template<class Container> FileResult ReadAll(const std::string& path, Container&
     return {};
 }
 
-FileResult WriteAll(const std::string& path, const void* data, size_t size, bool onlyNew)
+int WriteTo(int file, const char* rest, size_t size) // 0 or the fault
 {
-    const std::string full = FullPath(path);
-    if (fs::is_directory(full)) return Failure(path, "written", EISDIR);
-    Mover& mover = TheMover();
-    std::string temporary = mover.TemporaryFor(full);
-    const int file = open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
-    if (file < 0) return Failure(path, "written", errno);
-    const char* rest = static_cast<const char*>(data);
     while (size > 0) {
         const ssize_t written = write(file, rest, size);
         if (written < 0 && errno == EINTR) continue;
-        if (written <= 0) {
-            const int failure = written < 0 ? errno : ENOSPC;
-            close(file);
-            unlink(temporary.c_str());
-            return Failure(path, "written", failure);
-        }
+        if (written <= 0) return written < 0 ? errno : ENOSPC;
         rest += written;
         size -= static_cast<size_t>(written);
     }
-    mover.Add(full, std::move(temporary), file, onlyNew);
+    return 0;
+}
+
+// A device or a pipe takes the content; nothing is put in its place.
+int WriteToDevice(const std::string& path, const char* data, size_t size)
+{
+    const int file = open(path.c_str(), O_WRONLY | O_NOCTTY | O_CLOEXEC | O_NONBLOCK); // a pipe may have no reader
+    if (file < 0) return errno;
+    fcntl(file, F_SETFL, 0);
+    const int failure = WriteTo(file, data, size);
+    close(file);
+    return failure;
+}
+
+FileResult WriteAll(const std::string& path, const void* data, size_t size, bool onlyNew)
+{
+    const char* bytes = static_cast<const char*>(data);
+    struct stat present {};
+    int failure = stat(path.c_str(), &present) == 0 ? 0 : errno;
+    if (failure == 0 && S_ISDIR(present.st_mode)) failure = EISDIR;
+    else if (failure == 0 && !S_ISREG(present.st_mode)) {
+        failure = WriteToDevice(path, bytes, size);
+        if (failure == 0) return {};
+    }
+    if (failure != 0 && failure != ENOENT) return Failure(path, "written", failure);
+
+    FileMover& mover = FileMover::Get();
+    const std::string real = RealPath(path);
+    std::string temporary = mover.TemporaryFor(real);
+    const int file = open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
+    if (file < 0) return Failure(path, "written", errno);
+    failure = WriteTo(file, bytes, size);
+    if (failure != 0) {
+        close(file);
+        unlink(temporary.c_str());
+        return Failure(path, "written", failure);
+    }
+    mover.Add(real, std::move(temporary), file, onlyNew);
     return {};
 }
 } // namespace
@@ -258,16 +174,17 @@ std::vector<std::string> Files::List(const std::string& folder, std::string_view
     const std::string wanted(pattern);
     std::vector<std::string> found;
     const auto add = [&](const std::string& name) {
-        if (!name.ends_with(temporaryEnding) && fnmatch(wanted.c_str(), name.c_str(), 0) == 0)
+        if (!name.ends_with(FileMover::temporaryEnding) && fnmatch(wanted.c_str(), name.c_str(), 0) == 0)
             found.push_back(Join(folder, name));
     };
-    Mover& mover = TheMover();
+    FileMover& mover = FileMover::Get();
     const auto lock = mover.Lock();
-    std::error_code ignored;
-    for (const auto& entry : fs::directory_iterator(folder, ignored))
+    EachEntry<fs::directory_iterator>(folder, [&](const fs::directory_entry& entry) {
+        std::error_code ignored;
         if (entry.is_regular_file(ignored)) add(entry.path().filename().string());
+    });
     const std::string full = FullPath(folder);
-    mover.EachNewest([&](const std::string& path) {
+    mover.EachWaiting([&](const std::string& path) {
         if (FolderOf(path) == full) add(NameOf(path));
     });
     std::sort(found.begin(), found.end());
@@ -296,7 +213,7 @@ FileResult Files::WriteBytes(const std::string& path, std::span<const uint8_t> b
 
 FileResult Files::CreateNew(const std::string& path, std::span<const uint8_t> bytes)
 {
-    if (Exists(path) || FolderExists(path)) return Failure(path, "written", EEXIST);
+    if (struct stat present {}; StatNewest(path, present)) return Failure(path, "written", EEXIST);
     return WriteAll(path, bytes.data(), bytes.size(), true);
 }
 
@@ -310,21 +227,21 @@ FileResult Files::Copy(const std::string& from, const std::string& to)
 FileResult Files::Move(const std::string& from, const std::string& to)
 {
     Settle(); // rare: no need for a faster way
-    if (rename(from.c_str(), to.c_str()) != 0) return Failure(from, "moved", errno);
-    return {};
+    if (rename(RealPath(from).c_str(), RealPath(to).c_str()) == 0) return {};
+    if (errno != EXDEV) return Failure(from, "moved", errno);
+    const FileResult copied = Copy(from, to); // a link led to another disk
+    return copied ? Delete(from) : copied;
 }
 
 FileResult Files::Delete(const std::string& path)
 {
-    const std::string full = FullPath(path);
-    Mover& mover = TheMover();
+    const std::string real = RealPath(path);
+    FileMover& mover = FileMover::Get();
     const auto lock = mover.Lock();
-    mover.Forget(full);
-    if (unlink(full.c_str()) != 0 && errno != ENOENT) return Failure(path, "deleted", errno);
+    mover.Forget(real);
+    if (unlink(real.c_str()) != 0 && errno != ENOENT) return Failure(path, "deleted", errno);
     return {};
 }
-
-static constexpr int64_t unixEpoch = 621'355'968'000'000'000; // in ticks
 
 int64_t Files::LastWriteTime(const std::string& path)
 {
@@ -339,26 +256,27 @@ FileResult Files::SetLastWriteTime(const std::string& path, int64_t utcTicks)
     int64_t seconds = since1970 / ticksPerSecond, rest = since1970 % ticksPerSecond;
     if (rest < 0) seconds--, rest += ticksPerSecond;
     const timespec times[2] = {{0, UTIME_OMIT}, {static_cast<time_t>(seconds), static_cast<long>(rest * 100)}};
-    Mover& mover = TheMover();
-    const auto lock = mover.Lock();
-    if (utimensat(AT_FDCWD, mover.Newest(FullPath(path)).c_str(), times, 0) != 0) return Failure(path, "dated", errno);
-    return {};
+    const int failure = AtNewest(path, [&](const char* newest) { return utimensat(AT_FDCWD, newest, times, 0) ? errno : 0; });
+    return failure == 0 ? FileResult{} : Failure(path, "dated", failure);
 }
 
 void Files::DeleteUnfinished(const std::string& folder)
 {
-    std::error_code ignored;
-    for (const auto& entry : fs::recursive_directory_iterator(folder, ignored)) {
+    const auto deleteLeftOver = [](const std::string& path) {
+        if (FileMover::IsLeftOver(path)) unlink(path.c_str());
+    };
+    EachEntry<fs::recursive_directory_iterator>(folder, [&](const fs::directory_entry& entry) {
         const std::string path = entry.path().string();
-        if (!path.ends_with(temporaryEnding)) continue;
-        const size_t dash = path.rfind('-'), dot = path.rfind('.', dash); // NAME.PROCESS-NUMBER.unfinished
-        int process = 0;
-        const bool known = dot != path.npos && ParseNumber(path.substr(dot + 1, dash - dot - 1), process);
-        if (known && kill(process, 0) != 0 && errno == ESRCH) unlink(path.c_str());
-    }
+        std::error_code ignored;
+        if (!entry.is_symlink(ignored) || entry.is_directory(ignored)) return deleteLeftOver(path);
+        const std::string real = RealPath(path); // those of a link lie where it leads
+        EachEntry<fs::directory_iterator>(FolderOf(real), [&](const fs::directory_entry& beside) {
+            if (beside.path().string().starts_with(real + ".")) deleteLeftOver(beside.path().string());
+        });
+    });
 }
 
-void Files::Settle() { TheMover().Settle(); }
+void Files::Settle() { FileMover::Get().Settle(); }
 
 std::string Files::Join(std::string_view folder, std::string_view name)
 {

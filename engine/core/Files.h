@@ -4,6 +4,8 @@
 // A written file is the old or the new one at any moment, also after a power cut: the content goes to a temporary
 // file at once, and a helper thread syncs it to the disk and moves it into place. So no frame waits for a disk.
 // The operations here already see the new content; Settle waits until other programs see it too.
+//
+// A link stands for the file that it leads to. Devices and pipes take what is written; nothing replaces them.
 #include <cstdint>
 #include <span>
 #include <string>

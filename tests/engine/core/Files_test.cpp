@@ -11,11 +11,40 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <fcntl.h>
 #include <filesystem>
+#include <future>
+#include <linux/capability.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
 #include <thread>
 #include <unistd.h>
 
+// The program's own way to the disk, so that a test can have a slow one.
+static std::shared_future<void> diskRests; // not valid: it works
+extern "C" int fsync(int file)
+{
+    if (diskRests.valid()) diskRests.wait();
+    return int(syscall(SYS_fsync, file));
+}
+
 namespace {
+class OrdinaryUser { // the tests may run as root, who can enter every folder
+public:
+    OrdinaryUser()
+    {
+        syscall(SYS_capget, &header, rights);
+        __user_cap_data_struct fewer[2]{rights[0], rights[1]};
+        fewer[0].effective = fewer[1].effective = 0;
+        syscall(SYS_capset, &header, fewer);
+    }
+    ~OrdinaryUser() { syscall(SYS_capset, &header, rights); }
+
+private:
+    __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
+    __user_cap_data_struct rights[2]{};
+};
+
 std::string logged; // kind and text of every line
 void Hear(std::string_view text, std::string_view, LogKind kind)
 {
@@ -93,18 +122,55 @@ TEST_F(DataFolder, FailuresSayWhatAndWhy)
     EXPECT_EQ(Files::SafeName("a/b\\c:d*?\"<>|\x01ü"), "a_b_c_d_______ü");
 }
 
-TEST_F(DataFolder, ANumberOfWritesASecondHoldsUpNoFrame)
+TEST_F(DataFolder, NoWriteWaitsForTheDisk)
 {
-    const std::string save(60'000, 's');
-    std::vector<double> times; // ms
-    for (int i = 0; i < 200; i++) {
-        const Stopwatch watch;
-        Files::Copy(folder + "/save", folder + "/save.backup");
-        Files::WriteText(folder + "/save", save);
-        times.push_back(watch.Milliseconds());
+    std::promise<void> diskWorks;
+    diskRests = diskWorks.get_future().share();
+    const std::future<void> written = std::async(std::launch::async, [&] {
+        for (char c = 'a'; c <= 'z'; c++) {
+            Files::Copy(folder + "/save", folder + "/save.backup");
+            Files::WriteText(folder + "/save", std::string(60'000, c));
+        }
+    });
+    EXPECT_EQ(written.wait_for(std::chrono::seconds(60)), std::future_status::ready);
+    diskWorks.set_value();
+    written.wait();
+    Files::Settle();
+    diskRests = {};
+    std::string text;
+    EXPECT_TRUE(Files::ReadText(folder + "/save.backup", text));
+    EXPECT_EQ(text, std::string(60'000, 'y'));
+}
+
+TEST_F(DataFolder, LinksAndPipesStayWhatTheyAre)
+{
+    namespace fs = std::filesystem;
+    const std::string link = folder + "/save", real = folder + "/sub/shared";
+    fs::create_symlink("sub/shared", link);
+    std::string text;
+    for (const std::string content : {"first", "second"}) {
+        EXPECT_TRUE(Files::WriteText(link, content));
+        EXPECT_TRUE(Files::ReadText(real, text));
+        EXPECT_EQ(text, content);
+        Files::Settle();
+        EXPECT_TRUE(Files::ReadText(link, text));
+        EXPECT_EQ(text, content);
+        EXPECT_TRUE(fs::is_symlink(link));
     }
-    std::sort(times.begin(), times.end());
-    EXPECT_LT(times[180], 8) << "a busy machine may stop us now and then, a wait for the disk comes each time";
+    EXPECT_TRUE(Files::Delete(link));
+    EXPECT_FALSE(Files::Exists(link) || Files::Exists(real));
+
+    const std::string pipe = folder + "/pipe";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    EXPECT_EQ(Files::WriteText(pipe, "nobody reads").error, pipe + " can't be written: No such device or address");
+    const int reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
+    EXPECT_TRUE(Files::WriteText(pipe, "heard"));
+    char heard[9]{};
+    EXPECT_EQ(read(reader, heard, 8), 5);
+    EXPECT_STREQ(heard, "heard");
+    close(reader);
+    Files::Settle();
+    EXPECT_TRUE(fs::is_fifo(pipe));
 }
 
 // A program that is killed at any moment leaves the old or the new content.
@@ -223,19 +289,31 @@ TEST_F(DataFolder, SettingsWithMistakesTellThemAndKeepDefaults)
 
 TEST_F(DataFolder, AFolderThatCannotBeWrittenIsToldOnce)
 {
+    const OrdinaryUser user;
+    const std::string locked = folder + "/sub";
     Files::WriteText(folder + "/file", "");
     Files::Settle();
-    Application::UseDataFolder(folder + "/file/data");
-    EXPECT_FALSE(Application::canSave);
-    Preferences::SetInt("x", 5);
-    Preferences::Flush();
-    Preferences::SetInt("x", 6);
-    Preferences::Flush();
-    EXPECT_EQ(Preferences::GetInt("x"), 6) << "the game goes on";
-    EXPECT_EQ(std::count(logged.begin(), logged.end(), '\n'), 1) << logged;
-    EXPECT_TRUE(logged.starts_with("0The data folder can't be used")) << logged;
-    Application::UseDataFolder(folder);
+    chmod(locked.c_str(), 0);
+    for (const std::string& data : {folder + "/file/data", locked, locked + "/data", folder + "/" + std::string(300, 'n')}) {
+        SCOPED_TRACE(data);
+        logged.clear();
+        Application::UseDataFolder(data);
+        EXPECT_FALSE(Application::canSave);
+        Preferences::SetInt("x", 5);
+        Preferences::Flush();
+        Preferences::SetInt("x", 6);
+        Preferences::SetText("long", std::string(5000, 'x'));
+        Preferences::Flush();
+        EXPECT_EQ(Preferences::GetInt("x"), 6) << "the game goes on";
+        EXPECT_EQ(std::count(logged.begin(), logged.end(), '\n'), 1) << logged;
+        EXPECT_TRUE(logged.starts_with("0The data folder can't be used")) << logged;
+        EXPECT_NE(Files::WriteText(data + "/x", "").error, "");
+    }
+    logged.clear();
+    Application::UseDataFolder(folder); // with a locked one in it, as a disk's lost+found
     EXPECT_TRUE(Application::canSave);
+    EXPECT_EQ(logged, "");
+    chmod(locked.c_str(), 0755);
 }
 
 TEST(Bytes, ValuesKeepTheirBitsAndLengthsAreTested)
