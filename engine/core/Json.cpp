@@ -2,6 +2,7 @@
 
 #include "engine/core/Files.h"
 #include "engine/core/NumberText.h"
+#include "engine/core/Utf8.h"
 
 #include <algorithm>
 #include <charconv>
@@ -455,17 +456,6 @@ private:
         at = before;
         return 0xFFFD; // half a character
     }
-    static void AppendCharacter(std::string& words, uint32_t c)
-    {
-        if (c < 0x80)
-            words += static_cast<char>(c);
-        else {
-            const int more = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
-            words += static_cast<char>((0xF00 >> more & 0xF0) | c >> (6 * more));
-            for (int i = more - 1; i >= 0; i--) words += static_cast<char>(0x80 | (c >> (6 * i) & 0x3F));
-        }
-    }
-
     void ReadList(void* list, const FieldType& type)
     {
         const bool grows = type.resize(list, 0);

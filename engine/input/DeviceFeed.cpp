@@ -1,5 +1,6 @@
 #include "engine/input/DeviceFeed.h"
 #include "engine/core/Application.h"
+#include "engine/core/Utf8.h"
 #include "engine/input/DeviceState.h"
 
 namespace {
@@ -8,24 +9,6 @@ int scripts = 0; // scripted feeds that exist
 void LetGo() // what one side held must not stay held for the other
 {
     DeviceState::Get().Queue({.kind = InputKind::LetGo});
-}
-
-// One character of a text, or 0 at its end. Broken bytes are skipped.
-char32_t NextCharacter(std::string_view& text)
-{
-    while (!text.empty()) {
-        const uint8_t first = text[0];
-        const size_t length = first < 0x80 ? 1 : first >> 5 == 6 ? 2 : first >> 4 == 14 ? 3 : first >> 3 == 30 ? 4 : 0;
-        if (length == 0 || length > text.size()) {
-            text.remove_prefix(1);
-            continue;
-        }
-        char32_t character = length == 1 ? first : first & (0xff >> (length + 1));
-        for (size_t i = 1; i < length; ++i) character = character << 6 | (uint8_t(text[i]) & 0x3f);
-        text.remove_prefix(length);
-        return character;
-    }
-    return 0;
 }
 } // namespace
 
@@ -51,7 +34,7 @@ void DeviceFeed::Key(KeyCode key, bool down)
 void DeviceFeed::Type(std::string_view text)
 {
     while (const char32_t character = NextCharacter(text))
-        Queue({.kind = InputKind::Character, .code = int(character)});
+        if (character != noCharacter) Queue({.kind = InputKind::Character, .code = int(character)});
 }
 void DeviceFeed::MouseTo(Vec2 pixels) { Queue({.kind = InputKind::MouseTo, .place = pixels}); }
 void DeviceFeed::MouseMove(Vec2 pixels) { Queue({.kind = InputKind::MouseMove, .place = pixels}); }

@@ -2,6 +2,7 @@
 
 #include "engine/core/Files.h"
 #include "engine/core/Log.h"
+#include "engine/core/Utf8.h"
 #include "engine/math/Numbers.h"
 #include "engine/render/Texture.h"
 
@@ -152,7 +153,7 @@ float Glyphs::LineHeight(int pixelSize) { return Ascent(pixelSize) + Descent(pix
 float Glyphs::Width(std::string_view utf8, int pixelSize, bool bold)
 {
     float widest = 0, width = 0;
-    while (const char32_t c = Next(utf8)) {
+    while (const char32_t c = NextCharacter(utf8)) {
         if (c == '\n')
             width = 0;
         else
@@ -160,24 +161,6 @@ float Glyphs::Width(std::string_view utf8, int pixelSize, bool bold)
         widest = std::max(widest, width);
     }
     return widest;
-}
-
-char32_t Glyphs::Next(std::string_view& utf8)
-{
-    if (utf8.empty()) return 0;
-    const auto byte = [&](size_t i) { return i < utf8.size() ? uint8_t(utf8[i]) : uint8_t(0); };
-    const uint8_t first = byte(0);
-    size_t length = first < 0x80 ? 1 : first >> 5 == 6 ? 2 : first >> 4 == 14 ? 3 : first >> 3 == 30 ? 4 : 0;
-    char32_t c = length == 1 ? first : length == 2 ? first & 0x1f : length == 3 ? first & 0x0f : first & 0x07;
-    for (size_t i = 1; i < length; ++i) {
-        if (byte(i) >> 6 != 2)
-            length = 0;
-        else
-            c = c << 6 | (byte(i) & 0x3f);
-    }
-    if (length == 0 || c == 0) length = 1, c = 0xfffd; // not a character: one byte is skipped
-    utf8.remove_prefix(length);
-    return c;
 }
 
 Ref<Texture> Glyphs::Picture()

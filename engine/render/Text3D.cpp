@@ -1,6 +1,7 @@
 #include "engine/render/Text3D.h"
 
 #include "engine/core/Node.h"
+#include "engine/core/Utf8.h"
 #include "engine/render/Glyphs.h"
 #include "engine/render/Painter.h"
 #include "engine/render/Texture.h"
@@ -41,7 +42,7 @@ void Text3D::Paint(Painter& painter)
         rest.remove_prefix(std::min(line.size() + 1, rest.size()));
         const float w = align == TextAlign::Left ? 0 : Glyphs::Width(line, pixels, bold) * scale;
         float x = align == TextAlign::Left ? 0 : align == TextAlign::Right ? -w : -w / 2;
-        for (std::string_view left = line; const char32_t c = Glyphs::Next(left);) {
+        for (std::string_view left = line; const char32_t c = NextCharacter(left);) {
             const Glyph glyph = Glyphs::Get(c, pixels, bold);
             const Area p = glyph.place, uv = glyph.uv;
             if (p.width > 0) {

@@ -1,28 +1,14 @@
 #include "engine/ui/TextEditor.h"
-#include "engine/render/Glyphs.h"
+#include "engine/core/Utf8.h"
 #include <algorithm>
-
-namespace {
-int CountCharacters(std::string_view text)
-{
-    return int(std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xc0) != 0x80; }));
-}
-void Append(std::string& text, char32_t c)
-{
-    if (c < 0x80) text += char(c);
-    else if (c < 0x800) text += {char(0xc0 | c >> 6), char(0x80 | (c & 0x3f))};
-    else if (c < 0x10000) text += {char(0xe0 | c >> 12), char(0x80 | (c >> 6 & 0x3f)), char(0x80 | (c & 0x3f))};
-    else text += {char(0xf0 | c >> 18), char(0x80 | (c >> 12 & 0x3f)), char(0x80 | (c >> 6 & 0x3f)), char(0x80 | (c & 0x3f))};
-}
-} // namespace
 
 std::string TextEditor::Limited(std::string_view text, int characters)
 {
     std::string limited;
     for (int count = 0; !text.empty() && (characters <= 0 || count < characters);) {
-        const char32_t c = Glyphs::Next(text);
+        const char32_t c = NextCharacter(text);
         if (c < 32 || c == 127) continue; // a pasted line break
-        Append(limited, c);
+        AppendCharacter(limited, c);
         ++count;
     }
     return limited;
@@ -37,7 +23,7 @@ void TextEditor::Set(std::string_view words)
 void TextEditor::SetCaret(int place, bool marks)
 {
     caret = std::clamp(place, 0, int(text.size()));
-    while (caret > 0 && caret < int(text.size()) && (text[size_t(caret)] & 0xc0) == 0x80) --caret;
+    while (caret > 0 && caret < int(text.size()) && !BeginsCharacter(text[size_t(caret)])) --caret;
     if (!marks) anchor = caret;
 }
 
@@ -51,7 +37,7 @@ int TextEditor::Before(int place, bool word) const
 {
     const auto step = [&] {
         if (place > 0) --place;
-        while (place > 0 && (text[size_t(place)] & 0xc0) == 0x80) --place;
+        while (place > 0 && !BeginsCharacter(text[size_t(place)])) --place;
     };
     if (!word) step();
     while (word && place > 0 && text[size_t(place) - 1] == ' ') step();
@@ -64,7 +50,7 @@ int TextEditor::Behind(int place, bool word) const
     const int end = int(text.size());
     const auto step = [&] {
         if (place < end) ++place;
-        while (place < end && (text[size_t(place)] & 0xc0) == 0x80) ++place;
+        while (place < end && !BeginsCharacter(text[size_t(place)])) ++place;
     };
     if (!word) step();
     while (word && place < end && text[size_t(place)] != ' ') step();
@@ -83,7 +69,7 @@ bool TextEditor::Erase(int from, int to)
 bool TextEditor::Insert(std::string_view words)
 {
     const bool erased = Erase(MarkedFrom(), MarkedTo());
-    const int room = limit > 0 ? limit - CountCharacters(text) : 0;
+    const int room = limit > 0 ? limit - CharacterCount(text) : 0;
     if (limit > 0 && room <= 0) return erased;
     const std::string fitting = Limited(words, room);
     text.insert(size_t(caret), fitting);
@@ -94,7 +80,7 @@ bool TextEditor::Insert(std::string_view words)
 bool TextEditor::Type(char32_t character)
 {
     std::string typed;
-    Append(typed, character);
+    AppendCharacter(typed, character);
     return Insert(typed);
 }
 

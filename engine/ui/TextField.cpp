@@ -1,6 +1,7 @@
 #include "engine/ui/TextField.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
+#include "engine/core/Utf8.h"
 #include "engine/input/DeviceState.h"
 #include "engine/ui/Build.h"
 #include "engine/ui/Canvas.h"
@@ -91,8 +92,7 @@ int TextInput::PlaceAt(const PointerEvent& event) const
     float width = 0;
     while (!rest.empty()) { // the gap nearest to the finger
         std::string_view next = rest;
-        next.remove_prefix(1);
-        while (!next.empty() && (next[0] & 0xc0) == 0x80) next.remove_prefix(1);
+        NextCharacter(next);
         const float wider = label->PreferredWidth(std::string_view(text).substr(0, text.size() - next.size()));
         if (x < (width + wider) / 2) break;
         width = wider;

@@ -1,4 +1,5 @@
 #include "engine/ui/TextRun.h"
+#include "engine/core/Utf8.h"
 #include "engine/render/Glyphs.h"
 #include <algorithm>
 #include <charconv>
@@ -20,7 +21,7 @@ public:
     {
         while (markup && !rest.empty() && rest[0] == '<' && TakeMark()) {}
         if (rest.empty()) return false;
-        letter.character = Glyphs::Next(rest);
+        letter.character = NextCharacter(rest);
         letter.bold = boldAlways || boldDepth > 0;
         letter.coloured = colourDepth > 0;
         letter.colour = letter.coloured ? colours[std::min(colourDepth, most) - 1] : 0;

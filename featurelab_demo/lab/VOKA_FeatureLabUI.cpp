@@ -2,6 +2,7 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Node.h"
 #include "engine/core/NumberText.h"
+#include "engine/core/Utf8.h"
 #include "engine/math/Numbers.h"
 #include "engine/ui/ScreenPart.h"
 #include "engine/ui/UiEvents.h"
@@ -177,8 +178,7 @@ void VOKA_FeatureLabUI::ShowValue(Row& row)
 void VOKA_FeatureLabUI::ShowReadout(Row& row, const std::string& text)
 {
     constexpr int longest = 24; // characters beside the name
-    const auto characters = std::ranges::count_if(text, [](char c) { return (c & 0xC0) != 0x80; });
-    const bool fits = characters <= longest;
+    const bool fits = CharacterCount(text) <= longest;
     row.valueLabel->SetText(fits ? text : "Click to read >");
     row.cardReadout->SetText(fits ? std::string() : text);
     row.cardReadout->node->SetActive(!fits);

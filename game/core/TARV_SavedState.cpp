@@ -2,6 +2,7 @@
 #include "engine/audio/Audio.h"
 #include "engine/core/NumberText.h"
 #include "engine/core/Scene.h"
+#include "engine/core/Utf8.h"
 #include "engine/math/Numbers.h"
 #include "engine/net/Client.h"
 #include "game/core/TARV.h"
@@ -31,11 +32,6 @@ template<class T> static void Change(T TARV_SaveData::*field, const T& value)
 {
     Saved().*field = value;
     WriteChange();
-}
-
-static size_t CharacterCount(std::string_view text) // as people count them
-{
-    return size_t(std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; }));
 }
 
 bool TARV::IsLongEnoughName(std::string_view playerName) { return CharacterCount(playerName) >= 3; }

@@ -1,4 +1,5 @@
 #include "game/multiplayer/PlayerWords.h"
+#include "engine/core/Utf8.h"
 
 std::string Trimmed(std::string_view text)
 {
@@ -9,10 +10,9 @@ std::string Trimmed(std::string_view text)
 
 std::string OneLine(std::string_view text, int characters)
 {
-    std::string line;
-    for (const char byte : text.substr(0, size_t(characters) * 4)) { // broken text may never begin a character
-        if ((byte & 0xc0) != 0x80 && --characters < 0) break;
-        line += static_cast<unsigned char>(byte) < ' ' ? ' ' : byte;
-    }
+    const std::string_view most = text.substr(0, size_t(characters) * 4); // broken text may never begin a character
+    std::string line(FirstCharacters(most, characters));
+    for (char& byte : line)
+        if (static_cast<unsigned char>(byte) < ' ') byte = ' ';
     return line;
 }

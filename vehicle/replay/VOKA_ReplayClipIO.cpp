@@ -4,6 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/Scene.h"
 #include "engine/core/Ticks.h"
+#include "engine/core/Utf8.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -39,14 +40,10 @@ static bool IsDeviceName(std::string_view name) // of some systems: such a file 
 
 std::string VOKA_ReplayClipIO::SanitizeFileName(std::string_view clipName)
 {
-    constexpr size_t longest = 100; // characters
+    constexpr int longest = 100; // characters
     std::string safe(clipName);
     std::replace_if(safe.begin(), safe.end(), Files::IsForbidden, '_');
-    safe = Trimmed(safe);
-    size_t end = 0;
-    for (size_t characters = 0; end < safe.size(); end++)
-        if ((uint8_t(safe[end]) & 0xc0) != 0x80 && ++characters > longest) break;
-    safe.resize(end);
+    safe = FirstCharacters(Trimmed(safe), longest);
     safe.resize(safe.find_last_not_of(". ") + 1);
     if (safe.empty()) return "Replay";
 

@@ -1,6 +1,7 @@
 // The clip file: little-endian, packed field after field, with its own length at the end.
 #include "engine/core/Bytes.h"
 #include "engine/core/Files.h"
+#include "engine/core/Utf8.h"
 #include "vehicle/replay/VOKA_ReplayClipIO.h"
 
 static constexpr std::string_view magic = "VOKARPLY";
@@ -92,25 +93,10 @@ struct Reading {
 };
 
 // Bytes that are no UTF-8 become the replacement character.
-std::string Repaired(const std::string& text)
+std::string Repaired(std::string_view text)
 {
     std::string good;
-    for (size_t i = 0; i < text.size();) {
-        const auto lead = uint8_t(text[i]);
-        const size_t length = lead < 0x80 ? 1 : lead >= 0xc2 && lead < 0xe0 ? 2 : (lead & 0xf0) == 0xe0 ? 3
-                              : lead >= 0xf0 && lead < 0xf5                 ? 4
-                                                                            : 0;
-        bool valid = length > 0 && i + length <= text.size();
-        for (size_t k = 1; valid && k < length; k++) valid = (uint8_t(text[i + k]) & 0xc0) == 0x80;
-        if (valid && length >= 3) { // no longer than needed, no half of a pair, nothing beyond the last character
-            const auto second = uint8_t(text[i + 1]);
-            valid = !(lead == 0xe0 && second < 0xa0) && !(lead == 0xed && second >= 0xa0) &&
-                    !(lead == 0xf0 && second < 0x90) && !(lead == 0xf4 && second >= 0x90);
-        }
-        if (valid) good.append(text, i, length);
-        else good += "\xef\xbf\xbd";
-        i += valid ? length : 1;
-    }
+    while (!text.empty()) AppendCharacter(good, NextCharacter(text));
     return good;
 }
 

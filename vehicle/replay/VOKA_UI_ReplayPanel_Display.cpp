@@ -2,6 +2,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/NumberText.h"
 #include "engine/core/Ticks.h"
+#include "engine/core/Utf8.h"
 #include "engine/math/Numbers.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Dropdown.h"
@@ -126,7 +127,7 @@ void VOKA_UI_ReplayPanel::SetFittedText(TextGraphic& label, std::string_view tex
     std::string fitted(text);
     for (size_t n = text.size(); width > 1 && n > 1 && label.PreferredWidth(fitted) > width;) {
         do n--;
-        while (n > 1 && (uint8_t(text[n]) & 0xc0) == 0x80); // whole characters
+        while (n > 1 && !BeginsCharacter(text[n]));
         fitted = std::string(text.substr(0, n)) + "...";
     }
     label.SetText(fitted);
@@ -229,18 +230,11 @@ void VOKA_UI_ReplayPanel::SaveReplay()
     LogWarning("VOKA_UI_ReplayPanel: the replay clip was not saved. " + error, this);
 }
 
-static size_t BytesOf(std::string_view text, size_t characters) // at its beginning
-{
-    size_t end = 0;
-    while (end < text.size() && ((uint8_t(text[end]) & 0xc0) == 0x80 || characters-- > 0)) end++;
-    return end;
-}
-
 void VOKA_UI_ReplayPanel::Toast(std::string text)
 {
-    constexpr size_t TOAST_MAX_CHARS = 60;
+    constexpr int TOAST_MAX_CHARS = 60;
     constexpr double TOAST_SECONDS = 2;
-    if (BytesOf(text, TOAST_MAX_CHARS) < text.size()) text = text.substr(0, BytesOf(text, TOAST_MAX_CHARS - 3)) + "...";
+    if (CharacterCount(text) > TOAST_MAX_CHARS) text = std::string(FirstCharacters(text, TOAST_MAX_CHARS - 3)) + "...";
     toastText = std::move(text);
     toastUntil = Clock::unscaledTime + TOAST_SECONDS;
     idleSeconds = 0;
