@@ -2,18 +2,7 @@
 #include "engine/core/NumberText.h"
 #include "engine/net/Transport.h"
 
-#include <charconv>
-#include <cstring>
 #include <string_view>
-
-namespace {
-template<class Number> bool ReadNumber(const char* text, Number& value, double least, double most)
-{
-    const char* end = text + std::strlen(text);
-    auto [stop, error] = std::from_chars(text, end, value);
-    return error == std::errc() && stop == end && value >= Number(least) && value <= Number(most);
-}
-} // namespace
 
 Options Options::Read(int count, char** words)
 {
@@ -29,7 +18,7 @@ Options Options::Read(int count, char** words)
         };
         auto number = [&](const char* name, auto& value, double least, double most) {
             if (word != name) return false;
-            if (++i >= count || !ReadNumber(words[i], value, least, most))
+            if (++i >= count || !ParseNumber(words[i], value, least, most))
                 o.error = Format("{0} needs a number from {1} to {2}", name, least, most);
             return true;
         };

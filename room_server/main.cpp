@@ -1,10 +1,10 @@
 // The service that brings players together: lobby and rooms behind one UDP port.
 #include "engine/core/Application.h"
+#include "engine/core/NumberText.h"
 #include "engine/core/Ticks.h"
 #include "engine/net/EnetServer.h"
 #include "engine/net/Transport.h"
 
-#include <charconv>
 #include <cstdio>
 #include <string_view>
 
@@ -23,17 +23,11 @@ struct ServerOptions {
     ServiceSettings service;
 };
 
-bool ReadNumber(std::string_view text, int least, int most, int& value)
-{
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    return error == std::errc() && end == text.data() + text.size() && value >= least && value <= most;
-}
-
 bool ReadOption(std::string_view name, const std::string& value, ServerOptions& options)
 {
     if (name == "--listen") return !(options.listen = value).empty();
-    if (name == "--port") return ReadNumber(value, 0, 65535, options.port);
-    if (name == "--max-users") return ReadNumber(value, 1, 1000, options.service.maxUsers);
+    if (name == "--port") return ParseNumber(value, options.port, 0, 65535);
+    if (name == "--max-users") return ParseNumber(value, options.service.maxUsers, 1, 1000);
     if (name == "--application") return IsApplicationId(value) && options.service.applications.insert(value).second;
     return false;
 }

@@ -52,6 +52,13 @@ template<class... A> std::string Format(std::string_view pattern, const A&... ar
 bool ParseNumber(std::string_view text, float& out);
 bool ParseNumber(std::string_view text, double& out);
 bool ParseNumber(std::string_view text, int& out);
+template<class N> bool ParseNumber(std::string_view text, N& out, double least, double most) // nor when it is outside
+{
+    N number{};
+    if (!ParseNumber(text, number) || !(number >= N(least) && number <= N(most))) return false;
+    out = number;
+    return true;
+}
 
 // The name of an enumeration's member, as written in the code; its number when it has none. Members 0..63.
 namespace detail {

@@ -8,8 +8,6 @@
 
 using namespace std::chrono;
 
-static constexpr int64_t unixEpoch = 621'355'968'000'000'000; // 1970 in ticks
-
 int64_t UtcTicks()
 {
     return unixEpoch + duration_cast<nanoseconds>(system_clock::now().time_since_epoch()).count() / 100;
@@ -85,9 +83,3 @@ std::string MinutesSecondsTenths(double seconds)
     const int64_t tenths = seconds > 0 ? static_cast<int64_t>(std::min(seconds, 1e9) * 10 + 1e-6) : 0;
     return MinutesSeconds(static_cast<double>(tenths / 10)) + "." + std::to_string(tenths % 10);
 }
-
-static int64_t TrueNanoseconds() { return duration_cast<nanoseconds>(steady_clock::now().time_since_epoch()).count(); }
-
-void Stopwatch::Restart() { start = TrueNanoseconds(); }
-
-double Stopwatch::Seconds() const { return static_cast<double>(TrueNanoseconds() - start) * 1e-9; }

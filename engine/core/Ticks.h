@@ -5,6 +5,7 @@
 #include <string_view>
 
 inline constexpr int64_t ticksPerSecond = 10'000'000;
+inline constexpr int64_t unixEpoch = 621'355'968'000'000'000; // 1970 in ticks
 
 int64_t UtcTicks();                   // now
 int64_t LocalTicks(int64_t utcTicks); // the same moment on the wall clock here
@@ -15,14 +16,3 @@ std::string UtcTime(std::string_view pattern);
 
 std::string MinutesSeconds(double seconds);       // 01:05
 std::string MinutesSecondsTenths(double seconds); // 01:05.9, cut, not rounded
-
-class Stopwatch { // true time, below 1 us, also under a test clock
-public:
-    Stopwatch() { Restart(); }
-    void Restart();
-    double Seconds() const;
-    double Milliseconds() const { return Seconds() * 1000; }
-
-private:
-    int64_t start;
-};

@@ -41,6 +41,13 @@ struct Colour {
 struct Area { // a rectangle in two dimensions
     float x = 0, y = 0, width = 0, height = 0;
     bool Contains(Vec2 p) const { return p.x >= x && p.y >= y && p.x < x + width && p.y < y + height; }
+    Area Within(Area b) const // what both cover; without width or height when they do not meet
+    {
+        const float left = x > b.x ? x : b.x, bottom = y > b.y ? y : b.y;
+        const float right = x + width < b.x + b.width ? x + width : b.x + b.width;
+        const float top = y + height < b.y + b.height ? y + height : b.y + b.height;
+        return {left, bottom, right > left ? right - left : 0, top > bottom ? top - bottom : 0};
+    }
 };
 
 constexpr Vec2 operator+(Vec2 a, Vec2 b) { return {a.x + b.x, a.y + b.y}; }

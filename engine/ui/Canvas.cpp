@@ -34,13 +34,6 @@ bool EarlierInTree(const Node& a, const Node& b)
     return pathA.back()->SiblingIndex() < pathB.back()->SiblingIndex();
 }
 
-Area Overlap(Area a, Area b)
-{
-    const float x = std::max(a.x, b.x), y = std::max(a.y, b.y);
-    return {x, y, std::max(0.f, std::min(a.x + a.width, b.x + b.width) - x),
-            std::max(0.f, std::min(a.y + a.height, b.y + b.height) - y)};
-}
-
 Area Bounds(const UiPlace& place, Area r)
 {
     const Vec2 corners[] = {place.At({r.x, r.y}), place.At({r.x + r.width, r.y}), place.At({r.x, r.y + r.height}),
@@ -178,7 +171,7 @@ void Canvas::PaintTree(UiPainter& into, UiRect& rect, const UiPlace& place, floa
     Area inner;
     if (const UiMask* mask = rect.parts.mask.Pointer(); mask && mask->IsEnabled()) {
         inner = Bounds(place, area);
-        if (clip) inner = Overlap(inner, *clip);
+        if (clip) inner = inner.Within(*clip);
         if (inner.width < 0.5f || inner.height < 0.5f) return;
         clip = &inner;
     }

@@ -20,7 +20,7 @@ struct Style {
     bool centred = false;               // text in the middle of its place
 };
 
-struct Skin {
+struct PanelSkin {
     Style label, title, button, box;    // copies may be changed and handed in
 };
 
@@ -50,7 +50,7 @@ public:
     void Picture(Ref<Texture>, Extent); // row 0 of the texture is its bottom line
 
     bool enabled = true;                // grey and dead while false
-    const Skin& skin;
+    const PanelSkin& skin;
 
 private:
     friend class PanelLayer;

@@ -19,21 +19,14 @@ constexpr float notch = 60;         // units a wheel notch scrolls
 constexpr float boxSize = 14;       // of a toggle
 uint64_t Mix(uint64_t a, uint64_t b) { return (a ^ b) * 0x9e3779b97f4a7c15ull + (a >> 29); }
 
-Skin DefaultSkin()
+PanelSkin DefaultSkin()
 {
-    Skin skin;
+    PanelSkin skin;
     skin.label = {.colour = looks::text};
     skin.title = {.size = 18, .bold = true, .colour = looks::text};
     skin.button = {.colour = looks::text, .background = {1, 1, 1, 0.12f}, .padding = 5, .radius = 5, .centred = true};
     skin.box = {.colour = looks::text, .background = looks::panel, .padding = 10, .radius = 10};
     return skin;
-}
-
-Area Overlap(Area a, Area b)
-{
-    const float x = std::max(a.x, b.x), y = std::max(a.y, b.y);
-    return {x, y, std::max(0.f, std::min(a.x + a.width, b.x + b.width) - x),
-            std::max(0.f, std::min(a.y + a.height, b.y + b.height) - y)};
 }
 } // namespace
 
@@ -206,7 +199,7 @@ void PanelLayer::Place(Piece& p, Area at, const Area* clip)
     default: break;
     }
     const Area pixels = Pixels(at);
-    const Area seen = clip ? Overlap(pixels, *clip) : pixels;
+    const Area seen = clip ? pixels.Within(*clip) : pixels;
     if (seen.width <= 0 || seen.height <= 0) return;
     if (p.id) nextSpots.push_back({p.id, seen, p.kind, p.enabled});
     clip ? painter.Clip(*clip) : painter.NoClip();
@@ -263,7 +256,7 @@ void PanelLayer::PlaceRow(Piece& row, Area at, const Area* clip)
 void PanelLayer::PlaceScroll(Piece& p, Area at, const Area* clip)
 {
     Area window = Pixels(at);
-    if (clip) window = Overlap(window, *clip);
+    if (clip) window = window.Within(*clip);
     nextSpots.push_back({p.id, window, p.kind, true});
     Vec2& position = *p.scroll;
     for (const Move& move : scrolls)

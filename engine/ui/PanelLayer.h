@@ -66,7 +66,7 @@ private:
         for (int i = parent.first; i >= 0; i = pieces[size_t(i)].next) f(pieces[size_t(i)]);
     }
 
-    Skin skin;
+    PanelSkin skin;
     UiPainter painter;
     float scale = 1;                    // pixels per unit
 

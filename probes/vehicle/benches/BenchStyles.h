@@ -8,7 +8,7 @@ struct BenchStyles {
     };
     Style title, header, pass, fail, active, label, small, box;
 
-    explicit BenchStyles(const Skin& skin, Sizes sizes = {16, 13, 14, 11, 10})
+    explicit BenchStyles(const PanelSkin& skin, Sizes sizes = {16, 13, 14, 11, 10})
     {
         const auto style = [&](float size, bool bold, Colour colour) {
             Style made = skin.label;

@@ -3,7 +3,6 @@
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
-#include "engine/core/Ticks.h"
 #include "engine/input/DeviceFeed.h"
 #include "probes/NewCube.h"
 #include "engine/ui/Button.h"
@@ -148,22 +147,23 @@ TEST_F(TownReplay, ACrashedCarIsTheSameAfterwards)
     const std::vector<Part> before = parts();
     const Vec3 position = car->Rigid()->Position();
 
-    Stopwatch watch;
+    double began = Clock::Stopwatch();
+    const auto milliseconds = [&] { return (Clock::Stopwatch() - began) * 1000; };
     Press(KeyCode::P);
-    const double start = watch.Milliseconds();
+    const double start = milliseconds();
     ASSERT_TRUE(VOKA_ReplayDirector::IsActive) << director->LastStartMessage();
     ASSERT_GE(director->ImpactCount(), 1);
     EXPECT_EQ(director->LastStartMessage(), ""); // nothing to explain: all since the start is there
-    watch.Restart();
+    began = Clock::Stopwatch();
     director->Seek(0);
-    const double seek = watch.Milliseconds();
+    const double seek = milliseconds();
     EXPECT_EQ(damage->zoneHealth, std::vector<float>(4, 100));
     director->SetPaused(false);
     while (director->IsStepping()) OneFrame();
-    watch.Restart();
+    began = Clock::Stopwatch();
     director->StopReplay();
     std::printf("started in %.0f ms, back to the beginning in %.0f ms, stopped in %.0f ms\n", start, seek,
-                watch.Milliseconds());
+                milliseconds());
 
     EXPECT_TRUE(Identical(car->Rigid()->Position(), position));
     EXPECT_EQ(damage->zoneHealth, health);
