@@ -7,11 +7,13 @@
 #include "engine/core/Application.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
+#include "engine/core/Heap.h"
 #include "engine/core/Jobs.h"
 #include "engine/core/Log.h"
 #include "engine/core/Scene.h"
 #include "engine/input/Phone.h"
 #include "engine/input/Window.h"
+#include "engine/math/Random.h"
 #include "engine/net/NetSettings.h"
 #include "engine/render/Render.h"
 #include "game/core/TARV_MainMenuManager.h"
@@ -19,7 +21,6 @@
 #include "probes/Runner.h"
 
 #include <cstdio>
-#include <malloc.h>
 
 namespace {
 constexpr float offScreenSeconds = 12; // when nobody says how long
@@ -36,14 +37,6 @@ std::unique_ptr<Window> OpenPicture(const Options& options)
     if (options.real || !options.picture.empty()) Render::StartOffScreen(options.width, options.height);
     else Render::StartWithout(options.width, options.height); // nobody will see anything
     return nullptr;
-}
-
-// Building a scene takes much memory for a moment, and the allocator would keep it.
-void GiveMemoryBack()
-{
-#ifdef __GLIBC__
-    malloc_trim(0);
-#endif
 }
 
 bool SavePicture(const std::string& path) // false: one was asked for and is not there
@@ -91,7 +84,10 @@ int Play(const Options& options)
 {
     const std::unique_ptr<Window> window = OpenPicture(options);
     Audio::Open(window ? AudioDevice::Card : AudioDevice::None);
-    if (!window && !options.real) Clock::UseTestClock(options.frame > 0 ? options.frame : 1 / 60.f);
+    if (!window && !options.real) {
+        Clock::UseTestClock(options.frame > 0 ? options.frame : 1 / 60.f);
+        if (!options.online) Random::Seed(1); // two runs agree; two players in a room need not
+    }
 
     const std::string scene = !options.scene.empty() ? options.scene : options.online ? SharedScene() : FirstScene();
     if (!FindScene(scene)) {
@@ -100,7 +96,7 @@ int Play(const Options& options)
         return 2;
     }
     if (window) ShowPictureWhileLoading();
-    sceneLoaded.Add<&GiveMemoryBack>();
+    sceneLoaded.Add<&Heap::Trim>(); // building a scene takes much memory for a moment, and the allocator would keep it
     LoadSceneNow(scene);
     if (!window && options.scene.empty()) LeaveGarage();
     if (!window) RoundDriver::JoinTown();
