@@ -11,11 +11,6 @@
 #include <vector>
 
 namespace {
-struct Pad {
-    SDL_JoystickID id;
-    const char* layout;
-};
-
 constexpr const char* buttonNames[SDL_CONTROLLER_BUTTON_MAX] = {
     "buttonSouth",    "buttonEast",      "buttonWest",    "buttonNorth",  "select",  nullptr,     "start",     "leftStickPress",
     "rightStickPress", "leftShoulder",   "rightShoulder", "dpad/up",      "dpad/down", "dpad/left", "dpad/right"};
@@ -104,6 +99,10 @@ struct Window::Parts {
     SDL_Sensor* accelerometer = nullptr;
     DeviceFeed feed{DeviceFeed::Origin::Real};
     std::optional<PadWatch> padWatch;
+    struct Pad {
+        SDL_JoystickID id;
+        const char* layout;
+    };
     std::vector<Pad> pads;
     SDL_JoystickID padInUse = -1;
     std::array<SDL_FingerID, 10> fingers; // by our own number

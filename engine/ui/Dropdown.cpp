@@ -55,40 +55,43 @@ void Dropdown::Close()
     if (list) Destroy(std::exchange(list, {}));
 }
 
-void Dropdown::Open()
+// ---- the open list ----
+
+namespace {
+constexpr float itemHeight = looks::rowHeight - 4, inset = 6, distance = 6;
+
+Ref<Canvas> NewListCanvas(const Canvas& own) // over all else, in the same units
 {
-    const Ref<Canvas> own = UiRect::Of(*node)->GetCanvas();
-    if (IsOpen() || options.empty() || !own) return;
     constexpr int aboveAll = 30000;
-    constexpr float itemHeight = looks::rowHeight - 4, inset = 6, distance = 6;
-
     const Ref<Canvas> canvas = NewCanvas("Dropdown List");
-    list = canvas->node;
     canvas->order = aboveAll;
-    canvas->scaleWithScreen = own->scaleWithScreen;
-    canvas->referenceSize = own->referenceSize;
-    canvas->match = own->match;
-    canvas->leastScale = own->leastScale;
-    canvas->leastSize = own->leastSize;
+    canvas->scaleWithScreen = own.scaleWithScreen;
+    canvas->referenceSize = own.referenceSize;
+    canvas->match = own.match;
+    canvas->leastScale = own.leastScale;
+    canvas->leastSize = own.leastSize;
     canvas->Fit();
-    const Ref<ScreenPart> popup = AddScreenPart(list, ScreenRole::Popup);
-    popup->back.Add<&Dropdown::Close>(this);
-    const float scale = canvas->Scale();
+    return canvas;
+}
 
-    // Under the list and over all else: a press there closes it.
-    canvas->node->Add<Image>()->SetColour({0, 0, 0, 0});
-    canvas->node->Add<PointerHooks>()->On(PointerKind::Down).Add<&Dropdown::Close>(this);
-
-    // Below the control, or above it when there is more room.
+struct ListPlace {
+    Vec2 corner, size; // the upper left one
+};
+// Below the control, or above it when there is more room.
+ListPlace PlaceBeside(UiRect& control, float wanted, float scale)
+{
     Vec3 corners[4];
-    UiRect::Of(*node)->WorldCorners(corners);
+    control.WorldCorners(corners);
     const float left = corners[0].x / scale, below = corners[0].y / scale, above = corners[1].y / scale;
     const float width = (corners[3].x - corners[0].x) / scale, screen = float(Screen::Height()) / scale;
-    const float wanted = float(options.size()) * itemHeight + 2 * inset;
     const float roomBelow = below - 2 * distance, roomAbove = screen - above - 2 * distance;
     const bool down = wanted <= roomBelow || roomBelow >= roomAbove;
     const float height = std::min(wanted, down ? roomBelow : roomAbove);
+    return {{left, down ? below - distance : above + distance + height}, {width, height}};
+}
 
+Ref<ScrollView> NewSheet(Ref<Node> list, const ListPlace& place)
+{
     const Ref<Image> shadow = NewImage("Shadow", list, looks::shadow);
     const Ref<Image> panel = NewImage("List", list, looks::sheet);
     for (const Ref<Image>& image : {shadow, panel}) {
@@ -96,17 +99,37 @@ void Dropdown::Open()
         UiRect& rect = image->Rect();
         rect.SetAnchors({0, 0}, {0, 0});
         rect.SetPivot({0, 1});
-        rect.SetAnchoredPosition({left, down ? below - distance : above + distance + height});
-        rect.SetSizeDelta({width, height});
+        rect.SetAnchoredPosition(place.corner);
+        rect.SetSizeDelta(place.size);
     }
     shadow->SetBlur(28);
     const Ref<ScrollView> view = NewScrollView("View", panel->node, 2);
     UiRect::Of(*view->node)->Fill(inset);
-    if (wanted <= height) view->viewport->Fill(); // no bar
-    const Ref<UiRect> content = view->content;
+    return view;
+}
+} // namespace
+
+void Dropdown::Open()
+{
+    const Ref<Canvas> own = UiRect::Of(*node)->GetCanvas();
+    if (IsOpen() || options.empty() || !own) return;
+    const Ref<Canvas> canvas = NewListCanvas(*own);
+    list = canvas->node;
+    const Ref<ScreenPart> popup = AddScreenPart(list, ScreenRole::Popup);
+    popup->back.Add<&Dropdown::Close>(this);
+
+    // Under the list and over all else: a press there closes it.
+    list->Add<Image>()->SetColour({0, 0, 0, 0});
+    list->Add<PointerHooks>()->On(PointerKind::Down).Add<&Dropdown::Close>(this);
+
+    const float wanted = float(options.size()) * itemHeight + 2 * inset;
+    const ListPlace place = PlaceBeside(*UiRect::Of(*node), wanted, canvas->Scale());
+    const Ref<ScrollView> view = NewSheet(list, place);
+    if (wanted <= place.size.y) view->viewport->Fill(); // no bar
     UiRect* chosen = nullptr;
     for (int i = 0; i < int(options.size()); ++i) {
-        const Ref<Button> item = NewButton("Option " + std::to_string(i), content->node, options[size_t(i)], ButtonLook::Quiet);
+        const Ref<Button> item =
+            NewButton("Option " + std::to_string(i), view->content->node, options[size_t(i)], ButtonLook::Quiet);
         SetHeight(item->node, itemHeight - 2);
         const Ref<TextGraphic> label = item->node->InTree<TextGraphic>(Which::All);
         label->SetAlignment(Align::Left);
