@@ -87,6 +87,12 @@ void Node::SetActive(bool on)
     else if (!on && activeInTree) model::Deactivate(*this);
 }
 
+void Node::SetLayerInTree(int value)
+{
+    layer = value;
+    for (Node* child : children) child->SetLayerInTree(value);
+}
+
 bool Node::SurvivesLoads() const
 {
     const Node* top = this;

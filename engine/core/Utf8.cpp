@@ -40,6 +40,6 @@ void AppendCharacter(std::string& text, char32_t character)
         return;
     }
     const int more = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
-    text += char((0xf00 >> more & 0xf0) | character >> (6 * more));
+    text += char((0xf80 >> more & 0xf0) | character >> (6 * more));
     for (int i = more - 1; i >= 0; --i) text += char(0x80 | (character >> (6 * i) & 0x3f));
 }

@@ -106,6 +106,13 @@ TEST(Json, MissingSurplusAndWrongKeysKeepTheDefaults)
     EXPECT_EQ(result.missing, missing);
 }
 
+TEST(Json, EscapesGiveTheirCharacters)
+{
+    Car car;
+    EXPECT_TRUE(FromJson(R"({"title": "\u0041\u00e9\u20ac\ud83d\ude00\ud83d.\n\/"})", car));
+    EXPECT_EQ(car.title, "Aé€😀\xef\xbf\xbd.\n/");
+}
+
 TEST(Json, BrokenTextLeavesTheRecordAlone)
 {
     Car car;

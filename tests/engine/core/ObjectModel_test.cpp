@@ -151,6 +151,7 @@ TEST_F(ObjectModel, CallbacksMayDestroyWhatStandsAboveThem)
                 const Ref<Node> top = NewNode("top"), low = NewNode("low", top);
                 const Ref<Doer> above = top->Add<Doer>(), doer = low->Add<Doer>();
                 const Ref<Object> target = alone ? Ref<Object>(doer) : Ref<Object>(low);
+                OneFrame();
                 calls.clear();
                 now ? DestroyNow(target) : Destroy(target);
                 OneFrame(); // frees the memory
