@@ -3,7 +3,8 @@
 
 packages=(
     g++ cmake ninja-build ccache mold pkg-config           # building
-    libsdl2-dev libegl-dev libgles-dev libfreetype-dev     # window, drawing, text
+    libsdl2-dev libegl-dev libgles-dev                     # window, drawing
+    libfreetype-dev libfontconfig-dev                      # text
     libopenal-dev libbullet-dev librecast-dev libenet-dev  # sound, bodies, paths, network
     libtbb-dev libstb-dev nlohmann-json3-dev
     libgtest-dev libbenchmark-dev

@@ -1,9 +1,9 @@
 #include "engine/render/Glyphs.h"
 
-#include "engine/core/Files.h"
 #include "engine/core/Log.h"
 #include "engine/core/Utf8.h"
 #include "engine/math/Numbers.h"
+#include "engine/render/Fonts.h"
 #include "engine/render/Texture.h"
 
 #include <ft2build.h>
@@ -28,14 +28,12 @@ struct Store {
     Store()
     {
         FT_Init_FreeType(&library);
-        const std::string roboto = "/usr/share/fonts/truetype/roboto/unhinted/RobotoTTF/",
-                          other = "/usr/share/fonts/truetype/dejavu/";
-        const std::string files[2][2] = {{roboto + "Roboto-Regular.ttf", other + "DejaVuSans.ttf"},
-                                         {roboto + "Roboto-Bold.ttf", other + "DejaVuSans-Bold.ttf"}};
-        for (int f = 0; f < 2; ++f)
-            for (const std::string& file : files[f])
-                if (!faces[f] && library && FT_New_Face(library, file.c_str(), 0, &faces[f])) faces[f] = nullptr;
-        if (!faces[0]) Notice("The game's font is missing: texts show boxes.");
+        for (const bool bold : {false, true}) {
+            const FontFile font = Fonts::Get(bold);
+            if (!library || font.path.empty()) continue;
+            if (FT_New_Face(library, font.path.c_str(), font.face, &faces[bold])) faces[bold] = nullptr;
+        }
+        if (!faces[0]) Notice("There is no font on this machine: texts show boxes. Any will do, Roboto looks best.");
         if (!faces[1]) faces[1] = faces[0];
         Begin();
     }

@@ -1,0 +1,54 @@
+#include "engine/render/Fonts.h"
+
+#include "engine/core/Frame.h"
+
+#include <array>
+#include <fontconfig/fontconfig.h>
+#include <future>
+
+namespace {
+using FoundFonts = std::array<FontFile, 2>; // regular, bold
+
+FontFile MatchFont(FcConfig* config, int weight)
+{
+    FcPattern* const wanted = FcPatternCreate();
+    for (const char* family : {"Roboto", "sans-serif"})
+        FcPatternAddString(wanted, FC_FAMILY, reinterpret_cast<const FcChar8*>(family));
+    FcPatternAddInteger(wanted, FC_WEIGHT, weight);
+    FcPatternAddBool(wanted, FC_SCALABLE, FcTrue);
+    FcConfigSubstitute(config, wanted, FcMatchPattern);
+    FcDefaultSubstitute(wanted);
+    FcResult result;
+    FcPattern* const match = FcFontMatch(config, wanted, &result);
+    FcPatternDestroy(wanted);
+    FontFile file;
+    if (!match) return file;
+    FcChar8* path = nullptr;
+    if (FcPatternGetString(match, FC_FILE, 0, &path) == FcResultMatch) file.path = reinterpret_cast<const char*>(path);
+    FcPatternGetInteger(match, FC_INDEX, 0, &file.face);
+    FcPatternDestroy(match);
+    return file;
+}
+
+FoundFonts FindFonts()
+{
+    FcConfig* const config = FcInitLoadConfigAndFonts();
+    if (!config) return {};
+    const FoundFonts found{MatchFont(config, FC_WEIGHT_REGULAR), MatchFont(config, FC_WEIGHT_BOLD)};
+    FcConfigDestroy(config);
+    return found;
+}
+
+// Reading what fonts a machine has takes 10 ms, and much longer for the first time. Another thread does it while the
+// first scene is built.
+std::shared_future<FoundFonts> fonts;
+AtStartFunction findFonts{[] {
+    if (!fonts.valid()) fonts = std::async(std::launch::async, FindFonts).share();
+}};
+} // namespace
+
+FontFile Fonts::Get(bool bold)
+{
+    if (!fonts.valid()) fonts = std::async(std::launch::deferred, FindFonts).share();
+    return fonts.get()[bold];
+}

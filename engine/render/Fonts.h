@@ -1,0 +1,12 @@
+#pragma once
+#include <string>
+
+struct FontFile {
+    std::string path; // empty: there is none
+    int face = 0;     // a file may hold several
+};
+
+// The machine's font for the game's texts, as its settings choose: Roboto, else a plain one.
+namespace Fonts {
+FontFile Get(bool bold);
+} // namespace Fonts

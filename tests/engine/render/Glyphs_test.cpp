@@ -1,0 +1,19 @@
+#include "engine/render/Glyphs.h"
+
+#include "tests/engine/render/RenderTest.h"
+
+#include <fstream>
+
+TEST(GlyphsDeathTest, WithoutAnyFontTheGameSaysSoAndShowsBoxes)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+    const std::string settings = testing::TempDir() + "no-fonts.conf";
+    std::ofstream(settings) << "<fontconfig></fontconfig>";
+    const auto play = [&](bool fonts) {
+        if (!fonts) setenv("FONTCONFIG_FILE", settings.c_str(), true);
+        StartGame();
+        std::exit(Glyphs::Get('A', 20).missing);
+    };
+    EXPECT_EXIT(play(false), testing::ExitedWithCode(1), "There is no font on this machine");
+    EXPECT_EXIT(play(true), testing::ExitedWithCode(0), "^$");
+}
