@@ -5,6 +5,7 @@
 #include "engine/render/Gl.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/Render.h"
+#include "engine/render/Shaders.h"
 #include "engine/render/Texture.h"
 #include "engine/render/UiMesh.h"
 
@@ -33,9 +34,8 @@ void Free(GpuTexture& texture)
     if (texture.name && texture.context == GpuStore::context) {
         gl.DeleteTextures(1, &texture.name);
         if (texture.framebuffer) gl.DeleteFramebuffers(1, &texture.framebuffer);
-        if (texture.depth) gl.DeleteRenderbuffers(1, &texture.depth);
     }
-    texture.name = texture.framebuffer = texture.depth = 0;
+    texture.name = texture.framebuffer = 0;
     texture.width = texture.height = 0;
     texture.settings = -1;
 }
@@ -87,6 +87,65 @@ GpuTexture::~GpuTexture()
     std::erase(textures, this);
 }
 
+namespace {
+// The array that reads the buffer is bound; a new one learns where in a corner the values stand.
+void UploadShape(const Mesh& mesh, const GpuMesh& gpu, bool isNew)
+{
+    const size_t count = mesh.Vertices().size();
+    const std::span<const Vec3> normals = mesh.Normals();
+    ShapeVertex* out = Scratch<ShapeVertex>(count);
+    const auto pack = [](float x) { return int16_t(Clamp(x, -1.f, 1.f) * 32767.f); };
+    for (size_t i = 0; i < count; ++i) {
+        const Vec3 n = normals.size() == count ? normals[i] : Vec3::Up();
+        out[i] = {mesh.Vertices()[i], {pack(n.x), pack(n.y), pack(n.z), 0}};
+    }
+    gl.BindBuffer(GL_ARRAY_BUFFER, gpu.shape);
+    gl.Fill(GL_ARRAY_BUFFER, out, count * sizeof(ShapeVertex), mesh.changesOften ? GL_STREAM_DRAW : GL_STATIC_DRAW);
+    if (!isNew) return;
+    gl.EnableVertexAttribArray(0);
+    gl.VertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, sizeof(ShapeVertex), nullptr);
+    gl.EnableVertexAttribArray(1);
+    gl.VertexAttribPointer(1, 3, GL_SHORT, GL_TRUE, sizeof(ShapeVertex), reinterpret_cast<void*>(12));
+}
+
+void UploadLook(const Mesh& mesh, const GpuMesh& gpu, bool isNew)
+{
+    const size_t count = mesh.Vertices().size();
+    const std::span<const Vec2> uvs = mesh.Uvs();
+    const std::span<const Colour> colours = mesh.Colours();
+    LookVertex* out = Scratch<LookVertex>(count);
+    for (size_t i = 0; i < count; ++i)
+        out[i] = {uvs.size() == count ? uvs[i] : Vec2{}, colours.size() == count ? UiMesh::Pack(colours[i]) : ~0u};
+    gl.BindBuffer(GL_ARRAY_BUFFER, gpu.look);
+    gl.Fill(GL_ARRAY_BUFFER, out, count * sizeof(LookVertex), GL_STATIC_DRAW);
+    if (!isNew) return;
+    gl.EnableVertexAttribArray(2);
+    gl.VertexAttribPointer(2, 2, GL_FLOAT, GL_FALSE, sizeof(LookVertex), nullptr);
+    gl.EnableVertexAttribArray(3);
+    gl.VertexAttribPointer(3, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(LookVertex), reinterpret_cast<void*>(8));
+}
+
+template<class Index> void UploadIndices(const Mesh& mesh, GpuMesh& gpu)
+{
+    gpu.indexType = sizeof(Index) == 2 ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
+    gpu.parts.clear();
+    size_t total = 0, at = 0;
+    for (int part = 0; part < mesh.PartCount(); ++part) total += mesh.Indices(part).size();
+    Index* out = Scratch<Index>(total);
+    for (int part = 0; part < mesh.PartCount(); ++part) {
+        constexpr GLenum modes[] = {GL_TRIANGLES, GL_LINES, GL_POINTS};
+        const std::span<const uint32_t> indices = mesh.Indices(part);
+        const bool triangles = mesh.PartTopology(part) == Topology::Triangles;
+        gpu.parts.push_back({modes[int(mesh.PartTopology(part))], int(indices.size()), at * sizeof(Index),
+                             triangles ? Grain(mesh.Vertices(), indices) : 0});
+        std::copy(indices.begin(), indices.end(), out + at);
+        at += indices.size();
+    }
+    gl.BindBuffer(GL_ELEMENT_ARRAY_BUFFER, gpu.indices);
+    gl.Fill(GL_ELEMENT_ARRAY_BUFFER, out, total * sizeof(Index), GL_STATIC_DRAW);
+}
+} // namespace
+
 const GpuMesh& GpuStore::Prepare(Mesh& mesh)
 {
     if (!mesh.gpu) mesh.gpu = std::make_unique<GpuMesh>();
@@ -105,64 +164,54 @@ const GpuMesh& GpuStore::Prepare(Mesh& mesh)
         mesh.changed = Mesh::changedAll;
     }
     gl.BindVertexArray(gpu.vertexArray);
-    const size_t count = mesh.vertices.size();
-
-    if (mesh.changed & Mesh::changedShape) {
-        ShapeVertex* out = Scratch<ShapeVertex>(count);
-        const bool lit = mesh.normals.size() == count;
-        for (size_t i = 0; i < count; ++i) {
-            const Vec3 n = lit ? mesh.normals[i] : Vec3::Up();
-            const auto pack = [](float x) { return int16_t(Clamp(x, -1.f, 1.f) * 32767.f); };
-            out[i] = {mesh.vertices[i], {pack(n.x), pack(n.y), pack(n.z), 0}};
-        }
-        gl.BindBuffer(GL_ARRAY_BUFFER, gpu.shape);
-        gl.Fill(GL_ARRAY_BUFFER, out, count * sizeof(ShapeVertex), mesh.changesOften ? GL_STREAM_DRAW : GL_STATIC_DRAW);
-        if (isNew) {
-            gl.EnableVertexAttribArray(0);
-            gl.VertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, sizeof(ShapeVertex), nullptr);
-            gl.EnableVertexAttribArray(1);
-            gl.VertexAttribPointer(1, 3, GL_SHORT, GL_TRUE, sizeof(ShapeVertex), reinterpret_cast<void*>(12));
-        }
-    }
-    if (mesh.changed & Mesh::changedLook) {
-        LookVertex* out = Scratch<LookVertex>(count);
-        const bool uvs = mesh.uvs.size() == count, colours = mesh.colours.size() == count;
-        for (size_t i = 0; i < count; ++i)
-            out[i] = {uvs ? mesh.uvs[i] : Vec2{}, colours ? UiMesh::Pack(mesh.colours[i]) : ~0u};
-        gl.BindBuffer(GL_ARRAY_BUFFER, gpu.look);
-        gl.Fill(GL_ARRAY_BUFFER, out, count * sizeof(LookVertex), GL_STATIC_DRAW);
-        if (isNew) {
-            gl.EnableVertexAttribArray(2);
-            gl.VertexAttribPointer(2, 2, GL_FLOAT, GL_FALSE, sizeof(LookVertex), nullptr);
-            gl.EnableVertexAttribArray(3);
-            gl.VertexAttribPointer(3, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(LookVertex), reinterpret_cast<void*>(8));
-        }
-    }
+    if (mesh.changed & Mesh::changedShape) UploadShape(mesh, gpu, isNew);
+    if (mesh.changed & Mesh::changedLook) UploadLook(mesh, gpu, isNew);
     if (mesh.changed & Mesh::changedIndices) {
-        const bool small = count <= 65536;
-        const size_t size = small ? 2 : 4;
-        gpu.indexType = small ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
-        size_t total = 0;
-        for (const Mesh::Part& part : mesh.parts) total += part.indices.size();
-        std::byte* out = Scratch<std::byte>(total * size);
-        gpu.parts.clear();
-        size_t offset = 0;
-        for (const Mesh::Part& part : mesh.parts) {
-            const GLenum modes[] = {GL_TRIANGLES, GL_LINES, GL_POINTS};
-            gpu.parts.push_back({modes[int(part.topology)], int(part.indices.size()), offset});
-            if (part.topology == Topology::Triangles) gpu.parts.back().grain = Grain(mesh.vertices, part.indices);
-            if (small)
-                std::copy(part.indices.begin(), part.indices.end(), reinterpret_cast<uint16_t*>(out + offset));
-            else
-                std::copy(part.indices.begin(), part.indices.end(), reinterpret_cast<uint32_t*>(out + offset));
-            offset += part.indices.size() * size;
-        }
-        gl.BindBuffer(GL_ELEMENT_ARRAY_BUFFER, gpu.indices);
-        gl.Fill(GL_ELEMENT_ARRAY_BUFFER, out, offset, GL_STATIC_DRAW);
+        if (mesh.vertices.size() <= 65536)
+            UploadIndices<uint16_t>(mesh, gpu);
+        else
+            UploadIndices<uint32_t>(mesh, gpu);
     }
     mesh.changed = 0;
     return gpu;
 }
+
+namespace {
+// What lies in memory goes to the texture that is bound: all of it, or the rows that have changed.
+void UploadPixels(const Texture& texture, bool whole, int firstRow, int rows)
+{
+    const bool coverage = texture.PixelFormat() == Texture::Format::Coverage8;
+    const GLenum layout = coverage ? GL_RED : GL_RGBA;
+    const std::span<const uint8_t> pixels = texture.Pixels();
+    gl.PixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    if (!whole) {
+        if (pixels.empty() || rows <= 0) return;
+        const size_t begin = size_t(firstRow) * texture.Width() * (coverage ? 1 : 4);
+        return gl.TexSubImage2D(GL_TEXTURE_2D, 0, 0, firstRow, texture.Width(), rows, layout, GL_UNSIGNED_BYTE,
+                                pixels.data() + begin);
+    }
+    gl.TexImage2D(GL_TEXTURE_2D, 0, coverage ? GL_R8 : GL_RGBA8, texture.Width(), texture.Height(), 0, layout,
+                  GL_UNSIGNED_BYTE, pixels.empty() ? nullptr : pixels.data());
+    if (!coverage) return;
+    for (GLenum channel : {GL_TEXTURE_SWIZZLE_R, GL_TEXTURE_SWIZZLE_G, GL_TEXTURE_SWIZZLE_B})
+        gl.TexParameteri(GL_TEXTURE_2D, channel, GL_ONE);
+    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_A, GL_RED);
+}
+
+void SetSampling(const Texture& texture, int detail)
+{
+    const bool smooth = texture.filter == Texture::Filter::Linear;
+    const GLint edge = texture.wrap == Texture::Wrap::Repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
+    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
+                     !texture.mipLevels ? (smooth ? GL_LINEAR : GL_NEAREST)
+                     : smooth           ? GL_LINEAR_MIPMAP_NEAREST
+                                        : GL_NEAREST_MIPMAP_NEAREST);
+    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, edge);
+    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, edge);
+    gl.TexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MIN_LOD, float(detail));
+}
+} // namespace
 
 uint32_t GpuStore::Prepare(Texture& texture)
 {
@@ -171,54 +220,24 @@ uint32_t GpuStore::Prepare(Texture& texture)
     gpu.lastUsed = frame;
     const bool isNew = !gpu.name || gpu.context != context;
     const bool resized = isNew || gpu.width != texture.width || gpu.height != texture.height;
-    const int detail = texture.mipLevels && std::max(texture.width, texture.height) >= 512
-                           ? Clamp(Render::settings.textureDetail, 0, 3)
-                           : 0;
+    const bool large = texture.mipLevels && std::max(texture.width, texture.height) >= 512;
+    const int detail = large ? Clamp(Render::settings.textureDetail, 0, 3) : 0;
     const int settings = int(texture.filter) | int(texture.wrap) << 1 | int(texture.mipLevels) << 2 | detail << 3;
-    if (!resized && texture.changedTo <= texture.changedFrom && gpu.settings == settings) return gpu.name;
+    const int changedRows = texture.changedTo - texture.changedFrom;
+    if (!resized && changedRows <= 0 && gpu.settings == settings) return gpu.name;
 
     const Stopwatch watch;
     if (isNew) {
         gpu.context = context;
-        gpu.framebuffer = gpu.depth = 0;
+        gpu.framebuffer = 0;
         gl.GenTextures(1, &gpu.name);
     }
-    gl.ActiveTexture(GL_TEXTURE0);
+    gl.ActiveTexture(GL_TEXTURE0 + unitUploads);
     gl.BindTexture(GL_TEXTURE_2D, gpu.name);
-    gl.PixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    const bool coverage = texture.format == Texture::Format::Coverage8;
-    const GLenum layout = coverage ? GL_RED : GL_RGBA;
-    const size_t pixelSize = coverage ? 1 : 4;
-    const bool filled = !texture.pixels.empty();
-    if (resized) {
-        gl.TexImage2D(GL_TEXTURE_2D, 0, coverage ? GL_R8 : GL_RGBA8, texture.width, texture.height, 0, layout,
-                      GL_UNSIGNED_BYTE, filled ? texture.pixels.data() : nullptr);
-        gpu.width = texture.width, gpu.height = texture.height;
-        if (coverage) {
-            for (GLenum channel : {GL_TEXTURE_SWIZZLE_R, GL_TEXTURE_SWIZZLE_G, GL_TEXTURE_SWIZZLE_B})
-                gl.TexParameteri(GL_TEXTURE_2D, channel, GL_ONE);
-            gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_A, GL_RED);
-        }
-    } else if (filled && texture.changedTo > texture.changedFrom) {
-        const size_t begin = size_t(texture.changedFrom) * texture.width * pixelSize;
-        gl.TexSubImage2D(GL_TEXTURE_2D, 0, 0, texture.changedFrom, texture.width,
-                         texture.changedTo - texture.changedFrom, layout, GL_UNSIGNED_BYTE,
-                         texture.pixels.data() + begin);
-    }
-    if (texture.mipLevels && (resized || texture.changedTo > texture.changedFrom)) gl.GenerateMipmap(GL_TEXTURE_2D);
-    if (gpu.settings != settings || isNew) {
-        const bool smooth = texture.filter == Texture::Filter::Linear;
-        const GLint edge = texture.wrap == Texture::Wrap::Repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
-        gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
-        gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
-                         !texture.mipLevels ? (smooth ? GL_LINEAR : GL_NEAREST)
-                         : smooth           ? GL_LINEAR_MIPMAP_NEAREST
-                                            : GL_NEAREST_MIPMAP_NEAREST);
-        gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, edge);
-        gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, edge);
-        gl.TexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MIN_LOD, float(detail));
-        gpu.settings = settings;
-    }
+    UploadPixels(texture, resized, texture.changedFrom, changedRows);
+    if (texture.mipLevels && (resized || changedRows > 0)) gl.GenerateMipmap(GL_TEXTURE_2D);
+    if (gpu.settings != settings || isNew) SetSampling(texture, detail);
+    gpu.width = texture.width, gpu.height = texture.height, gpu.settings = settings;
     texture.changedFrom = texture.changedTo = 0;
     return gpu.name;
 }

@@ -26,7 +26,7 @@ struct GpuMesh {
 };
 
 struct GpuTexture {
-    uint32_t name = 0, framebuffer = 0, depth = 0; // the last two for render targets
+    uint32_t name = 0, framebuffer = 0; // the second one for render targets
     int width = 0, height = 0;
     int settings = -1;
     int context = 0;

@@ -37,7 +37,7 @@ public:
     bool Empty() const { return held == 0; }
 
 private:
-    friend class Drawer;
+    friend class MaterialValues;
     uint32_t held = 0;
     std::array<Colour, valueProperties> values{};
     std::array<Ref<Texture>, textureProperties> textures{};
@@ -72,7 +72,7 @@ public:
     bool KeywordOn(std::string_view) const;
 
 private:
-    friend class Drawer;
+    friend class MaterialValues;
     uint8_t shader = 0;
     uint8_t keywords = 0;
     PropertyBlock values;

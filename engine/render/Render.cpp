@@ -3,33 +3,24 @@
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/Clock.h"
-#include "engine/core/Files.h"
 #include "engine/core/Frame.h"
-#include "engine/core/Jobs.h"
 #include "engine/core/Log.h"
 #include "engine/core/Node.h"
 #include "engine/math/FloatMode.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Captures.h"
 #include "engine/render/DebugLines.h"
-#include "engine/render/Drawer.h"
 #include "engine/render/Gl.h"
 #include "engine/render/GpuStore.h"
 #include "engine/render/ParticleSystem.h"
 #include "engine/render/PictureFile.h"
 #include "engine/render/Surface.h"
 #include "engine/render/Texture.h"
+#include "engine/render/passes/Drawer.h"
 
 #include <algorithm>
 
 RenderSettings Render::settings;
-
-struct Render::CaptureResult::Shared {
-    State state = State::Waiting;
-    std::string path;
-    int factor = 1;
-    bool drawn = false;
-    Task<std::vector<uint8_t>> encoding;
-};
 
 namespace {
 RenderMode mode = RenderMode::None;
@@ -45,7 +36,6 @@ void (*paintOverlay)() = nullptr;
 float overlayScale = 1;
 bool pictureWaits = false; // drawn, not shown yet
 Render::FrameFigures figures;
-std::vector<std::shared_ptr<Render::CaptureResult::Shared>> captures;
 
 bool OpenGraphics(const char* way)
 {
@@ -65,7 +55,7 @@ bool OpenGraphics(const char* way)
         gl.KeepMemory();
         Render::settings.shadowMapSize = std::min(Render::settings.shadowMapSize, 1024); // 3 ms a frame less than 2048
     }
-    if (!drawer->Open()) {
+    if (!drawer->Works()) {
         drawer.reset();
         GpuStore::Close();
         return false;
@@ -119,8 +109,8 @@ void DrawScreen(uint32_t framebuffer, int width, int height, float scale, Area t
     for (Camera* camera : cameras) drawer->Draw(*camera, framebuffer, width, height, tile, resolution);
     if (!paintOverlay) return;
     overlayScale = scale;
-    drawer->BeginOverlay(framebuffer, width, height, scale,
-                         {tile.x / tile.width * float(width), tile.y / tile.height * float(height)});
+    drawer->overlay.Begin(framebuffer, width, height, scale,
+                          {tile.x / tile.width * float(width), tile.y / tile.height * float(height)});
     try {
         paintOverlay();
     } catch (...) {
@@ -139,6 +129,11 @@ std::vector<uint8_t> ReadPixels(uint32_t framebuffer, int width, int height)
     return pixels;
 }
 
+struct TileTarget { // also gone when there is no memory for what it shows
+    Ref<RenderTarget> target;
+    ~TileTarget() { DestroyNow(target); }
+};
+
 PixelPicture DrawAgain(int factor)
 {
     PixelPicture whole{Render::Width() * factor, Render::Height() * factor, {}};
@@ -151,60 +146,26 @@ PixelPicture DrawAgain(int factor)
             const int y = whole.height * row / rows, top = whole.height * (row + 1) / rows;
             const int w = right - x, h = top - y;
             const float fullWidth = float(whole.width), fullHeight = float(whole.height);
-            Ref<RenderTarget> target = RenderTarget::Create(w, h);
-            const uint32_t framebuffer = GpuStore::Framebuffer(*target);
+            const TileTarget tile{RenderTarget::Create(w, h)};
+            const uint32_t framebuffer = GpuStore::Framebuffer(*tile.target);
             DrawScreen(framebuffer, w, h, float(factor),
                        {float(x) / fullWidth, float(y) / fullHeight, float(w) / fullWidth, float(h) / fullHeight});
             const std::vector<uint8_t> pixels = ReadPixels(framebuffer, w, h);
             for (int line = 0; line < h; ++line)
                 std::copy_n(&pixels[size_t(line) * w * 4], size_t(w) * 4,
                             &whole.pixels[(size_t(y + line) * whole.width + x) * 4]);
-            DestroyNow(target);
         }
     return whole;
-}
-
-void Fail(Render::CaptureResult::Shared& capture, const std::string& reason)
-{
-    capture.state = Render::CaptureResult::State::Failed;
-    LogError("The picture " + capture.path + " was not written: " + reason);
-}
-
-// Draws what was asked for in this frame; writes what a worker has made into a file since.
-void WorkOnCaptures(bool wait)
-{
-    for (size_t i = 0; i < captures.size(); ++i) {
-        const std::shared_ptr<Render::CaptureResult::Shared> capture = captures[i];
-        if (!capture->drawn) {
-            capture->drawn = true;
-            if (mode == RenderMode::None || wait) {
-                Fail(*capture, wait ? "the game has ended." : "there are no graphics.");
-                continue;
-            }
-            capture->encoding =
-                Task<std::vector<uint8_t>>::Start([picture = DrawAgain(capture->factor)](std::stop_token) {
-                    return PictureFile::EncodePng(picture.width, picture.height, picture.pixels);
-                });
-        }
-        while (wait && !capture->encoding.Done()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        if (!capture->encoding.Done()) continue;
-        const std::vector<uint8_t> file = capture->encoding.Take();
-        FileResult written = Files::CreateFolders(Files::FolderOf(capture->path));
-        if (written) written = Files::WriteBytes(capture->path, file);
-        if (!written)
-            Fail(*capture, written.error);
-        else
-            capture->state = Render::CaptureResult::State::Written;
-    }
-    std::erase_if(captures, [](const auto& c) { return c->state != Render::CaptureResult::State::Waiting; });
 }
 
 // Showing a picture waits for its last pixel. Where that takes long, the game works out its next frame meanwhile.
 void ShowPicture()
 {
     pictureWaits = gl.inSoftware && Clock::unscaledDelta > 1 / 50.f;
-    if (pictureWaits) gl.Flush();
-    else surface->Present();
+    if (pictureWaits)
+        gl.Flush();
+    else
+        surface->Present();
 }
 
 void DrawFrame()
@@ -216,24 +177,23 @@ void DrawFrame()
     figures.cameras = int(RenderList::cameras.size());
     GpuStore::frame++;
     GpuStore::seconds = 0;
-    const bool asked = std::any_of(captures.begin(), captures.end(), [](const auto& c) { return !c->drawn; });
-    const bool seen = asked || !(Render::onlyCaptures || Application::paused); // paused: minimised
+    const bool seen = Captures::AreAsked() || !(Render::onlyCaptures || Application::paused); // paused: minimised
     if (mode != RenderMode::None && seen && (!surface || surface->MakeCurrent())) {
         const double start = Clock::Stopwatch();
         PreparePicture();
         const double refreshed = Clock::Stopwatch() - start;
-        drawer->figures = {};
+        drawer->pen.figures = {};
         for (Camera* camera : CamerasInOrder(true))
             drawer->Draw(*camera, GpuStore::Framebuffer(*camera->target), camera->target->Width(),
                          camera->target->Height());
         DrawScreen(surface ? 0 : GpuStore::Framebuffer(*screen), Render::Width(), Render::Height(), 1, {0, 0, 1, 1},
                    Render::settings.resolution);
         const int cameras = figures.cameras;
-        figures = drawer->figures;
+        figures = drawer->pen.figures;
         figures.cameras = cameras;
         figures.cullSeconds += refreshed;
     }
-    WorkOnCaptures(false);
+    Captures::Work(mode == RenderMode::None ? nullptr : DrawAgain);
     if (mode == RenderMode::Window)
         ShowPicture();
     else if (mode == RenderMode::OffScreen)
@@ -241,7 +201,7 @@ void DrawFrame()
     DebugLines::FrameDrawn();
     if (mode != RenderMode::None) UseExactFloats();
 }
-[[maybe_unused]] const bool drawn = (AtPhase(Phase::Draw, DrawFrame), AtEnd([] { WorkOnCaptures(true); }), true);
+[[maybe_unused]] const bool drawn = (AtPhase(Phase::Draw, DrawFrame), AtEnd(Captures::Finish), true);
 } // namespace
 
 int Render::largestTile = 8192;
@@ -280,9 +240,9 @@ void Render::StartWithout(int width, int height)
 
 void Render::Stop()
 {
-    WorkOnCaptures(true);
+    Captures::Finish();
     if (mode != RenderMode::None && (!surface || surface->MakeCurrent())) {
-        drawer->Close();
+        drawer.reset();
         GpuStore::Close();
         if (!surface) gl.CloseOffScreen();
     }
@@ -345,7 +305,7 @@ void Render::DrawOverlay(const UiMesh& mesh, Ref<Texture> texture, Area clip)
 {
     if (mode == RenderMode::None || mesh.Empty()) return;
     if (!texture) texture = Texture::White();
-    drawer->DrawOverlay(mesh, GpuStore::Prepare(*texture), clip);
+    drawer->overlay.Draw(mesh, GpuStore::Prepare(*texture), clip);
 }
 void Render::ShowInterfaceNow()
 {
@@ -356,17 +316,6 @@ void Render::ShowInterfaceNow()
     UseExactFloats();
 }
 float Render::OverlayScale() { return overlayScale; }
-
-Render::CaptureResult::State Render::CaptureResult::Get() const { return shared ? shared->state : State::Failed; }
-
-Render::CaptureResult Render::Capture(std::string path, int factor)
-{
-    CaptureResult result{std::make_shared<CaptureResult::Shared>()};
-    result.shared->path = std::move(path);
-    result.shared->factor = Clamp(factor, 1, 8);
-    captures.push_back(result.shared);
-    return result;
-}
 
 std::vector<uint8_t> Render::Read(Ref<RenderTarget> target)
 {

@@ -98,6 +98,16 @@ constexpr int VariantBits(ShaderKind kind)
     return kind == ShaderKind::Veil ? variantGloss | variantShadows : 0;
 }
 
+enum TextureUnit { // where programs find their pictures
+    unitBaseMap,
+    unitShadowMap,
+    unitDepthMap,
+    unitNoiseMap,
+    unitEmissionMap,
+    unitCount,
+    unitUploads = unitCount // no program reads it: what they read stays bound
+};
+
 struct Program {
     uint32_t name = 0;
     int object = -1; // location of the values of one draw

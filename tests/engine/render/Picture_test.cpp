@@ -3,6 +3,7 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Event.h"
 #include "engine/core/Log.h"
+#include "engine/render/Captures.h"
 #include "engine/render/Decal.h"
 #include "engine/render/Gl.h"
 #include "engine/render/PictureFile.h"
@@ -281,6 +282,16 @@ TEST_F(PictureTest, CapturesTheFrameUnderWayInAnySizeWhileTimeStands)
     EXPECT_EQ(listener.errors, 1);
 }
 
+TEST_F(PictureTest, ACaptureThatTakesTooMuchMemoryFailsAlone)
+{
+    AddCamera({});
+    const Render::CaptureResult capture = Render::Capture(testing::TempDir() + "huge.png", 8);
+    Captures::Work([](int) -> PixelPicture { throw std::bad_alloc(); });
+    EXPECT_EQ(capture.Get(), Render::CaptureResult::State::Failed);
+    OneFrame();
+    WaitFor(Render::Capture(testing::TempDir() + "small.png"), Render::CaptureResult::State::Written);
+}
+
 TEST_F(PictureTest, WhoeverIsDestroyedInAFrameNoLongerDrawsInIt)
 {
     const Ref<Node> rig = AddCamera({})->node;
@@ -299,8 +310,10 @@ TEST(NoGraphicsDeathTest, AreOneNoticeAndTheGameGoesOn)
 {
     testing::FLAGS_gtest_death_test_style = "threadsafe";
     const auto play = [](bool library) {
-        if (library) setenv("__EGL_VENDOR_LIBRARY_FILENAMES", "/none", true); // it is there, but no driver
-        else Gl::library = "libNone.so";
+        if (library)
+            setenv("__EGL_VENDOR_LIBRARY_FILENAMES", "/none", true); // it is there, but no driver
+        else
+            Gl::library = "libNone.so";
         StartGame();
         if (Render::StartOffScreen() || Render::Mode() != RenderMode::None) std::exit(1);
         Street street;

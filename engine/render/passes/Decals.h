@@ -1,0 +1,23 @@
+#pragma once
+// Throws pictures onto what has been drawn: it draws boxes, and finds in the depth what lies inside them.
+#include "engine/render/passes/GlObjects.h"
+
+class Decal;
+class Pen;
+class PictureView;
+
+class Decals {
+public:
+    Decals(Pen&, PictureView&);
+    void Draw();
+
+private:
+    struct Place;
+    bool Sees(const Decal&, const Place&) const;
+    void Draw(const Decal&, const Place&);
+    void DrawBox(bool insideOut);
+
+    Pen& pen;
+    PictureView& view;
+    CornerArray box;
+};

@@ -1,0 +1,118 @@
+#include "engine/render/passes/Effects.h"
+
+#include "engine/core/Log.h"
+#include "engine/core/Node.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Gl.h"
+#include "engine/render/PostEffects.h"
+#include "engine/render/Shaders.h"
+#include "engine/render/passes/Pen.h"
+#include "engine/render/passes/PictureView.h"
+
+Effects::Effects(Pen& p, PictureView& v) : pen(p), view(v) {}
+
+static DrawnPicture& Made(std::unique_ptr<DrawnPicture>& picture, DrawnKind kind, int width, int height)
+{
+    if (!picture) picture = std::make_unique<DrawnPicture>(kind, std::max(width, 1), std::max(height, 1));
+    return *picture;
+}
+
+static void DrawInto(uint32_t framebuffer, int width, int height)
+{
+    gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+    gl.Viewport(0, 0, std::max(width, 1), std::max(height, 1));
+}
+
+static void SetObject(const Program& program, std::span<const Vec4> values)
+{
+    if (program.object >= 0) gl.Uniform4fv(program.object, GLsizei(values.size()), &values[0].x);
+}
+
+void Effects::FindCorners(Pictures& own) // they get less light from all around
+{
+    const int w = own.width / 2, h = own.height / 2;
+    DrawInto(Made(own.corners, DrawnKind::Smooth, w, h).framebuffer, w, h);
+    Shaders::Use(ShaderKind::Corners);
+    pen.UseTexture(unitDepthMap, view.buffers->depth.texture);
+    pen.DrawWhole();
+}
+
+void Effects::FindGlow(Pictures& own)
+{
+    const int w = std::max(own.width / 4, 1), h = std::max(own.height / 4, 1);
+    const DrawnPicture &one = Made(own.glow[0], DrawnKind::Smooth, w, h),
+                       &other = Made(own.glow[1], DrawnKind::Smooth, w, h);
+    const auto pass = [&](ShaderKind kind, uint32_t from, const DrawnPicture& to, Vec4 step) {
+        DrawInto(to.framebuffer, w, h);
+        const Program& program = Shaders::Use(kind);
+        pen.UseTexture(unitBaseMap, from);
+        SetObject(program, {&step, 1});
+        pen.DrawWhole();
+    };
+    pass(ShaderKind::GlowDown, view.buffers->colour.texture, one, {1 / float(own.width), 1 / float(own.height), 0, 0});
+    for (float step : {1.f, 2.f}) {
+        pass(ShaderKind::GlowBlur, one.texture, other, {step, 0, float(w - 1), float(h - 1)});
+        pass(ShaderKind::GlowBlur, other.texture, one, {0, step, float(w - 1), float(h - 1)});
+    }
+}
+
+void Effects::MakeVeil(Pictures& own, bool glows, bool corners)
+{
+    if (glows) FindGlow(own);
+    if (corners) FindCorners(own);
+    const int w = std::max(own.width / 2, 1), h = std::max(own.height / 2, 1);
+    DrawInto(Made(own.veil, DrawnKind::Pixels, w, h).framebuffer, w, h);
+    const Program& program =
+        Shaders::Use(ShaderKind::Veil, (glows ? variantGloss : 0) | (corners ? variantShadows : 0));
+    if (glows) pen.UseTexture(unitEmissionMap, own.glow[0]->texture);
+    if (corners) pen.UseTexture(unitNoiseMap, own.corners->texture);
+    const Vec4 halfPixel{0.5f / float(w), 0.5f / float(h), 0, 0};
+    SetObject(program, {&halfPixel, 1});
+    pen.DrawWhole();
+}
+
+void Effects::Draw(const Camera& camera, uint32_t framebuffer, int fullWidth, int fullHeight, Area tile)
+{
+    const Ref<PostEffects> effects = camera.node->Get<PostEffects>();
+    const bool graded = effects && effects->IsActiveAndEnabled();
+    const bool glows = graded && effects->glow > 0;
+    const bool corners = Render::settings.ambientOcclusion && !camera.target && !camera.orthographic;
+    const bool veiled = glows || corners;
+    const bool smooth = camera.antiAliasing != AntiAliasing::None;
+    if (static bool told = false; camera.antiAliasing == AntiAliasing::Smaa && !std::exchange(told, true))
+        Notice("SMAA runs as FXAA.");
+
+    gl.Disable(GL_DEPTH_TEST);
+    gl.Disable(GL_CULL_FACE);
+    gl.Disable(GL_BLEND);
+    gl.DepthMask(GL_FALSE);
+    Pictures& own = sizes.For(view.width, view.height);
+    if (veiled) MakeVeil(own, glows, corners);
+
+    const int variant = (smooth ? variantTextured : 0) | (graded ? variantGloss : 0) | (veiled ? variantShadows : 0);
+    // A smaller picture is finished first and then drawn larger; one without effects needs only the second.
+    const bool twice = variant != 0 && (own.width != fullWidth || own.height != fullHeight);
+    if (twice)
+        DrawInto(Made(own.finished, DrawnKind::Smooth, own.width, own.height).framebuffer, own.width, own.height);
+    else
+        DrawInto(framebuffer, fullWidth, fullHeight);
+    const Program& program = Shaders::Use(ShaderKind::Finish, variant);
+    pen.UseTexture(unitBaseMap, view.buffers->colour.texture);
+    if (veiled) pen.UseTexture(unitNoiseMap, own.veil->texture);
+    Vec4 object[3] = {{1 / float(own.width), 1 / float(own.height), 0, 0}};
+    if (graded) {
+        object[0].z = glows ? effects->glow : 0;
+        object[0].w = tile.width < 1 || tile.height < 1 ? 0 : effects->vignette; // each tile would get corners
+        object[1] = {effects->tint.r, effects->tint.g, effects->tint.b, effects->contrast};
+        object[2].x = effects->saturation;
+    }
+    SetObject(program, object);
+    pen.DrawWhole();
+    if (twice) {
+        DrawInto(framebuffer, fullWidth, fullHeight);
+        Shaders::Use(ShaderKind::Finish);
+        pen.UseTexture(unitBaseMap, own.finished->texture);
+        pen.DrawWhole();
+    }
+    gl.DepthMask(GL_TRUE);
+}

@@ -1,0 +1,30 @@
+#pragma once
+// What is done to the finished picture: glow around lamps, dark corners, smooth edges, colours, its final size.
+#include "engine/math/Vec.h"
+#include "engine/render/passes/GlObjects.h"
+#include <memory>
+
+class Camera;
+class Pen;
+class PictureView;
+class PostEffects;
+
+class Effects {
+public:
+    Effects(Pen&, PictureView&);
+    void Draw(const Camera&, uint32_t framebuffer, int fullWidth, int fullHeight, Area tile);
+
+private:
+    struct Pictures { // made when they are needed
+        int width, height;
+        std::unique_ptr<DrawnPicture> glow[2], corners, veil, finished;
+        Pictures(int w, int h) : width(w), height(h) {}
+    };
+    void FindGlow(Pictures&);
+    void FindCorners(Pictures&);
+    void MakeVeil(Pictures&, bool glows, bool corners);
+
+    Pen& pen;
+    PictureView& view;
+    OfEachSize<Pictures> sizes;
+};

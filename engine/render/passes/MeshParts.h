@@ -1,0 +1,28 @@
+#pragma once
+// Draws parts of meshes; for a driver in software without the triangles that nobody would see.
+#include "engine/render/GpuStore.h"
+#include "engine/render/TriangleSieve.h"
+#include <span>
+
+class Pen;
+struct ThingPose;
+
+class MeshParts {
+public:
+    struct Part {
+        const GpuMesh& mesh;
+        int slot;
+        bool sifted = false; // then only these triangles of it
+        std::span<const uint16_t> indices;
+        bool Empty() const { return sifted && indices.empty(); }
+    };
+
+    explicit MeshParts(Pen&);
+    Part Sift(Mesh&, int slot, const ThingPose&, const TriangleSieve::Lens& ofWorld, bool twoSided); // until the next
+    void Draw(const Part&);
+
+private:
+    Pen& pen;
+    TriangleSieve sieve;
+    uint32_t siftedIndices = 0;
+};

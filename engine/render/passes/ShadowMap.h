@@ -1,0 +1,42 @@
+#pragma once
+// What the sun sees of the ground ahead of the camera. All that it doesn't see lies in the shade.
+#include "engine/math/Vec.h"
+#include "engine/render/TriangleSieve.h"
+#include <cstdint>
+
+class MeshParts;
+class Mesh;
+class Material;
+class Pen;
+class PictureView;
+struct Thing;
+
+class ShadowMap {
+public:
+    ShadowMap(Pen&, MeshParts&, PictureView&);
+    void Draw();
+    void Leave() { reach = 0; } // this picture has none
+
+    float reach = 0; // m from the camera; 0: no shadows
+
+private:
+    void Resize();
+    void Aim();
+    void Begin();
+    bool Sees(const Thing&) const;
+    void DrawThing(size_t index);
+    void DrawPart(Mesh&, int slot, const Material*, size_t index);
+
+    Pen& pen;
+    MeshParts& parts;
+    PictureView& view;
+    uint32_t texture = 0, framebuffer = 0;
+    int size = 0; // pixels each way
+    TriangleSieve::Lens fromSun{};
+
+    // The part of the world that it shows: a box before the sun.
+    Vec3 toSun, right, up;
+    float x = 0, y = 0, z = 0; // its middle along them, m
+    float half = 0, deep = 0;  // half its sides, m
+    float pixel = 0;           // m
+};
