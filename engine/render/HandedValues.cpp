@@ -6,9 +6,10 @@
 namespace {
 std::vector<std::string> Uniforms(int lamps)
 {
-    std::vector<std::string> names = {"camera",       "rayRight", "rayUp",      "rayForward",    "depth",  "screen",
-                                      "sunDirection", "sun",      "ambientSky", "ambientGround", "skyTop", "skyHorizon",
-                                      "ground",       "fog",      "haze",       "clouds",        "extra"};
+    std::vector<std::string> names = {"camera", "rayRight",     "rayUp",     "rayForward", "depth",
+                                      "screen", "sunDirection", "sun",       "ambientSky", "ambientGround",
+                                      "skyTop", "skyHorizon",   "ground",    "fog",        "haze",
+                                      "clouds", "extra",        "lampPlace", "lampColour"};
     for (int i = 0; i < 11; ++i) names.push_back("object[" + std::to_string(i) + "]");
     for (int i = 0; i < lamps * 3; ++i) names.push_back("lights[" + std::to_string(i) + "]");
     return names;

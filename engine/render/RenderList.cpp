@@ -143,7 +143,8 @@ bool ShinesPast(const Lamp& lamp, Vec3 toLamp, float radius) // a spot light mis
 }
 } // namespace
 
-int RenderList::Strongest(const std::vector<Lamp>& lamps, const Thing& thing, int most, uint16_t (&chosen)[8])
+int RenderList::Strongest(const std::vector<Lamp>& lamps, const Thing& thing, int most, uint16_t (&chosen)[8],
+                          bool fixedToo)
 {
     most = Clamp(most, 0, 8);
     float scores[8];
@@ -151,6 +152,7 @@ int RenderList::Strongest(const std::vector<Lamp>& lamps, const Thing& thing, in
     const float radius = Length(thing.extents);
     for (size_t i = 0; i < lamps.size() && i < 65536 && most > 0; ++i) {
         const Lamp& lamp = lamps[i];
+        if (!fixedToo && lamp.light->overGround > 0) continue;
         const Vec3 off = lamp.position - thing.centre;
         const Vec3 gap{std::max(std::fabs(off.x) - thing.extents.x, 0.f),
                        std::max(std::fabs(off.y) - thing.extents.y, 0.f),

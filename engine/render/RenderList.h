@@ -77,7 +77,7 @@ public:
     static Light* Sun(); // the strongest directional light, or null
     static void CollectLamps(std::vector<Lamp>&, const Light* sun, const ViewPlanes* view = nullptr);
     // Fills in the indices of the lamps that reach the box most strongly; gives their number.
-    static int Strongest(const std::vector<Lamp>&, const Thing&, int most, uint16_t (&chosen)[8]);
+    static int Strongest(const std::vector<Lamp>&, const Thing&, int most, uint16_t (&chosen)[8], bool fixedToo = true);
 
 private:
     static void Place(int index);

@@ -15,6 +15,7 @@ public:
     std::vector<Ref<Material>> materials; // the shared ones, one for each part of the mesh
     bool castsShadows = true;
     bool receivesShadows = true;
+    bool fixed = false; // never moves: all lamps that don't either shine on it for the price of one
     bool onlyShadow = false; // a coarse stand-in that throws the shadow of things with many triangles
     PropertyBlock block; // of this renderer alone; wins over the material
 
@@ -34,7 +35,7 @@ public:
     // See-through things made anew for each camera: particles, texts, canvases. Called only when in view.
     virtual void Paint(Painter&) {}
 
-    FIELDS(Component, materials, castsShadows, receivesShadows, onlyShadow)
+    FIELDS(Component, materials, castsShadows, receivesShadows, fixed, onlyShadow)
 
 private:
     friend class RenderList;

@@ -69,6 +69,7 @@ std::string Switches(ShaderKind kind, int variant)
     bit("SOFT_SHADOWS", variant & variantSoftShadows);
     bit("TWO_SIDED", variant & variantTwoSided);
     bit("FINE", variant & variantFine);
+    bit("FIXED_LAMPS", variant & variantFixedLamps);
     bit("PAINT", kind == ShaderKind::CarPaint);
     bit("GLASS", kind == ShaderKind::Glass);
     bit("WHEEL_DISC", kind == ShaderKind::WheelDisc);

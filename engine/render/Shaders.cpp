@@ -17,8 +17,9 @@ constexpr uint32_t Bits(std::initializer_list<int> places)
     for (int place : places) bits |= 1u << place;
     return bits;
 }
-constexpr uint32_t surface = Bits({propertyBaseColour, propertyBaseMap, propertyTiling, propertySmoothness,
-                                   propertyMetallic, propertyCutoff, propertyEmissionColour, propertyEmissionMap});
+constexpr uint32_t surfaceProperties =
+    Bits({propertyBaseColour, propertyBaseMap, propertyTiling, propertySmoothness, propertyMetallic, propertyCutoff,
+          propertyEmissionColour, propertyEmissionMap});
 
 struct Shader {
     std::string_view name;
@@ -26,9 +27,9 @@ struct Shader {
 };
 constexpr Shader shaders[] = {
     // in the order of ShaderKind
-    {"Lit", surface},
-    {"Car Paint", surface | Bits({propertyRimColour})},
-    {"Glass", surface},
+    {"Lit", surfaceProperties},
+    {"Car Paint", surfaceProperties | Bits({propertyRimColour})},
+    {"Glass", surfaceProperties},
     {"Unlit", Bits({propertyBaseColour, propertyBaseMap, propertyTiling, propertyCutoff})},
     {"Particle", Bits({propertyBaseColour, propertyBaseMap, propertyTiling})},
     {"Wheel Disc", Bits({propertyBaseColour, propertyBaseMap, propertyTiling, propertyBlurIntensity})},
@@ -103,7 +104,7 @@ Program Build(ShaderKind kind, int variant)
     if (view != GL_INVALID_INDEX) gl.UniformBlockBinding(program.name, view, 0);
     program.object = gl.GetUniformLocation(program.name, "object");
     program.lights = gl.GetUniformLocation(program.name, "lights");
-    const char* samplers[unitCount] = {"baseMap", "shadowMap", "depthMap", "noiseMap", "emissionMap"};
+    const char* samplers[unitCount] = {"baseMap", "shadowMap", "depthMap", "noiseMap", "emissionMap", "lampMap"};
     for (int i = 0; i < unitCount; ++i)
         if (const int place = gl.GetUniformLocation(program.name, samplers[i]); place >= 0) gl.Uniform1i(place, i);
     return program;

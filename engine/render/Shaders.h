@@ -65,8 +65,9 @@ enum ShaderVariant : uint16_t {
     variantEmissionMap = 16,
     variantSoftShadows = 32,
     variantTwoSided = 64,
-    variantFine = 128,   // triangles of a few pixels: lamps, and plain gloss, are worked out at the corners
-    variantLights = 256, // once or twice: places for 4 or 8 lamps
+    variantFine = 128,       // triangles of a few pixels: lamps, and plain gloss, are worked out at the corners
+    variantFixedLamps = 256, // a fixed thing below fixed lamps
+    variantLights = 512,     // once or twice: places for 4 or 8 lamps
 };
 constexpr int shaderVariants = 3 * variantLights;
 constexpr int LampVariant(int lamps) { return (lamps + 3) / 4 * variantLights; }
@@ -83,7 +84,7 @@ constexpr bool ShinesAtPixels(ShaderKind kind, int variant) // only a pixel know
 constexpr bool CanBeFine(ShaderKind kind, int variant) // and it would make a difference
 {
     if (!IsLit(kind) || kind == ShaderKind::SkidMark) return false; // marks move their corners all the time
-    return HasPlainGloss(kind, variant) || LampPlaces(variant) > 0;
+    return HasPlainGloss(kind, variant) || variant & variantFixedLamps || LampPlaces(variant) > 0;
 }
 
 // The only bits that programs of a kind are asked for with.
@@ -91,7 +92,7 @@ constexpr int VariantBits(ShaderKind kind)
 {
     constexpr int surface = variantTextured | variantCutout;
     constexpr int lit = surface | variantShadows | variantSoftShadows | variantEmissionMap | variantTwoSided;
-    if (kind == ShaderKind::Lit) return lit | variantGloss;
+    if (kind == ShaderKind::Lit) return lit | variantGloss | variantFixedLamps;
     if (IsLit(kind)) return lit;
     if (kind < ShaderKind::Depth && kind != ShaderKind::Decal) return surface;
     if (kind == ShaderKind::Finish) return variantTextured | variantGloss | variantShadows;
@@ -104,6 +105,7 @@ enum TextureUnit { // where programs find their pictures
     unitDepthMap,
     unitNoiseMap,
     unitEmissionMap,
+    unitLampMap,
     unitCount,
     unitUploads = unitCount // no program reads it: what they read stays bound
 };

@@ -14,8 +14,10 @@ struct ViewBlock {
     Vec4 sun;                         // colour; w = one step of the shadow map
     Vec4 ambientSky, ambientGround;
     Vec4 skyTop, skyHorizon, ground;
-    Vec4 fog;    // colour; w = 1 / distance
-    Vec4 haze;   // 1 / height, exposure, strength of reflections, size of the sun
-    Vec4 clouds; // colour; w = cover
-    Vec4 extra;  // stars, soft fade on, always 0, strength of light beams
+    Vec4 fog;        // colour; w = 1 / distance
+    Vec4 haze;       // 1 / height, exposure, strength of reflections, size of the sun
+    Vec4 clouds;     // colour; w = cover
+    Vec4 extra;      // stars, soft fade on, always 0, strength of light beams
+    Vec4 lampPlace;  // of fixed lamps: from x and z of a place to their picture, factors and offsets
+    Vec4 lampColour; // of their light where it is strongest; w = their height
 };

@@ -110,6 +110,7 @@ private:
         flare->colour = light->colour;
         flare->maxDistance = 260;
         lamp->Add<TARV_PipelineLensFlare>()->flareBrightness = 10; // its shade keeps most of the light from far eyes
+        light->overGround = at.y;
     }
     void AddStreetTree(float way)
     {

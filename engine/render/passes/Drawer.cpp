@@ -35,6 +35,7 @@ void Drawer::Draw(Camera& camera, uint32_t framebuffer, int fullWidth, int fullH
     view.buffers = &buffers.For(width, height);
     view.buffers->Begin();
     view.Take(camera, aspect, look, width, height, tile);
+    fixedLamps.Prepare();
     surfaces.FindThings();
     const double found = Clock::Stopwatch();
     pen.figures.cullSeconds += found - start;

@@ -2,6 +2,7 @@
 // Draws what one camera sees, pass by pass. Lives as long as the graphics context.
 #include "engine/render/passes/Decals.h"
 #include "engine/render/passes/Effects.h"
+#include "engine/render/passes/FixedLamps.h"
 #include "engine/render/passes/Flares.h"
 #include "engine/render/passes/MeshParts.h"
 #include "engine/render/passes/Overlay.h"
@@ -36,7 +37,8 @@ private:
     MeshParts parts{pen};
     Sky sky{pen};
     ShadowMap shadowMap{pen, parts, view};
-    Surfaces surfaces{pen, parts, view, shadowMap, sky};
+    FixedLamps fixedLamps{pen, view};
+    Surfaces surfaces{pen, parts, view, shadowMap, sky, fixedLamps};
     Decals decals{pen, view};
     Stream stream{pen, view};
     Flares flares{pen, view};

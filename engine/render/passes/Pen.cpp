@@ -46,7 +46,7 @@ void Pen::WarmUp(ShaderKind kind, int variant, uint32_t indexType, size_t offset
     gl.Scissor(0, 0, 0, 0);
     for (const int lamps : {0, 4, 8})
         for (const int fine : {0, int(variantFine)}) {
-            const int other = variant % variantFine + fine + LampVariant(lamps);
+            const int other = (variant % variantLights & ~variantFine) + fine + LampVariant(lamps);
             if ((other != variant && Shaders::Built(kind, other)) || (fine && !CanBeFine(kind, other))) continue;
             Shaders::Use(kind, other);
             gl.DrawElements(GL_TRIANGLES, 3, indexType, reinterpret_cast<void*>(offset));

@@ -101,7 +101,6 @@ void PictureView::Upload() const
 
 void PictureView::SetLamps(const Program& program, const uint16_t* chosen, int count, int places) const
 {
-    constexpr float lampFactor = 1.7f; // as the sun's
     if (places == 0 || program.lights < 0) return;
     Vec4 lights[24]; // those that are left over stay dark
     for (int i = 0; i < count; ++i) {

@@ -6,6 +6,7 @@
 #include "engine/render/Model.h"
 #include "engine/render/RenderList.h"
 #include "engine/render/Texture.h"
+#include "engine/render/passes/FixedLamps.h"
 #include "engine/render/passes/MaterialValues.h"
 #include "engine/render/passes/MeshParts.h"
 #include "engine/render/passes/Pen.h"
@@ -17,8 +18,8 @@
 #include <algorithm>
 #include <cmath>
 
-Surfaces::Surfaces(Pen& p, MeshParts& m, PictureView& v, const ShadowMap& s, const Sky& k)
-    : pen(p), parts(m), view(v), shadowMap(s), sky(k)
+Surfaces::Surfaces(Pen& p, MeshParts& m, PictureView& v, const ShadowMap& s, const Sky& k, FixedLamps& f)
+    : pen(p), parts(m), view(v), shadowMap(s), sky(k), fixedLamps(f)
 {
 }
 
@@ -51,8 +52,10 @@ void Surfaces::FindThings()
         visible.push_back({int(i), Length(gap), 0, {}});
     }
     const int most = Render::settings.maxLights;
-    for (Visible& v : visible)
-        v.lampCount = uint8_t(RenderList::Strongest(view.lamps, RenderList::things[v.thing], most, v.lamps));
+    for (Visible& v : visible) {
+        const bool fixedToo = !fixedLamps.Shine() || !RenderList::sources[v.thing].model->fixed;
+        v.lampCount = uint8_t(RenderList::Strongest(view.lamps, RenderList::things[v.thing], most, v.lamps, fixedToo));
+    }
     pen.figures.renderers += int(RenderList::things.size());
     pen.figures.drawn += int(visible.size());
     pen.figures.lights += int(view.lamps.size());
@@ -101,6 +104,7 @@ int Surfaces::VariantOf(const Visible& seen, const Model& model, const Material&
     add(variantTwoSided, material.twoSided);
     add(variantEmissionMap, values.Picture(propertyEmissionMap)); // also while it is off
     add(variantGloss, values.Number(propertySmoothness) > 0.05f || values.Number(propertyMetallic) > 0.05f);
+    add(variantFixedLamps, model.fixed && fixedLamps.Shine());
     add(variantShadows | (Render::settings.softShadows ? variantSoftShadows : 0),
         model.receivesShadows && seen.distance < shadowMap.reach);
     return variant;
@@ -130,8 +134,8 @@ uint64_t Surfaces::KeyOf(const Call& call) const
     const float size = Length(RenderList::things[seen.thing].extents);
     const float rank = call.kind == ShaderKind::CarPaint ? seen.distance / 2 : seen.distance + size / 2;
     const uint64_t step = uint64_t(Clamp(int(std::log2(rank + 4) * 2.2f) - 4, 0, 15));
-    const auto number = [](const void* pointer) { return uint64_t(uintptr_t(pointer) >> 5 & 0x3fffff); };
-    return uint64_t(clear) << 63 | step << 59 | uint64_t(call.kind) << 54 | uint64_t(call.variant) << 44 |
+    const auto number = [](const void* pointer) { return uint64_t(uintptr_t(pointer) >> 5 & 0x1fffff); };
+    return uint64_t(clear) << 63 | step << 59 | uint64_t(call.kind) << 54 | uint64_t(call.variant) << 43 |
            number(call.material) << 22 | number(RenderList::sources[seen.thing].model->mesh.Pointer());
 }
 
@@ -175,6 +179,7 @@ void Surfaces::Draw(const Call& call)
         pen.UseTexture(unitBaseMap, GpuStore::Prepare(*values.Picture(propertyBaseMap)));
     if (call.variant & variantEmissionMap)
         pen.UseTexture(unitEmissionMap, GpuStore::Prepare(*values.Picture(propertyEmissionMap)));
+    if (call.variant & variantFixedLamps) fixedLamps.Use();
     pen.UseTexture(unitNoiseMap, sky.Noise());
     const Program& program = Shaders::Use(call.kind, call.variant);
     SetValues(program, call, values);

@@ -4,6 +4,7 @@
 #include "engine/render/passes/SeeThrough.h"
 #include <vector>
 
+class FixedLamps;
 class Material;
 class MaterialValues;
 class MeshParts;
@@ -15,7 +16,7 @@ class Sky;
 
 class Surfaces {
 public:
-    Surfaces(Pen&, MeshParts&, PictureView&, const ShadowMap&, const Sky&);
+    Surfaces(Pen&, MeshParts&, PictureView&, const ShadowMap&, const Sky&, FixedLamps&);
     void FindThings();
     void FindCalls(std::vector<SeeThrough>&); // adds the see-through ones to the list
     void DrawSolid();
@@ -49,6 +50,7 @@ private:
     PictureView& view;
     const ShadowMap& shadowMap;
     const Sky& sky;
+    FixedLamps& fixedLamps;
     std::vector<Visible> visible;
     std::vector<Call> calls; // solid ones first
     size_t solidCount = 0;

@@ -31,6 +31,19 @@ vec3 Lamps(vec3 place, vec3 n, vec3 mirrored, float polish, inout vec3 shine)
     return sum;
 }
 
+#if FIXED_LAMPS
+uniform sampler2D lampMap; // root of the light; way to the lamps along x and z; their distance, of 32 m
+vec3 FixedLamps(vec3 place, vec3 n)
+{
+    vec4 here = texture(lampMap, place.xz * lampPlace.xy + lampPlace.zw);
+    vec2 aside = here.yz * 64. - 32.;
+    float up = lampColour.w - place.y, distance = here.w * 32.;
+    float facing = dot(n, vec3(aside.x, up, aside.y)) * inversesqrt(distance * distance + up * up + .01);
+    float light = here.x * clamp(up * .17 + 1., 0., 1.); // little rises above the lamps
+    return lampColour.rgb * (light * light * max(facing * .85 + .15, 0.));
+}
+#endif
+
 vec3 Ambient(vec3 n) { return mix(ambientGround.rgb, ambientSky.rgb, n.y * .5 + .5); }
 
 vec3 SkyAndGround(vec3 way) { return mix(SkyColour(way), ground.rgb * ambientSky.rgb, clamp(.5 - way.y * 5., 0., 1.)); }

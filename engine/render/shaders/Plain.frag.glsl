@@ -23,9 +23,12 @@ void main()
     sunlit *= Lit(vShadow);
 #endif
     vec3 c = vShaded.rgb + vSun.rgb * sunlit;
-#if LIGHTS && !FINE
-    vec3 n = normalize(vNormal), shine = vec3(0);
-    c += vColour * Lamps(vPlace, n, n, 0., shine);
+#if (LIGHTS || FIXED_LAMPS) && !FINE
+    vec3 n = normalize(vNormal), shine = vec3(0), lamps = Lamps(vPlace, n, n, 0., shine);
+#if FIXED_LAMPS
+    lamps += FixedLamps(vPlace, n);
+#endif
+    c += vColour * lamps;
 #endif
     c = c * picture.rgb * picture.rgb + vAdded;
 #if EMISSION_MAP

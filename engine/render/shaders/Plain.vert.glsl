@@ -30,6 +30,9 @@ void main()
 #endif
 #if FINE
     light += Lamps(place, n, mirrored, polish, shine);
+#if FIXED_LAMPS
+    light += FixedLamps(place, n);
+#endif
 #endif
 #if GLOSS
     float rim = 1. - clamp(dot(n, view), 0., 1.), rim2 = rim * rim;

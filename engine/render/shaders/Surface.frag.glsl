@@ -69,6 +69,9 @@ void main()
 #elif LIGHTS
     light += Lamps(vPlace, n, mirrored, polish, shine);
 #endif
+#if FIXED_LAMPS
+    light += FixedLamps(vPlace, n);
+#endif
     vec3 tint = ShineTint(base.rgb, polish, metal, rim5);
 #if PAINT
     // Flakes below a clear coat: the colour deepens where one looks straight at it and takes the rim colour aside.

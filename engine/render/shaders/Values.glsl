@@ -19,6 +19,8 @@ layout(std140) uniform View {
     vec4 haze;
     vec4 clouds;
     vec4 extra;
+    vec4 lampPlace;
+    vec4 lampColour;
 };
 
 // Of one draw; surfaces: 0-2 rows to the world, 3-5 rows for normals with smoothness, metal and number of lamps,

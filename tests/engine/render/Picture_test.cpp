@@ -91,6 +91,30 @@ TEST_F(PictureTest, SunlitGroundIsCleanItsShadowStandsStill)
     for (size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(before[i], after[i], 0.06f) << i;
 }
 
+TEST_F(PictureTest, FixedLampsShineAcrossTheEdgesOfThingsAndOnWhatMoves)
+{
+    Camera* const camera = AddCamera({0, 40, -1});
+    const Ref<Mesh> piece = MeshBuilder().Plane({20, 60}).Build(), box = MeshBuilder().Box({2, 1, 2}).Build();
+    for (const float x : {-10.f, 10.f}) AddModel(piece, Grey("Lit"), {x, 0, 0})->Get<Model>()->fixed = true;
+    for (int i = 0; i < 6; ++i) {
+        const Ref<Light> lamp = NewNode("Lamp")->Add<Light>();
+        lamp->node->SetPosition({i % 2 ? 6.f : -6.f, 6, float(i / 2) * 14 - 14});
+        lamp->range = 15, lamp->overGround = 6;
+    }
+    AddModel(box, Grey("Lit"), {6, 0.5f, 0}), AddModel(box, Grey("Lit"), {18, 0.5f, 0});
+    for (const int most : {1, 3, 8}) {
+        Render::settings.maxLights = most;
+        OneFrame();
+        const auto light = [&](float x, float z) { return PixelAt(*camera, {x, 0, z}).g; };
+        for (float z = -14; z < 15; z += 3.5f) EXPECT_NEAR(light(-0.15f, z), light(0.15f, z), 0.02f) << most;
+        EXPECT_GT(light(-6, 0), light(-18, 0) + 0.15f);
+        EXPECT_GT(PixelAt(*camera, {6, 1, 0}).g, PixelAt(*camera, {18, 1, 0}).g + 0.15f) << "a car below a lamp";
+    }
+    Render::settings.maxLights = 0;
+    OneFrame();
+    EXPECT_NEAR(PixelAt(*camera, {-6, 0, 0}).g, PixelAt(*camera, {-18, 0, 0}).g, 0.02f);
+}
+
 TEST_F(PictureTest, ADecalCoversExactlyItsBoxAlsoFarAway)
 {
     AddSun({60, 0, 0});

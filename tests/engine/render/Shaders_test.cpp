@@ -9,24 +9,31 @@
 using ShadersTest = OffScreenTest;
 
 namespace {
-std::vector<int> VariantsOf(ShaderKind kind) // all that the game can ask for
+struct Asked {
+    ShaderKind kind;
+    int variant;
+};
+std::vector<Asked> AllThatTheGameCanAskFor()
 {
-    const bool lit = IsLit(kind) || kind == ShaderKind::Decal;
-    std::vector<int> all;
-    for (int variant = 0; variant < shaderVariants; ++variant) {
-        const int switches = variant % variantFine;
-        if (switches & ~VariantBits(kind) || (LampPlaces(variant) && !lit)) continue;
-        if (variant & variantSoftShadows && !(variant & variantShadows)) continue;
-        if (variant & variantFine && !CanBeFine(kind, variant)) continue;
-        all.push_back(variant);
-    }
+    std::vector<Asked> all;
+    for (int k = 0; k < int(ShaderKind::Count); ++k)
+        for (int variant = 0; variant < shaderVariants; ++variant) {
+            const ShaderKind kind = ShaderKind(k);
+            const int switches = variant % variantLights & ~variantFine;
+            if (switches & ~VariantBits(kind) || (LampPlaces(variant) && !IsLit(kind) && kind != ShaderKind::Decal))
+                continue;
+            if (variant & variantSoftShadows && !(variant & variantShadows)) continue;
+            if (variant & variantFine && !CanBeFine(kind, variant)) continue;
+            all.push_back({kind, variant});
+        }
     return all;
 }
+constexpr int shares = 8; // for as many processors
 } // namespace
 
 // Programs are built when something first needs them: a slip would show when the first car brakes.
-class ShadersOfKinds : public OffScreenTest, public testing::WithParamInterface<int> {}; // shared out among processors
-TEST_P(ShadersOfKinds, AreBuiltInEveryVariantThatTheGameCanAskFor)
+class ShadersShare : public OffScreenTest, public testing::WithParamInterface<int> {};
+TEST_P(ShadersShare, IsBuilt)
 {
     struct Listener {
         std::string heard;
@@ -34,13 +41,13 @@ TEST_P(ShadersOfKinds, AreBuiltInEveryVariantThatTheGameCanAskFor)
         ~Listener() { onLog.Remove<&Listener::Hear>(this); }
         void Hear(std::string_view text, std::string_view, LogKind) { heard += std::string(text) + "\n"; }
     } listener;
-    for (int kind = GetParam(); kind < int(ShaderKind::Count); kind += 4)
-        for (const int variant : VariantsOf(ShaderKind(kind))) {
-            Shaders::Use(ShaderKind(kind), variant);
-            ASSERT_EQ(listener.heard, "") << "kind " << kind << ", variant " << variant;
-        }
+    const std::vector<Asked> all = AllThatTheGameCanAskFor();
+    for (size_t i = size_t(GetParam()); i < all.size(); i += shares) {
+        Shaders::Use(all[i].kind, all[i].variant);
+        ASSERT_EQ(listener.heard, "") << "kind " << int(all[i].kind) << ", variant " << all[i].variant;
+    }
 }
-INSTANTIATE_TEST_SUITE_P(All, ShadersOfKinds, testing::Range(0, 4));
+INSTANTIATE_TEST_SUITE_P(All, ShadersShare, testing::Range(0, shares));
 
 TEST_F(ShadersTest, ASlipIsNamedWithItsFileAndLine)
 {
