@@ -201,7 +201,7 @@ void Client::RoomEnded()
     for (auto& [id, view] : views)
         if (view) view->ownerNumber = 0;
     lastNumber = 0;
-    if (loading) loading = nullptr, held = false;
+    loading = nullptr;
 }
 
 // ---- scenes ----
@@ -229,7 +229,6 @@ void Client::Follow(const std::string& path)
     const Scene* scene = FindScene(path);
     if (!scene) return LogError("Network: the room plays in a scene that is not here: \"" + path + "\"");
     loading = scene;
-    held = true;
     ::LoadScene(path);
 }
 
@@ -240,5 +239,5 @@ void Client::SceneLoaded(const Scene& scene, LoadMode mode)
     if (!loading) return;
     std::erase_if(objects, [](const auto& entry) { return !entry.second.root; }); // the service forgot them too
     std::erase_if(views, [](const auto& entry) { return !entry.second; });
-    loading = nullptr, held = false; // also when another scene took its place
+    loading = nullptr; // also when another scene took its place
 }

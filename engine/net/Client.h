@@ -16,13 +16,13 @@ public:
     Ref<Node> Instantiate(std::string name, Vec3 position, Quat rotation, bool roomOwned = false);
     void Destroy(Ref<Node>); // everywhere when it is the room's; by its owner or the master
 
-    bool LoadScene(SceneId);    // of the master, with autoSceneSync: for the whole room; else here alone
+    bool LoadScene(SceneId); // of the master, with autoSceneSync: for the whole room; else here alone
     bool autoSceneSync = false;
 
     void SetPool(std::shared_ptr<NetPool>);
     const std::shared_ptr<NetPool>& GetPool() const { return pool; }
 
-    void WriteStreams(); // after all callbacks of a frame
+    void WriteStreams();                       // after all callbacks of a frame
     bool FromMaster(const MessageInfo&) const; // the one before counts for 4 s after a switch
     void SceneLoaded(const Scene&, LoadMode);
 
@@ -30,6 +30,7 @@ protected:
     void Deliver(const NetEvent&) override;
     void RoomEnded() override;
     std::string SceneForNewRoom() const override;
+    bool SceneLoads() const override { return loading; }
 
 private:
     friend class NetView;
@@ -51,26 +52,30 @@ private:
     void ReportDead();
     void Follow(const std::string& scene);
 
-    // Notifications, calls and streams (Client_Messages.cpp)
+    // Client_Notifications.cpp
     void NoteMaster();
     void Tell(const NetEvent&);
+    MessageInfo InfoOf(const NetEvent&);
+
+    // Client_Calls.cpp
     void Call(NetView&, const char* name, Target, const Bytes& arguments);
     void RunCall(int view, std::string_view name, std::span<const uint8_t> arguments, const MessageInfo&);
+
+    // Client_Streams.cpp
     void TakeStream(const NetEvent&);
     void TakeRecords(ByteReader&, const MessageInfo&);
     bool PutView(NetView&, ByteWriter&);
     void WriteView(NetView&, bool everything);
     void SendPacked(ByteWriter&, bool reliable);
-    MessageInfo InfoOf(const NetEvent&);
 
     std::map<int, Ref<NetView>> views;
     std::map<int, NetObject> objects; // by first view
     std::shared_ptr<NetPool> pool = std::make_shared<TemplatePool>();
-    const Scene* loading = nullptr;   // with the whole room
-    int lastNumber = 0;               // within this client's thousand
+    const Scene* loading = nullptr; // with the whole room
+    int lastNumber = 0;             // within this client's thousand
     int previousMaster = 0, master = 0;
     double masterSince = 0;
-    bool newcomers = false;           // they need the full state of what is sent on change only
+    bool newcomers = false; // they need the full state of what is sent on change only
     StreamWriter record;
     ByteWriter packet, reliablePacket;
 };

@@ -2,6 +2,7 @@
 #include "engine/net/Enet.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 constexpr size_t commandSize = 192; // bytes that the library takes for each packet or piece, beside its content
@@ -171,9 +172,11 @@ uint16_t EnetServer::Port() const
 void EnetServer::Serve(int milliseconds)
 {
     ENetEvent event;
-    int most = 10000; // answers leave in between, however much comes in
-    for (int wait = milliseconds; most-- > 0 && enet_host_service(parts->host, &event, enet_uint32(wait)) > 0; wait = 0)
-    {
+    int wait = milliseconds;
+    for (int most = 10000; most > 0; --most) { // answers leave in between, however much comes in
+        const int got = enet_host_service(parts->host, &event, enet_uint32(std::exchange(wait, 0)));
+        if (got == 0) break;
+        if (got < 0) continue; // one client can't be reached; what is for the others still waits
         parts->Take(event, enet::Now());
         parts->Queue();
     }

@@ -65,6 +65,7 @@ Cause EnetTransport::Line::Serve(ENetHost* host, ENetPeer* peer)
 {
     bool open = false;
     const double start = enet::Now();
+    double worked = start; // when all that was to be sent could be: a network may be gone for a moment
     for (;;) {
         if (open && !SendAll(peer)) break;
         if (!open) {
@@ -86,7 +87,8 @@ Cause EnetTransport::Line::Serve(ENetHost* host, ENetPeer* peer)
                 enet_packet_destroy(event.packet);
             }
         }
-        if (got < 0) return Cause::ConnectionLost;
+        if (got == 0) worked = enet::Now();
+        else if (enet::Now() - worked > netLimits::timeout) return Cause::ClientTimeout;
         if (!open && enet::Now() - start > patience) return Cause::NoConnection;
         pollfd both[] = {{host->socket, POLLIN, 0}, {wake, POLLIN, 0}};
         poll(both, 2, 20);
@@ -95,7 +97,8 @@ Cause EnetTransport::Line::Serve(ENetHost* host, ENetPeer* peer)
     }
     enet_peer_disconnect_later(peer, 0);
     ENetEvent event;
-    for (const double end = enet::Now() + 1; enet::Now() < end && enet_host_service(host, &event, 50) >= 0;) {
+    for (const double end = enet::Now() + 1; enet::Now() < end;) {
+        if (enet_host_service(host, &event, 50) <= 0) continue;
         if (event.type == ENET_EVENT_TYPE_DISCONNECT) break;
         if (event.type == ENET_EVENT_TYPE_RECEIVE) enet_packet_destroy(event.packet);
     }
@@ -124,11 +127,12 @@ double EnetTransport::Now() const { return enet::Now(); }
 
 static std::atomic<int> running = 0; // threads
 
-void EnetTransport::Open(const NetAddress& address)
+void EnetTransport::Open(const NetAddress& address, Bytes greeting)
 {
     Close();
     line = std::make_shared<Line>();
     line->address = address;
+    if (!greeting.empty()) line->toSend.emplace_back(NetChannel::Ordered, std::move(greeting));
     ++running;
     std::thread([own = line] { // ends by itself within a second of Close
         own->Run();

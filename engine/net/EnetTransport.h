@@ -8,7 +8,7 @@ class EnetTransport : public Transport {
 public:
     EnetTransport();
     ~EnetTransport() override;
-    void Open(const NetAddress&) override;
+    void Open(const NetAddress&, Bytes greeting) override;
     void Send(NetChannel, Bytes) override;
     void Close() override;
     bool Next(Event&) override;

@@ -17,15 +17,15 @@ void MemoryNet::Step(double seconds)
     }
 }
 
-void MemoryTransport::Open(const NetAddress&)
+void MemoryTransport::Open(const NetAddress&, Bytes greeting)
 {
     Close();
-    events.clear();
     if (!net.answers) return events.push_back({Event::Closed, {}, {}, Cause::NoConnection});
     id = net.service.Connected("memory", net.now);
     net.lines[id] = this;
     heard = net.now;
     events.push_back({Event::Opened});
+    if (!greeting.empty()) Send(NetChannel::Ordered, std::move(greeting));
 }
 
 void MemoryTransport::Send(NetChannel, Bytes bytes)
@@ -33,7 +33,7 @@ void MemoryTransport::Send(NetChannel, Bytes bytes)
     if (id && !deafService) net.service.Receive(id, bytes, net.now);
 }
 
-void MemoryTransport::Close()
+void MemoryTransport::Leave()
 {
     if (!id) return;
     net.lines.erase(id);
@@ -41,9 +41,21 @@ void MemoryTransport::Close()
     id = 0;
 }
 
+void MemoryTransport::Close()
+{
+    Leave();
+    events.clear();
+}
+
+void MemoryTransport::KeepAlive()
+{
+    heard = net.now;
+    if (id) net.service.Heard(id, net.now);
+}
+
 void MemoryTransport::Break(Cause cause)
 {
-    Close();
+    Leave();
     events.push_back({Event::Closed, {}, {}, cause});
 }
 

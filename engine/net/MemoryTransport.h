@@ -25,19 +25,24 @@ class MemoryTransport : public Transport {
 public:
     explicit MemoryTransport(MemoryNet& net) : net(net) {}
     ~MemoryTransport() override { Close(); }
-    void Open(const NetAddress&) override;
+    void Open(const NetAddress&, Bytes greeting) override;
     void Send(NetChannel, Bytes) override;
     void Close() override;
     bool Next(Event&) override;
     double Now() const override { return net.now; }
     std::unique_ptr<Transport> Another() const override { return std::make_unique<MemoryTransport>(net); }
 
-    void Break(Cause); // the line ends at once, on both sides
+    void Break(Cause);        // the line ends at once, on both sides
     bool deafClient = false;  // nothing arrives here
     bool deafService = false; // nothing arrives there
 
+protected:
+    void KeepAlive(); // as if both sides had just heard each other
+
 private:
     friend class MemoryNet;
+    void Leave();
+
     MemoryNet& net;
     RoomService::ClientId id = 0;
     std::deque<Event> events;

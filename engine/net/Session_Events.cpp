@@ -33,12 +33,6 @@ void Session::SendDespawn(int first)
 
 void Session::SendCall(int view, std::string_view name, CallTarget target, int actor, const Bytes& arguments)
 {
-    if (offline) {
-        if (target == CallTarget::AllInOrder)
-            Later({.kind = NetEvent::Call, .text = std::string(name), .sender = local.number, .sentTime = ServerTime(),
-                   .view = view, .bytes = arguments});
-        return;
-    }
     ByteWriter out = RoomEvent(Message::Call, sceneCount);
     out.Write(ServerTime());
     out.Write(int32_t{view});
@@ -53,7 +47,6 @@ void Session::SendCall(int view, std::string_view name, CallTarget target, int a
 
 void Session::SendOwner(int view, int actor)
 {
-    if (offline) return Later({.kind = NetEvent::Owner, .view = view, .owner = actor});
     ByteWriter out = RoomEvent(Message::Owner, sceneCount);
     out.Write(int32_t{view});
     out.Write(int32_t{actor});
@@ -64,7 +57,7 @@ void Session::SendScene(const std::string& path)
 {
     ByteWriter out = RoomEvent(Message::Scene, ++sceneCount);
     PutText(out, path);
-    room->scene = path;
+    if (stay) stay->room.scene = path;
     Send(std::move(out));
 }
 

@@ -1,56 +1,51 @@
 // What the service says, in its order. State first, then the notification.
 #include "engine/net/Session.h"
 
-#include <algorithm>
-
-Player* Room::Find(int number) const
-{
-    for (Player* player : players)
-        if (player->number == number) return player;
-    return nullptr;
-}
-
-std::vector<Player*> Room::Others() const
-{
-    std::vector<Player*> others = players;
-    std::erase_if(others, [](const Player* player) { return player->local; });
-    return others;
-}
-
 void Session::Handle(Message kind, ByteReader& in)
 {
     switch (kind) {
-    case Message::Welcome: {
-        const auto time = in.Read<double>();
-        local.userId = TakeText(in, 64);
-        if (state != NetState::Connecting) return;
-        clock.Begin(Now(), time);
-        pingsSent = 0, nextPing = 0;
-        state = NetState::OnMaster;
-        SetNickname(local.nickname); // it may have been chosen since the greeting
-        return Deliver({.kind = NetEvent::ServerConnected});
+    case Message::Welcome:
+        return TakeWelcome(in);
+    case Message::Refused:
+        return TakeRefusal(in);
+    case Message::RoomList:
+        return TakeRoomList(in);
+    case Message::Joined:
+        return TakeJoined(in);
+    default:
+        break;
     }
-    case Message::Refused: return TakeRefusal(in);
-    case Message::RoomList: return TakeRoomList(in);
-    case Message::Joined: return TakeJoined(in);
-    default: break;
-    }
-    if (!room || suspendedUntil > 0 || (!InRoom() && kind != Message::PlayerOut)) return;
+    if (!stay || (!InRoom() && kind != Message::PlayerOut)) return;
     switch (kind) {
     case Message::PlayerIn: {
         Player* player = TakePlayer(in);
         return Deliver({.kind = NetEvent::PlayerEntered, .player = player});
     }
-    case Message::PlayerOut: return TakePlayerOut(in);
+    case Message::PlayerOut:
+        return TakePlayerOut(in);
     case Message::Nickname: {
-        Player* player = room->Find(in.Read<int32_t>());
+        Player* player = stay->room.Find(in.Read<int32_t>());
         if (player) player->nickname = TakeText(in, netLimits::nickname);
         return;
     }
     case Message::PlayerProps:
-    case Message::RoomProps: return TakeProps(kind, in);
-    default: return TakeRoomEvent(kind, in);
+        return TakePlayerProps(in);
+    case Message::RoomProps:
+        return TakeRoomProps(in);
+    default:
+        return TakeRoomEvent(kind, in);
     }
+}
+
+void Session::TakeWelcome(ByteReader& in)
+{
+    const auto time = in.Read<double>();
+    local.userId = TakeText(in, 64);
+    clock.Begin(Now(), time);
+    pingsSent = 0, nextPing = 0;
+    if (state != NetState::Connecting) return; // an own service: the next message is the room
+    state = NetState::OnMaster;
+    Deliver({.kind = NetEvent::ServerConnected});
 }
 
 void Session::TakeRefusal(ByteReader& in)
@@ -59,7 +54,7 @@ void Session::TakeRefusal(ByteReader& in)
     const int code = in.Read<uint8_t>();
     const std::string text = TakeText(in, 256);
     if (state != NetState::JoiningRoom) return;
-    state = before; // handlers ask for the next room at once
+    StandOutside(outside); // handlers ask for the next room at once
     const auto kind = request == Message::Create       ? NetEvent::RoomCreateFailed
                       : request == Message::JoinRandom ? NetEvent::RandomJoinFailed
                                                        : NetEvent::RoomJoinFailed;
@@ -76,7 +71,7 @@ void Session::TakeRoomList(ByteReader& in)
         info.open = in.Read<uint8_t>() != 0;
         info.removed = in.Read<uint8_t>() == 0;
         info.visible = !info.removed;
-        info.props = ::TakeProps(in);
+        info.props = TakeProps(in);
     }
     roomList = std::move(list);
     if (state == NetState::JoiningLobby) {
@@ -86,25 +81,27 @@ void Session::TakeRoomList(ByteReader& in)
     if (InLobby()) Deliver({.kind = NetEvent::RoomListChanged});
 }
 
+// ---- who is in the room ----
+
 void Session::TakeJoined(ByteReader& in)
 {
     if (state != NetState::JoiningRoom) return;
     const bool created = in.Read<uint8_t>() != 0;
-    Room joined;
-    joined.name = TakeText(in, netLimits::roomName);
-    joined.capacity = in.Read<uint8_t>();
+    auto joined = std::make_unique<Stay>();
+    Room& room = joined->room;
+    room.name = TakeText(in, netLimits::roomName);
+    room.capacity = in.Read<uint8_t>();
     const auto flags = in.Read<uint8_t>();
-    joined.visible = flags & 1, joined.open = flags & 2, joined.cleanUp = flags & 4;
-    joined.props = ::TakeProps(in);
+    room.visible = flags & 1, room.open = flags & 2, room.cleanUp = flags & 4;
+    room.props = TakeProps(in);
     const int own = in.Read<int32_t>(), master = in.Read<int32_t>();
     sceneCount = in.Read<uint32_t>();
-    joined.scene = TakeText(in, 256);
-    room = std::move(joined);
+    room.scene = TakeText(in, 256);
+    stay = std::move(joined);
     local.number = own;
     local.props.clear();
-    ownRoomChanges = 0;
     for (int left = in.Read<uint16_t>(); left > 0; --left) TakePlayer(in);
-    if (!room->Find(own)) room->players.push_back(&local);
+    if (!room.Find(own)) room.players.push_back(&local);
     SetMaster(master);
     state = NetState::InRoom;
     if (created) Deliver({.kind = NetEvent::RoomCreated});
@@ -115,24 +112,24 @@ Player* Session::TakePlayer(ByteReader& in)
 {
     const int number = in.Read<int32_t>();
     std::string nickname = TakeText(in, netLimits::nickname), userId = TakeText(in, 64);
-    PropMap props = ::TakeProps(in);
+    PropMap props = TakeProps(in);
     Player* player = &local;
     if (number != local.number) {
-        known.push_back(std::make_unique<Player>());
-        player = known.back().get();
+        player = stay->known.emplace_back(std::make_unique<Player>()).get();
         player->number = number;
         player->nickname = std::move(nickname);
         player->userId = std::move(userId);
         player->props = std::move(props);
     }
-    room->players.push_back(player); // numbers only rise
+    stay->room.players.push_back(player); // numbers only rise
     return player;
 }
 
 void Session::SetMaster(int number)
 {
-    room->master = room->Find(number);
-    for (Player* player : room->players) player->master = player == room->master;
+    Room& room = stay->room;
+    room.master = room.Find(number);
+    for (Player* player : room.players) player->master = player == room.master;
 }
 
 void Session::TakePlayerOut(ByteReader& in)
@@ -142,33 +139,45 @@ void Session::TakePlayerOut(ByteReader& in)
         state = NetState::LeavingRoom;
         EndRoom();
         if (state != NetState::LeavingRoom) return; // a handler disconnected
-        state = NetState::OnMaster;
-        return Deliver({.kind = NetEvent::ServerConnected});
+        StandOutside(NetState::OnMaster);
+        if (Connected()) Deliver({.kind = NetEvent::ServerConnected});
+        return;
     }
-    Player* player = room->Find(number);
+    Room& room = stay->room;
+    Player* player = room.Find(number);
     if (!player || !InRoom()) return;
     player->inactive = true;
     player->master = false;
-    std::erase(room->players, player);
-    const bool switched = !room->master || room->master->number != master;
+    std::erase(room.players, player);
+    const bool switched = !room.master || room.master->number != master;
     SetMaster(master);
     Deliver({.kind = NetEvent::PlayerLeft, .player = player});
-    if (switched && room) Deliver({.kind = NetEvent::MasterSwitched, .player = room->master});
+    if (switched && stay) Deliver({.kind = NetEvent::MasterSwitched, .player = stay->room.master});
 }
 
-void Session::TakeProps(Message kind, ByteReader& in)
+// ---- properties ----
+
+void Session::TakePlayerProps(ByteReader& in)
+{
+    Player* player = stay->room.Find(in.Read<int32_t>());
+    PropMap changes = TakeProps(in);
+    if (!player) return;
+    if (!player->local) Merge(player->props, changes); // the own ones are newer than their echo
+    Deliver({.kind = NetEvent::PlayerPropsChanged, .player = player, .changes = std::move(changes)});
+}
+
+// Own changes that are still under way will come after this one, for everybody.
+void Session::TakeRoomProps(ByteReader& in)
 {
     const int actor = in.Read<int32_t>();
-    PropMap changes = ::TakeProps(in);
-    if (kind == Message::PlayerProps) {
-        Player* player = room->Find(actor);
-        if (!player) return;
-        if (!player->local) Merge(player->props, changes); // the own ones are newer than their echo
-        return Deliver({.kind = NetEvent::PlayerPropsChanged, .player = player, .changes = std::move(changes)});
-    }
-    if (actor != local.number || --ownRoomChanges == 0) Merge(room->props, changes);
+    PropMap changes = TakeProps(in);
+    if (actor == local.number && !stay->ownChanges.empty()) stay->ownChanges.pop_front();
+    Merge(stay->room.props, changes);
+    for (const PropMap& own : stay->ownChanges) Merge(stay->room.props, own);
     Deliver({.kind = NetEvent::RoomPropsChanged, .changes = std::move(changes)});
 }
+
+// ---- what happens to objects ----
 
 void Session::TakeRoomEvent(Message kind, ByteReader& in)
 {
@@ -203,7 +212,7 @@ void Session::TakeRoomEvent(Message kind, ByteReader& in)
     case Message::Scene:
         event.kind = NetEvent::Scene;
         sceneCount = in.Read<uint32_t>();
-        event.text = room->scene = TakeText(in, 256);
+        event.text = stay->room.scene = TakeText(in, 256);
         break;
     case Message::Stream:
         event.kind = NetEvent::Stream;
@@ -211,7 +220,8 @@ void Session::TakeRoomEvent(Message kind, ByteReader& in)
         if (in.Read<uint32_t>() != sceneCount) return; // of another scene
         event.sentTime = in.Read<double>();
         break;
-    default: throw BadMessage("unknown kind " + std::to_string(int(kind)));
+    default:
+        throw BadMessage("unknown kind " + std::to_string(int(kind)));
     }
     event.bytes.resize(in.Left());
     in.Raw(event.bytes.data(), event.bytes.size());

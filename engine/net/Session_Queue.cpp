@@ -1,13 +1,13 @@
-// The way of messages between the line and the queue, and what becomes of the room when the line ends.
+// The way of messages between the line and those who hear of them.
 #include "engine/core/Log.h"
 #include "engine/net/Session.h"
 
 #include <algorithm>
-#include <utility>
+
+// ---- sending ----
 
 void Session::Send(ByteWriter&& message, NetChannel channel, bool atOnce)
 {
-    if (offline) return;
     outbox.emplace_back(channel, std::move(message.bytes));
     if (atOnce) Flush();
 }
@@ -41,7 +41,7 @@ bool Session::StreamDue()
 void Session::SendPings()
 {
     const double now = Now();
-    if (!Connected() || offline || now < nextPing) return;
+    if (!Connected() || now < nextPing) return;
     nextPing = now + (++pingsSent < 5 ? 0.1 : 1);
     ByteWriter ping = Start(Message::Ping);
     ping.Write(now);
@@ -60,75 +60,89 @@ void Session::Receive()
 
 void Session::Take(Transport::Event& event)
 {
-    if (ending || state <= NetState::Disconnected || state == NetState::Disconnecting) return;
-    if (event.kind == Transport::Event::Opened) return Greet();
-    const bool paused = !queueRunning || held;
-    Cause cause = event.cause;
-    if (event.kind == Transport::Event::Received) {
-        bytesIn += int64_t(event.bytes.size());
-        if (event.bytes.empty()) return;
-        const auto kind = Message(event.bytes[0]);
-        if (kind == Message::Pong && event.bytes.size() == 25) {
-            ByteReader pong(std::span(event.bytes).subspan(1));
-            const auto sent = pong.Read<double>(), service = pong.Read<double>();
-            if (std::isfinite(sent) && std::isfinite(service)) clock.Sample(sent, service, Now());
-            playersOnline = pong.Read<int32_t>();
-            roomCount = pong.Read<int32_t>();
-            return;
-        }
-        if (kind != Message::Bye) {
-            if (!paused || event.channel == NetChannel::Ordered) queue.push_back({std::move(event.bytes), {}, false});
-            return;
-        }
-        cause = event.bytes.size() > 1 ? Cause(event.bytes[1]) : Cause::ServerClosed;
-        transport->Close();
+    if (Idle() || state == NetState::Disconnecting || event.kind == Transport::Event::Opened) return;
+    if (event.kind == Transport::Event::Closed) return LineEnded(event.cause);
+    bytesIn += int64_t(event.bytes.size());
+    if (event.bytes.empty()) return;
+    switch (Message(event.bytes[0])) {
+    case Message::Pong:
+        return TakePong(ByteReader(std::span(event.bytes).subspan(1)));
+    case Message::Bye:
+        return LineEnded(event.bytes.size() > 1 ? Cause(event.bytes[1]) : Cause::ServerClosed);
+    default:
+        if (!Paused() || event.channel == NetChannel::Ordered) queue.push_back({std::move(event.bytes), {}, false});
     }
+}
+
+void Session::TakePong(ByteReader pong) // at once: a pause is no lag
+{
+    if (pong.Left() != 24) return;
+    const auto sent = pong.Read<double>(), service = pong.Read<double>();
+    if (std::isfinite(sent) && std::isfinite(service)) clock.Sample(sent, service, Now());
+    playersOnline = pong.Read<int32_t>();
+    roomCount = pong.Read<int32_t>();
+}
+
+void Session::LineEnded(Cause cause)
+{
+    transport->Close();
+    in.Clear();
     // What waits behind a pause belongs to a room that is over.
-    ending = true;
-    if (paused) std::erase_if(queue, [](const Item& item) { return !item.event; });
+    if (Paused()) std::erase_if(queue, [](const Item& item) { return !item.event; });
     Later({.kind = NetEvent::ServerDisconnected, .cause = cause}, true);
 }
 
+// ---- delivering ----
+
+void Session::Later(NetEvent event, bool passesPause) { queue.push_back({{}, std::move(event), passesPause}); }
+
 void Session::Dispatch()
 {
-    constexpr int mostSpawns = 20; // in one frame: joining a full room must not stop the picture
-    ++dispatches;
-    if (suspendedUntil > 0 && Now() >= suspendedUntil) {
-        EndRoom();
-        joinNotBefore = dispatches + 5; // the switch to single play needs some frames
-    }
-    if (!probes.empty()) MeasureRegions();
+    if (settling > 0) --settling;
+    if (state == NetState::Suspended && Now() >= suspensionEnds) EndSuspension();
+    if (search.Searching())
+        if (const auto place = search.Found()) {
+            region = place->region;
+            transport->Open(place->address, Greeting(application, region));
+        }
+    if (offline) Flush(); // its service answers within the frame
     Receive();
+    DeliverQueue();
+    SendPings();
+    clock.Slew(Now());
+    if (Now() >= nextFlush)
+        Flush();
+    else
+        SendWaiting();
+}
+
+void Session::DeliverQueue()
+{
+    constexpr int mostSpawns = 20; // in one frame: joining a full room must not stop the picture
     int spawns = 0;
     for (size_t left = queue.size(); left > 0; --left) {
         auto next = queue.begin();
-        if (!queueRunning || held) // a handler may have paused it
-            next = std::find_if(next, queue.end(), [](const Item& item) { return item.passesPause; });
+        if (Paused()) // a handler may have done that
+            next = std::ranges::find_if(queue, &Item::passesPause);
         if (next == queue.end()) break;
         if (!next->event) {
             const auto kind = Message(next->message[0]);
-            if (kind == Message::Joined && dispatches < joinNotBefore) break;
+            if (kind == Message::Joined && settling > 0) break;
             if (kind == Message::Spawn && ++spawns > mostSpawns) break;
         }
         Item item = std::move(*next);
         queue.erase(next);
         Run(item);
     }
-    SendPings();
-    clock.Slew(Now());
-    if (Now() >= nextFlush) Flush();
-    else SendWaiting();
 }
 
 void Session::Run(Item& item)
 {
     if (item.event) {
-        if (item.event->kind == NetEvent::ServerDisconnected) Ended(item.event->cause);
-        else if (item.event->kind == NetEvent::RoomLeft) {
-            EndRoom();
-            if (state == NetState::LeavingRoom) state = before;
-        } else Deliver(*item.event);
-        return;
+        if (item.event->kind == NetEvent::ServerDisconnected) return Ended(item.event->cause);
+        if (item.event->kind != NetEvent::RoomLeft) return Deliver(*item.event);
+        settling = 5;
+        return EndRoom();
     }
     try {
         ByteReader message(item.message);
@@ -139,48 +153,4 @@ void Session::Run(Item& item)
         nextComplaint = Now() + 1;
         LogWarning(std::string("Network: a message was dropped: ") + fault.what());
     }
-}
-
-void Session::Ended(Cause cause)
-{
-    const bool hadRoom = room.has_value();
-    const NetEvent ended{.kind = NetEvent::ServerDisconnected, .cause = cause, .text = std::string(NameOf(cause))};
-    outbox.clear();
-    if (cause == Cause::ClientRequest) {
-        if (hadRoom) EndRoom();
-        state = NetState::Disconnected;
-        return Deliver(ended);
-    }
-    state = NetState::Disconnected;
-    const bool timeout = cause == Cause::ServerTimeout || cause == Cause::ClientTimeout;
-    if (hadRoom && timeout) suspendedUntil = Now() + 10; // the game may come back and needs its car until then
-    Deliver(ended);
-    if (hadRoom && !timeout) EndRoom();
-}
-
-// Everybody hears of it while the room's objects still stand.
-void Session::EndRoom()
-{
-    if (!room || std::exchange(endingRoom, true)) return;
-    suspendedUntil = 0;
-    local.number = -1;
-    local.master = false;
-    local.props.clear();
-    Deliver({.kind = NetEvent::RoomLeft});
-    RoomEnded();
-    room.reset();
-    known.clear();
-    endingRoom = false;
-}
-
-bool Session::DropSuspendedRoom()
-{
-    if (suspendedUntil <= 0) return false;
-    suspendedUntil = 0;
-    local.number = -1;
-    local.master = false;
-    local.props.clear();
-    room.reset();
-    known.clear();
-    return true;
 }

@@ -23,7 +23,9 @@ public:
         Cause cause = Cause::ServerClosed; // of Closed
     };
     virtual ~Transport() = default;
-    virtual void Open(const NetAddress&) = 0; // ends an earlier connection silently; Opened or Closed follows
+    // Ends an earlier connection silently; Opened or Closed follows. The greeting leaves as soon as the line stands,
+    // however long the main thread is busy; it may be empty.
+    virtual void Open(const NetAddress&, Bytes greeting) = 0;
     virtual void Send(NetChannel, Bytes) = 0;
     virtual void Close() = 0;                 // what was sent before still leaves; no event follows
     virtual bool Next(Event&) = 0;            // false: nothing more for now

@@ -104,16 +104,25 @@ static PropValue TakeProp(ByteReader& in)
     }
 }
 
+static bool IsFinite(const PropValue& value)
+{
+    const auto* single = std::get_if<float>(&value);
+    const auto* wide = std::get_if<double>(&value);
+    return (!single || std::isfinite(*single)) && (!wide || std::isfinite(*wide));
+}
+
+void DropNotFinite(PropMap& props)
+{
+    std::erase_if(props, [](const auto& entry) { return !IsFinite(entry.second); });
+}
+
 PropMap TakeProps(ByteReader& in)
 {
     PropMap props;
     for (int left = in.Read<uint16_t>(); left > 0; --left) {
         std::string key = TakeText(in, 256);
         PropValue value = TakeProp(in);
-        const auto* single = std::get_if<float>(&value);
-        const auto* wide = std::get_if<double>(&value);
-        if ((single && !std::isfinite(*single)) || (wide && !std::isfinite(*wide))) continue;
-        props.insert_or_assign(std::move(key), std::move(value));
+        if (IsFinite(value)) props.insert_or_assign(std::move(key), std::move(value));
     }
     return props;
 }

@@ -38,7 +38,8 @@ using PropValue = std::variant<std::monostate, bool, uint8_t, int32_t, int64_t, 
 using PropMap = std::map<std::string, PropValue, std::less<>>; // an empty value removes its key
 
 void PutProps(ByteWriter&, const PropMap&);
-PropMap TakeProps(ByteReader&); // leaves out numbers that are not finite
+PropMap TakeProps(ByteReader&); // without numbers that are not finite
+void DropNotFinite(PropMap&);
 size_t SizeOf(const PropMap&);  // bytes on the way
 void Merge(PropMap& into, const PropMap& changes);
 

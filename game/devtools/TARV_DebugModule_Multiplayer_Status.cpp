@@ -16,6 +16,7 @@ static std::string Described(NetState state)
     switch (state) {
     case NetState::Created:
     case NetState::Disconnected:
+    case NetState::Suspended:
         return in("red", "Disconnected");
     case NetState::JoiningLobby:
         return in("yellow", "Joining Lobby...");

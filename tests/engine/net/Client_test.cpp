@@ -342,7 +342,7 @@ TEST_F(NetClient, KeepsItsCarOverATimeOut)
     Net().queueRunning = false; // the news passes a pause
     line->deafClient = true;
     Frames(660);
-    EXPECT_EQ(Net().GetState(), NetState::Disconnected);
+    EXPECT_EQ(Net().GetState(), NetState::Suspended);
     EXPECT_TRUE(own && trace.empty()) << trace;
     Net().queueRunning = true;
     line->deafClient = false;

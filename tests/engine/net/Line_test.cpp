@@ -3,7 +3,18 @@
 #include "engine/net/EnetTransport.h"
 #include "tests/engine/net/TestNet.h"
 
+#include <atomic>
+#include <cerrno>
 #include <random>
+#include <sys/socket.h>
+#include <sys/syscall.h>
+
+static std::atomic<bool> networkIsGone = false;
+extern "C" ssize_t sendmsg(int socket, const msghdr* message, int flags) // in place of the system's, for the library
+{
+    if (networkIsGone) return errno = ENETUNREACH, -1;
+    return syscall(SYS_sendmsg, socket, message, flags);
+}
 
 namespace {
 struct Line : NetTest {};
@@ -155,6 +166,36 @@ TEST(Udp, CarriesAWholeVisit)
     ASSERT_TRUE(until([&] { return !cause.empty(); }));
     EXPECT_EQ(cause, "no connection");
     EnetTransport::patience = 5;
+}
+
+// Another Wi-Fi station, or a tunnel that comes up: for a moment nothing can be sent.
+TEST(Udp, OutlivesANetworkThatGoesForAMoment)
+{
+    RoomService service;
+    EnetServer server(service);
+    std::string error;
+    ASSERT_TRUE(server.Open("127.0.0.1", 0, error)) << error;
+    NetSettings settings = TestSettings();
+    settings.regions[0].port = server.Port();
+    Session ann;
+    ann.Connect(settings);
+    for (int i = 0; i < 1000 && service.Users() == 0; ++i) server.Serve(5);
+    EXPECT_EQ(service.Users(), 1) << "greeted while the game is busy with a scene";
+    const auto until = [&](auto&& done) {
+        for (int i = 0; i < 1000 && !done(); ++i) server.Serve(5), ann.Dispatch();
+        return done();
+    };
+    ASSERT_TRUE(until([&] { return ann.Ready(); }));
+    ann.JoinOrCreateRoom("Town");
+    ASSERT_TRUE(until([&] { return ann.InRoom(); }));
+
+    networkIsGone = true;
+    for (int frame = 0; frame < 60; ++frame) server.Serve(5), ann.SetPlayerProps({{"frame", frame}}), ann.Dispatch();
+    networkIsGone = false;
+    int told = 0;
+    ann.onEvent = [&](const NetEvent& event) { told = Prop(event.changes, "frame", told); };
+    EXPECT_TRUE(until([&] { return told == 59; }));
+    EXPECT_TRUE(ann.InRoom());
 }
 
 TEST(Udp, AServiceThatClosesIsNoTimeOut)

@@ -101,6 +101,23 @@ TEST_F(Rooms, KeepExactTypesAndQuickChanges)
     EXPECT_TRUE(ann.Local().props.empty());
 }
 
+// Whoever changes what, and whenever it arrives: at the end all see what the service has.
+TEST_F(Rooms, AgreeOnPropertiesThatSeveralChangeAtOnce)
+{
+    Peer ann(net), bob(net, "Bob"), late(net, "Late");
+    Enter(ann), Enter(bob);
+    ann.SetRoomProps({{"hit", 1}}), ann.SetRoomProps({{"other", 1}, {"speed", NAN}});
+    bob.SetRoomProps({{"hit", 2}, {"other", 2}}), bob.Flush(); // his reaches the service first
+    EXPECT_EQ(ann.CurrentRoom()->props, (PropMap{{"hit", 1}, {"other", 1}})) << "readable at once";
+    ann.Flush();
+    bob.SetRoomProps({{"hit", {}}}), bob.Flush();
+    Run(0.2);
+    Enter(late);
+    EXPECT_EQ(late.CurrentRoom()->props, (PropMap{{"other", 1}}));
+    EXPECT_EQ(ann.CurrentRoom()->props, late.CurrentRoom()->props);
+    EXPECT_EQ(bob.CurrentRoom()->props, late.CurrentRoom()->props);
+}
+
 TEST_F(Rooms, TellJoinersEverythingInOneOrder)
 {
     Peer ann(net), bob(net, "Bob"), cat(net, "Cat");

@@ -30,7 +30,11 @@ void Tell(News kind, std::string_view text = {}, uint8_t detail = 0)
 }
 
 struct LineThroughTest : Transport {
-    void Open(const NetAddress&) override { arrived.clear(), Tell(News::Open); }
+    void Open(const NetAddress&, Bytes greeting) override
+    {
+        arrived.clear(), Tell(News::Open);
+        Send(NetChannel::Ordered, std::move(greeting));
+    }
     void Close() override { arrived.clear(), Tell(News::Close); }
     void Send(NetChannel channel, Bytes bytes) override
     {

@@ -149,7 +149,7 @@ std::string Game::TakeAnswer()
         std::string text = in.Text();
         switch (kind) {
         case News::Open:
-            line.Open({});
+            line.Open({}, {});
             break;
         case News::Send:
             line.Send(NetChannel(detail), Bytes(text.begin(), text.end()));
