@@ -14,12 +14,15 @@ constexpr const char* help = "The room service of Open City.\n\n"
                              "                      \"*\" = all addresses: anybody who reaches the port can play\n"
                              "  --port N            UDP port, 5055 without it; 0 = any free one\n"
                              "  --max-users N       no more players than this\n"
+                             "  --per-address N     no more of them from one address, 16 without it; a school or a café,\n"
+                             "                      whose players share one, may need more\n"
                              "  --application ID    only games with this id (may be given several times)\n"
                              "  --help              this text\n";
 
 struct ServerOptions {
     std::string listen = "127.0.0.1";
     int port = usualServicePort;
+    int perAddress = EnetServer::usualPlaces;
     ServiceSettings service;
 };
 
@@ -28,6 +31,7 @@ bool ReadOption(std::string_view name, const std::string& value, ServerOptions& 
     if (name == "--listen") return !(options.listen = value).empty();
     if (name == "--port") return ParseNumber(value, options.port, 0, 65535);
     if (name == "--max-users") return ParseNumber(value, options.service.maxUsers, 1, 1000);
+    if (name == "--per-address") return ParseNumber(value, options.perAddress, 1, EnetServer::places);
     if (name == "--application") return IsApplicationId(value) && options.service.applications.insert(value).second;
     return false;
 }
@@ -53,7 +57,7 @@ int main(int count, char** words)
     RoomService service(options.service);
     EnetServer server(service);
     std::string error;
-    if (!server.Open(options.listen, uint16_t(options.port), error))
+    if (!server.Open(options.listen, uint16_t(options.port), error, options.perAddress))
         return std::fprintf(stderr, "%s\n", error.c_str()), 1;
     Say("listening on " + options.listen + ":" + std::to_string(server.Port()));
     Application::QuitOnSignals();

@@ -5,12 +5,14 @@
 #include "engine/core/Files.h"
 #include "engine/core/Node.h"
 
+#include <cstdio>
 #include <cstring>
 #include <fcntl.h>
 #include <mutex>
 #include <string>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 Event<std::string_view, std::string_view, LogKind> onLog;
 
@@ -22,10 +24,14 @@ struct Line {
     LogKind kind;
 };
 
+constexpr size_t mostInFile = 16'000'000; // bytes; then the file begins anew, and the one before stays beside it
+
 // Never destroyed: other objects may log while the program ends.
 struct Output {
     std::mutex guard;
     int file = -1;
+    std::string path;
+    size_t written = 0;               // to the file
     std::string early;                // until the file is open
     std::vector<Line> ofOtherThreads; // until the next frame
 };
@@ -54,27 +60,45 @@ size_t ColourMarkLength(std::string_view text)
     return end != text.npos && text[end] == '>' ? end + 1 : 0;
 }
 
-// Terminal and file show no colours; listeners get the text as it is.
-void AppendWithoutColours(std::string& line, std::string_view text)
+// Terminal and file show no colours, and obey no escape sequences: the text may hold other players' words. Listeners get
+// it as it is.
+void AppendPlain(std::string& line, std::string_view text)
 {
+    const auto plain = [](char c) { return (c >= 0 && c < ' ' && c != '\n' && c != '\t') || c == 0x7f ? '?' : c; };
     while (!text.empty()) {
         const size_t mark = ColourMarkLength(text);
-        if (mark == 0) line += text.front();
+        if (mark == 0) line += plain(text.front());
         text.remove_prefix(mark > 0 ? mark : 1);
     }
+}
+
+int OpenAnew(const std::string& path)
+{
+    return open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0644);
+}
+
+void WriteToFile(Output& output, std::string_view line)
+{
+    if (output.written + line.size() > mostInFile) {
+        std::rename(output.path.c_str(), (output.path + ".old").c_str());
+        if (const int next = OpenAnew(output.path); next >= 0) close(std::exchange(output.file, next));
+        output.written = 0;
+    }
+    output.written += line.size();
+    WriteAll(output.file, line);
 }
 
 void WriteLine(std::string_view label, std::string_view text)
 {
     static thread_local std::string line;
     line.assign(label);
-    AppendWithoutColours(line, text);
+    AppendPlain(line, text);
     line += '\n';
     Output& output = TheOutput();
     std::lock_guard lock(output.guard);
     WriteAll(STDERR_FILENO, line);
     if (output.file >= 0)
-        WriteAll(output.file, line);
+        WriteToFile(output, line);
     else if (output.early.size() < 1'000'000)
         output.early += line;
 }
@@ -139,11 +163,13 @@ FileResult OpenLogFile(const std::string& path)
 {
     Output& output = TheOutput();
     std::lock_guard lock(output.guard);
-    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0644);
+    const int file = OpenAnew(path);
     if (file < 0) return {path + " can't be written: " + std::strerror(errno)};
     if (output.file >= 0) close(output.file);
     output.file = file;
-    WriteAll(file, output.early);
+    output.path = path;
+    output.written = 0;
+    WriteToFile(output, output.early);
     output.early.clear();
     return {};
 }

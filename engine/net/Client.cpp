@@ -109,19 +109,33 @@ Ref<Node> Client::Instantiate(std::string name, Vec3 position, Quat rotation, bo
     return root;
 }
 
-void Client::TakeSpawn(const NetEvent& event)
+// Whether its maker can need it. To renew a car in each frame would freeze all others in the room.
+bool Client::WithinMeans(const NetEvent& event)
 {
-    constexpr float farthest = 100000; // m; beyond it single precision no longer carries a body
-    if (!(Length(event.position) < farthest && std::fabs(Dot(event.rotation, event.rotation) - 1) < 0.5f))
-        return LogWarning("Network: \"" + event.text + "\" was to stand where nothing can; it was left out.");
+    const int maker = event.view / netLimits::viewsPerOwner;
     NetPool::Objects his, all;
     for (const auto& [first, object] : objects) {
         if (!object.root) continue;
         all.push_back(object.root);
-        if (first / netLimits::viewsPerOwner == event.view / netLimits::viewsPerOwner) his.push_back(object.root);
+        if (first / netLimits::viewsPerOwner == maker) his.push_back(object.root);
     }
-    if (!pool->Admits(event.text, his, all))
-        return LogWarning("Network: \"" + event.text + "\" is more than its maker can need; it was left out.");
+    if (!pool->Admits(event.text, his, all)) return false;
+    const bool heavy = pool->IsHeavy(event.text);
+    Allowance& allowance = heavy ? makers[maker].heavy : makers[maker].light;
+    if (!allowance.Take(1, Now())) return false;
+    if (heavy) spawnsLeft = 0;
+    return true;
+}
+
+void Client::TakeSpawn(const NetEvent& event)
+{
+    constexpr float farthest = 100000; // m; beyond it single precision no longer carries a body
+    if (!(Length(event.position) < farthest && std::fabs(Dot(event.rotation, event.rotation) - 1) < 0.5f))
+        return Complain("\"" + event.text + "\" was to stand where nothing can; it was left out.");
+    if (!WithinMeans(event)) {
+        ++spawnsLeft; // it cost nothing: what comes behind it need not wait
+        return Complain("\"" + event.text + "\" is more than its maker can need; it was left out.");
+    }
     const Ref<Node> root = Create(event.text, event.position, event.rotation);
     if (!root) return;
     const auto parts = root->AllInTree<NetView>(Which::All);
@@ -198,6 +212,7 @@ void Client::ReportDead()
 void Client::RoomEnded()
 {
     while (!objects.empty()) Remove(objects.begin()->first);
+    makers.clear();
     for (auto& [id, view] : views)
         if (view) view->ownerNumber = 0;
     lastNumber = 0;
@@ -227,7 +242,7 @@ bool Client::LoadScene(SceneId id)
 void Client::Follow(const std::string& path)
 {
     const Scene* scene = FindScene(path);
-    if (!scene) return LogError("Network: the room plays in a scene that is not here: \"" + path + "\"");
+    if (!scene) return Complain("the room plays in a scene that is not here: \"" + path + "\"");
     loading = scene;
     ::LoadScene(path);
 }

@@ -39,11 +39,15 @@ private:
         int count;
         int owner; // of its first view
     };
+    struct Maker { // what another player may still have made here; he may renew all that stands some times over
+        Allowance heavy{24, 1}, light{900, 30};
+    };
 
     // Objects (Client.cpp)
     Ref<Node> Create(const std::string& name, Vec3, Quat);
     int FreeNumbers(int owner, int count);
     void Enrol(Ref<Node> root, const std::vector<Ref<NetView>>&, int first, int owner);
+    bool WithinMeans(const NetEvent&);
     void TakeSpawn(const NetEvent&);
     void TakeOwner(const NetEvent&);
     void Remove(int first);
@@ -70,6 +74,7 @@ private:
 
     std::map<int, Ref<NetView>> views;
     std::map<int, NetObject> objects; // by first view
+    std::map<int, Maker> makers;      // by player
     std::shared_ptr<NetPool> pool = std::make_shared<TemplatePool>();
     const Scene* loading = nullptr; // with the whole room
     int lastNumber = 0;             // within this client's thousand

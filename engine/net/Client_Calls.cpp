@@ -27,11 +27,12 @@ void Client::RunCall(int id, std::string_view name, std::span<const uint8_t> arg
                 taken |= callable->TakeCall({name, arguments, info});
             } catch (const BadMessage& fault) {
                 taken = true;
-                LogWarning("Network: the call " + std::string(name) + " was dropped: " + fault.what(),
-                           component.Pointer());
+                if (MayComplain())
+                    LogWarning("Network: the call " + std::string(name) + " was dropped: " + fault.what(),
+                               component.Pointer());
             } catch (...) {
                 taken = true, ReportException(component.Pointer(), name);
             }
         }
-    if (!taken) Notice("Network: nobody takes the call " + std::string(name) + " to view " + std::to_string(id));
+    if (!taken && MayComplain()) Notice("Network: nobody takes the call " + std::string(name) + " to view " + std::to_string(id));
 }

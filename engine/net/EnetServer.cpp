@@ -44,18 +44,40 @@ struct EnetServer::Parts {
     RoomService& service;
     ENetHost* host = nullptr;
     Lines lines;
-    size_t queuedSinceCount = 0; // bytes; counting what still waits walks through all of it
+    size_t waitingOut = 0, queuedSinceCount = 0; // bytes; counting walks through all that waits, so it is done seldom
+    double ofOneAddress = 0;
+    std::map<uint32_t, Allowance> callers; // by address
+    static inline thread_local Parts* serving = nullptr; // the library's callback brings none
 
     static RoomService::ClientId IdOf(const ENetPeer* peer)
     {
         return RoomService::ClientId(reinterpret_cast<uintptr_t>(peer->data));
     }
+    static int ENET_CALLBACK Receive(ENetHost*, ENetEvent*);
+    bool AdmitFirstPacket(uint32_t address, double now);
     void Take(ENetEvent& event, double now);
     void Queue();
     void Cut(Lines::iterator, const std::string& why);
     void LimitWaitingOut();
     void Watch(double now);
 };
+
+// Each first packet takes a place until its sender has failed to answer: ten a second from one address are enough.
+bool EnetServer::Parts::AdmitFirstPacket(uint32_t address, double now)
+{
+    constexpr size_t mostCallers = 10000; // addresses can be forged
+    if (callers.size() >= mostCallers) callers.clear();
+    return callers.try_emplace(address, 2 * ofOneAddress, 10).first->second.Take(1, now);
+}
+
+// Sees every datagram before the library does: 1 drops it.
+int ENET_CALLBACK EnetServer::Parts::Receive(ENetHost* host, ENetEvent*)
+{
+    constexpr int nobody = 0x0fff; // the peer that a first packet is for
+    if (host->receivedDataLength < 2) return 1;
+    const int peer = (host->receivedData[0] << 8 | host->receivedData[1]) & nobody;
+    return peer == nobody && !serving->AdmitFirstPacket(host->receivedAddress.host, enet::Now());
+}
 
 void EnetServer::Parts::Take(ENetEvent& event, double now)
 {
@@ -100,7 +122,7 @@ void EnetServer::Parts::Queue()
         line.endsAt = enet::Now() + netLimits::timeout;
     }
     if (shared && --shared->referenceCount == 0) enet_packet_destroy(shared);
-    if (queuedSinceCount > 1 << 20) LimitWaitingOut();
+    if (queuedSinceCount > (1 << 20) + waitingOut / 4) LimitWaitingOut();
 }
 
 // At once, with all that waits in it.
@@ -114,8 +136,7 @@ void EnetServer::Parts::Cut(Lines::iterator line, const std::string& why)
 
 void EnetServer::Parts::LimitWaitingOut()
 {
-    queuedSinceCount = 0;
-    size_t waitingOut = 0;
+    queuedSinceCount = waitingOut = 0;
     for (auto& [id, line] : lines) waitingOut += line.waitingOut = WaitingOut(*line.peer);
     while (!lines.empty()) {
         const auto fullest = std::ranges::max_element(lines, {}, [](auto& line) { return line.second.waitingOut; });
@@ -127,6 +148,9 @@ void EnetServer::Parts::LimitWaitingOut()
 
 void EnetServer::Parts::Watch(double now)
 {
+    constexpr enet_uint32 patience = 3000; // ms, with one who has not answered yet
+    for (ENetPeer& peer : std::span(host->peers, host->peerCount))
+        if (peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT) enet_peer_timeout(&peer, 0, patience, patience);
     for (auto next = lines.begin(); next != lines.end();) {
         const auto line = next++;
         const double endsAt = line->second.endsAt;
@@ -149,16 +173,19 @@ EnetServer::~EnetServer()
     enet_host_destroy(parts->host);
 }
 
-bool EnetServer::Open(const std::string& host, uint16_t port, std::string& error)
+bool EnetServer::Open(const std::string& host, uint16_t port, std::string& error, int ofOneAddress)
 {
     ENetAddress address{ENET_HOST_ANY, port};
     if (host != "*" && enet_address_set_host(&address, host.c_str()) != 0)
         return error = "There is no address \"" + host + "\".", false;
-    parts->host = enet_host_create(&address, 1024, netChannels, 0, 0);
+    parts->host = enet_host_create(&address, places, netChannels, 0, 0);
     if (!parts->host)
         return error = "Port " + std::to_string(port) + " of " + host + " is taken or not allowed.", false;
     parts->host->maximumPacketSize = 2 * netLimits::message; // the service sees what is too long, and says so
     parts->host->maximumWaitingData = netLimits::waitingIn;
+    parts->host->duplicatePeers = size_t(ofOneAddress);
+    parts->host->intercept = &Parts::Receive;
+    parts->ofOneAddress = ofOneAddress;
     return true;
 }
 
@@ -172,6 +199,7 @@ uint16_t EnetServer::Port() const
 void EnetServer::Serve(int milliseconds)
 {
     ENetEvent event;
+    Parts::serving = parts.get();
     int wait = milliseconds;
     for (int most = 10000; most > 0; --most) { // answers leave in between, however much comes in
         const int got = enet_host_service(parts->host, &event, enet_uint32(std::exchange(wait, 0)));

@@ -25,6 +25,19 @@ std::string_view TextOf(JoinFailure failure)
     return "Request not possible now";
 }
 
+// Names show in lists, logs and terminals, where a line break or an escape sequence would forge what stands there.
+std::string TakeName(ByteReader& in, size_t longest)
+{
+    std::string name = TakeText(in, longest);
+    for (size_t i = 0; i < name.size(); ++i) {
+        const auto byte = static_cast<unsigned char>(name[i]);
+        if (byte < ' ' || byte == 0x7f) name[i] = ' ';
+        if (byte == 0xc2 && i + 1 < name.size() && static_cast<unsigned char>(name[i + 1]) < 0xa0)
+            name[i] = name[i + 1] = ' '; // the second set of them
+    }
+    return name;
+}
+
 bool IsApplicationId(std::string_view id)
 {
     if (id.size() != 36) return false;

@@ -49,19 +49,28 @@ struct RoomInfo { // as the lobby lists it
 namespace netLimits {
 inline constexpr uint32_t protocolVersion = 1;
 inline constexpr size_t nickname = 64, roomName = 128, playerProps = 32 << 10, message = 256 << 10; // bytes
-inline constexpr size_t bufferedEvents = 20000, bufferedBytes = 16 << 20;                          // of a room
-inline constexpr int messagesPerSecond = 3000, bytesPerSecond = 2 << 20;                           // of a client
+inline constexpr size_t keptEvents = 4000, keptBytes = 2 << 20, keptOfOne = 256 << 10; // for those who join a room
+
+// What a client may send. The busiest of all, the master of a full room, sends some 200 messages and 0.2 MB a second,
+// of which 5 KB are reliable; a line with a delay of 80 ms takes 0.8 MB of such a second.
+struct Rate {
+    double store, perSecond;
+};
+inline constexpr Rate messages{2000, 1000}, bytes{2e6, 0.6e6}, reliableBytes{1e6, 64e3};
+inline constexpr Rate reliableBytesOfRoom{2e6, 0.4e6};
+// Messages times their receivers: what the service has to do.
+inline constexpr Rate streamsPassed{10000, 5000}, eventsPassed{12000, 3000};
 inline constexpr int roomsPerTimeout = 20; // asked for by one client: each costs all that the room has kept
 inline constexpr int listsPerTimeout = 20; // of rooms, asked for by one client
 inline constexpr size_t listedProps = 1 << 10;   // bytes of a room's properties that the list shows
-inline constexpr size_t bufferedOfOne = 4 << 20; // bytes that a room keeps of one player
-inline constexpr size_t waitingOut = 20 << 20, waitingOutOfAll = 32 << 20; // bytes not sent yet; a join may take 16 MB
-inline constexpr size_t waitingIn = 1 << 20; // bytes of one client that wait for an earlier packet
+inline constexpr size_t waitingOut = 6 << 20, waitingOutOfAll = 48 << 20; // bytes not sent yet; a join may take 2 MB
+inline constexpr size_t waitingIn = 512 << 10; // bytes of one client that wait for an earlier packet
 inline constexpr int viewsPerOwner = 1000;
 inline constexpr int lastActor = 2000000; // beyond it the numbers of a player's views would not fit
 inline constexpr double timeout = 10; // s without a packet
 } // namespace netLimits
 
+std::string TakeName(ByteReader&, size_t longest); // in one line: control characters become blanks
 bool IsApplicationId(std::string_view); // a GUID that is not all zeros
 bool IsRegion(std::string_view code);
 ByteWriter Start(Message);

@@ -10,6 +10,7 @@ struct NetPool {
     // Whether another player may have one more object made here, beside those that he has made and all that there are.
     using Objects = std::vector<Ref<Node>>;
     virtual bool Admits(const std::string& name, const Objects& his, const Objects& all) const { return true; }
+    virtual bool IsHeavy(const std::string& name) const { return false; } // making one takes most of a frame
 };
 
 // Copies the template of that name.

@@ -1,8 +1,15 @@
 #pragma once
 // The room service's records, shared by its .cpp files only.
+#include "engine/net/Allowance.h"
+#include "engine/net/KeptEvents.h"
 #include "engine/net/RoomService.h"
 
+#include <algorithm>
 #include <deque>
+
+struct Spending : Allowance {
+    constexpr Spending(netLimits::Rate rate) : Allowance(rate.store, rate.perSecond) {}
+};
 
 struct RoomService::User {
     ClientId id = 0;
@@ -10,21 +17,20 @@ struct RoomService::User {
     uint64_t token = 0;
     Lobby* lobby = nullptr; // none before the hello
     bool inLobby = false;
-    std::set<std::string> listed; // rooms in the last list
-    uint64_t listVersion = 0;
+    uint64_t listVersion = 0; // of the last list of rooms; 0: none yet
     double listTime = -1e9;
 
     Room* room = nullptr;
     int actor = 0;
     PropMap props;
+    size_t propsSize = 0;
 
     double since = 0, heard = 0;
-    double windowStart = 0; // of the count of messages
-    int messages = 0;
+    Spending messages = netLimits::messages, bytes = netLimits::bytes, reliableBytes = netLimits::reliableBytes;
+    Spending streamsPassed = netLimits::streamsPassed, eventsPassed = netLimits::eventsPassed;
+    bool tooLoud = false; // it ends at the next step
     double entriesStart = 0; // of the counts of rooms entered and of lists asked for
     int entries = 0, lists = 0;
-    size_t bytes = 0;
-    size_t kept = 0; // bytes of its events in the room
 };
 
 struct RoomService::Room {
@@ -33,41 +39,29 @@ struct RoomService::Room {
         std::vector<int> owners; // 0: the room's
         std::vector<Ownership> modes;
     };
-    struct Event { // replayed to joiners
-        Message kind;
-        int actor, view;
-        Shared bytes;
-    };
 
     std::string name;
     Lobby* lobby = nullptr;
     uint64_t number = 0; // rising: the oldest first
-    RoomOptions options;
+    RoomOptions options; // listed keys in order
+    size_t propsSize = 0;
     std::vector<User*> members; // by actor number
     int lastActor = 0, master = 0;
     std::string scene;
     uint32_t sceneCount = 0;
     std::map<int, Object> objects;  // by first view
     std::map<int, int> sceneOwners; // of scene views that were handed over
-    std::deque<Event> events;
-    size_t eventBytes = 0;
+    KeptEvents kept;
+    Spending reliableBytes = netLimits::reliableBytesOfRoom;
 
     int Capacity() const { return options.capacity & 0xff; }
     bool Full() const { return lastActor >= netLimits::lastActor || (Capacity() && int(members.size()) >= Capacity()); }
+    bool Lists(const std::string& key) const { return std::ranges::binary_search(options.listedKeys, key); }
+    PropMap Listed() const; // as much as a list shows
     User* Member(int actor) const
     {
-        for (User* member : members)
-            if (member->actor == actor) return member;
-        return nullptr;
-    }
-    void Uncount(const Event& event) // before it goes
-    {
-        eventBytes -= event.bytes->size();
-        if (User* author = Member(event.actor)) author->kept -= event.bytes->size();
-    }
-    template<class Test> void DropEvents(Test&& test)
-    {
-        std::erase_if(events, [&](const Event& event) { return test(event) && (Uncount(event), true); });
+        const auto found = std::ranges::lower_bound(members, actor, {}, &User::actor);
+        return found != members.end() && (*found)->actor == actor ? *found : nullptr;
     }
     bool UsesViews(int first, int count)
     {
@@ -84,19 +78,17 @@ struct RoomService::Room {
 };
 
 struct RoomService::Lobby { // of one application and region
+    struct Gone {
+        std::string name;
+        uint64_t version;
+        double time;
+    };
     std::string key, region;
     int users = 0; // it ends with the last one
     std::map<std::string, std::unique_ptr<Room>> rooms;
     uint64_t version = 1; // rises with each change of the list
-    PropMap Listed(const Room& room) const
-    {
-        PropMap shown;
-        for (const std::string& name : room.options.listedKeys) {
-            const auto found = room.options.props.find(name);
-            if (found == room.options.props.end()) continue;
-            shown.insert(*found);
-            if (SizeOf(shown) > netLimits::listedProps) shown.erase(name);
-        }
-        return shown;
-    }
+    std::deque<Gone> gone; // visible rooms that ended a moment ago
+    Bytes list;            // all rooms as the list shows them
+    uint32_t listed = 0;   // number of them
+    uint64_t listVersion = 0;
 };

@@ -6,29 +6,14 @@
 RoomService::RoomService(ServiceSettings s) : settings(std::move(s)) {}
 RoomService::~RoomService() = default;
 
-int RoomService::Users() const
+void RoomService::Say(const std::string& line) // fewer than a flood of strangers would cause
 {
-    int greeted = 0;
-    for (const auto& [id, user] : users) greeted += user->lobby != nullptr;
-    return greeted;
-}
-int RoomService::Rooms() const
-{
-    size_t count = 0;
-    for (const auto& [key, lobby] : lobbies) count += lobby->rooms.size();
-    return int(count);
-}
-
-void RoomService::Say(const std::string& line) const
-{
-    if (settings.log) settings.log(line);
+    if (settings.log && lines.Take(1, time)) settings.log(line);
 }
 
 static std::string Named(const std::string& nickname, const std::string& address)
 {
-    std::string name; // a line of the log stays a line
-    for (char c : nickname) name += static_cast<unsigned char>(c) < 32 ? '?' : c;
-    return "\"" + name + "\" (" + address + ")";
+    return "\"" + nickname + "\" (" + address + ")";
 }
 
 RoomService::ClientId RoomService::Connected(std::string address, double now)
@@ -36,7 +21,7 @@ RoomService::ClientId RoomService::Connected(std::string address, double now)
     auto user = std::make_unique<User>();
     user->id = ++lastId;
     user->address = std::move(address);
-    user->since = user->heard = user->windowStart = now;
+    user->since = user->heard = now;
     users[lastId] = std::move(user);
     return lastId;
 }
@@ -65,14 +50,17 @@ void RoomService::Receive(ClientId id, std::span<const uint8_t> message, double 
     if (found == users.end()) return;
     User& user = *found->second;
     time = user.heard = now;
-    if (now - user.windowStart >= 1) user.windowStart = now, user.messages = 0, user.bytes = 0;
-    user.bytes += message.size();
-    if (++user.messages > netLimits::messagesPerSecond || user.bytes > netLimits::bytesPerSecond)
-        return End(user, Cause::ClosedByServer, "too many messages");
     if (message.size() > netLimits::message) return End(user, Cause::ClosedByServer, "a message is too long");
+    const double size = double(message.size());
+    const auto kind = message.empty() ? Message() : Message(message[0]);
+    const bool reliable = kind != Message::Stream && kind != Message::Ping;
+    if (user.tooLoud || !user.messages.Take(1, now) || !user.bytes.Take(size, now) ||
+        (reliable && !user.reliableBytes.Take(size, now)))
+        return End(user, Cause::ClosedByServer, "too many messages");
     try {
         ByteReader in(message);
-        Handle(user, Message(in.Read<uint8_t>()), in);
+        in.Read<uint8_t>();
+        Handle(user, kind, in);
     } catch (const std::exception& fault) {
         End(user, Cause::ClosedByServer, std::string("malformed message: ") + fault.what());
     }
@@ -92,17 +80,17 @@ void RoomService::Handle(User& user, Message kind, ByteReader& in)
         throw BadMessage("too many lists in a short time");
     switch (kind) {
     case Message::Nickname: {
-        user.nickname = TakeText(in, netLimits::nickname);
+        user.nickname = TakeName(in, netLimits::nickname);
         if (!user.room) return;
         ByteWriter out = Start(Message::Nickname);
         out.Write(int32_t{user.actor});
         PutText(out, user.nickname);
-        return Broadcast(*user.room, std::make_shared<Bytes>(std::move(out.bytes)), &user);
+        return Pass(user, std::move(out));
     }
     case Message::JoinLobby:
         if (user.room) return;
         user.inLobby = true;
-        user.listed.clear();
+        user.listVersion = 0;
         return SendRoomList(user);
     case Message::LeaveLobby: user.inLobby = false; return;
     case Message::Create: return Create(user, in);
@@ -132,7 +120,7 @@ void RoomService::Hello(User& user, ByteReader& in)
     if (version != netLimits::protocolVersion) return End(user, Cause::OtherVersion, "other version");
     const std::string application = TakeText(in, 64), region = TakeText(in, 16);
     const auto token = in.Read<uint64_t>();
-    user.nickname = TakeText(in, netLimits::nickname);
+    user.nickname = TakeName(in, netLimits::nickname);
     if (!IsApplicationId(application) ||
         (!settings.applications.empty() && !settings.applications.contains(application)))
         return End(user, Cause::InvalidAuthentication, "unknown application");
@@ -152,7 +140,7 @@ void RoomService::Hello(User& user, ByteReader& in)
     const std::string key = application + "/" + region;
     auto& lobby = lobbies[key];
     if (!lobby) lobby = std::make_unique<Lobby>(Lobby{.key = key, .region = region});
-    ++lobby->users;
+    ++lobby->users, ++greeted;
     user.lobby = lobby.get();
     Say("connected " + Named(user.nickname, user.address) + " in " + region);
 
@@ -185,6 +173,7 @@ void RoomService::End(User& user, Cause cause, const std::string& why)
 void RoomService::Forget(User& user)
 {
     if (user.room) Leave(user, false);
+    if (user.lobby) --greeted;
     if (user.lobby && --user.lobby->users == 0) lobbies.erase(std::string(user.lobby->key));
     users.erase(ClientId{user.id});
 }
@@ -212,7 +201,8 @@ void RoomService::Step(double now)
     time = now;
     for (auto next = users.begin(); next != users.end();) {
         User& user = *(next++)->second;
-        if (now - user.heard > netLimits::timeout) End(user, Cause::ServerTimeout, "time-out");
+        if (user.tooLoud) End(user, Cause::ClosedByServer, "fills the lines of its room");
+        else if (now - user.heard > netLimits::timeout) End(user, Cause::ServerTimeout, "time-out");
         else if (!user.lobby && now - user.since > netLimits::timeout) End(user, Cause::ServerTimeout, "no greeting");
         else if (user.inLobby && user.listVersion != user.lobby->version && now - user.listTime >= 1)
             SendRoomList(user);

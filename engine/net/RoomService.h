@@ -1,6 +1,7 @@
 #pragma once
 // Lobby and rooms for all players: who is in which room, in which order things happen there, and who may do what.
 // Messages and time go in, messages come out; it knows no socket and no thread.
+#include "engine/net/Allowance.h"
 #include "engine/net/Messages.h"
 
 #include <functional>
@@ -35,8 +36,8 @@ public:
     void Step(double now);             // time-outs and lists of rooms
     std::vector<Packet> TakePackets(); // to be sent in this order
 
-    int Users() const;
-    int Rooms() const;
+    int Users() const { return greeted; }
+    int Rooms() const { return openRooms; }
     int Lobbies() const { return int(lobbies.size()); }
 
 private:
@@ -54,10 +55,13 @@ private:
     void Send(const User&, const Shared&, NetChannel = NetChannel::Ordered);
     void Refuse(User&, Message request, JoinFailure);
     void SendPong(User&, ByteReader&);
-    void Say(const std::string&) const;
+    void Say(const std::string&);
 
-    // Lobby and rooms (RoomService_Rooms.cpp)
+    // The list of rooms (RoomService_Lobby.cpp)
+    static void WriteList(Lobby&);
     void SendRoomList(User&);
+
+    // Rooms (RoomService_Rooms.cpp)
     void Create(User&, ByteReader&);
     void Join(User&, ByteReader&);
     void JoinRandom(User&, ByteReader&);
@@ -75,14 +79,19 @@ private:
     void Scene(User&, ByteReader&);
     void Stream(User&, ByteReader&);
     void Broadcast(Room&, const Shared&, const User* except = nullptr, NetChannel = NetChannel::Ordered);
+    void Charge(User& from, size_t receivers, size_t bytes);
+    void Pass(User& from, ByteWriter&&, bool backToo = false);
+    void Pass(User& from, const Shared&, bool backToo = false);
     static void Keep(User&, Message, int view, const Shared&);
     static void DropObject(Room&, int firstView);
-    void CleanUp(Room&, int leaver);
+    static void CleanUp(Room&, int leaver);
 
     ServiceSettings settings;
     std::map<ClientId, std::unique_ptr<User>> users;
     std::map<std::string, std::unique_ptr<Lobby>> lobbies; // by application and region
     std::vector<Packet> packets;
+    int greeted = 0, openRooms = 0;
+    Allowance lines{1000, 20}; // of the log
     ClientId lastId = 0;
     uint64_t lastRoom = 0;
     double time = 0;

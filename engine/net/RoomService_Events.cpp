@@ -10,29 +10,37 @@ void RoomService::Broadcast(Room& room, const Shared& bytes, const User* except,
         if (member != except) Send(*member, bytes, channel);
 }
 
-// A full room forgets its oldest calls. Throws, and keeps nothing, when that makes no room or the user has its share.
+// Counts what the sender makes the service and the lines of his room do. Who does too much ends at the next step; so
+// the members whose lines are slower than his are not thrown out in his place.
+void RoomService::Charge(User& from, size_t receivers, size_t bytes)
+{
+    Room& room = *from.room;
+    if (!from.eventsPassed.Take(double(receivers), time)) from.tooLoud = true;
+    if (room.reliableBytes.Take(double(bytes), time)) return;
+    const auto left = [&](const User* member) { return member->reliableBytes.Left(time); };
+    (*std::ranges::min_element(room.members, {}, left))->tooLoud = true;
+    room.reliableBytes = netLimits::reliableBytesOfRoom;
+}
+
+void RoomService::Pass(User& from, const Shared& bytes, bool backToo)
+{
+    Charge(from, from.room->members.size(), bytes->size());
+    Broadcast(*from.room, bytes, backToo ? nullptr : &from);
+}
+void RoomService::Pass(User& from, ByteWriter&& message, bool backToo)
+{
+    Pass(from, std::make_shared<Bytes>(std::move(message.bytes)), backToo);
+}
+
 void RoomService::Keep(User& user, Message kind, int view, const Shared& bytes)
 {
-    Room& room = *user.room;
-    if (user.kept + bytes->size() > netLimits::bufferedOfOne) throw BadMessage("too much for the room to keep");
-    while (room.events.size() >= netLimits::bufferedEvents ||
-           room.eventBytes + bytes->size() > netLimits::bufferedBytes) {
-        const auto oldest = std::find_if(room.events.begin(), room.events.end(),
-                                         [](const Room::Event& e) { return e.kind == Message::Call; });
-        if (oldest == room.events.end()) throw BadMessage("too many objects for one room");
-        room.Uncount(*oldest);
-        room.events.erase(oldest);
-    }
-    room.events.push_back({kind, user.actor, view, bytes});
-    room.eventBytes += bytes->size();
-    user.kept += bytes->size();
+    if (!user.room->kept.Add({kind, user.actor, view, bytes})) throw BadMessage("too much for the room to keep");
 }
 
 void RoomService::DropObject(Room& room, int first)
 {
-    const int end = first + room.objects[first].count;
+    room.kept.DropOfViews(first, first + room.objects[first].count);
     room.objects.erase(first);
-    room.DropEvents([&](const Room::Event& e) { return e.view >= first && e.view < end; });
 }
 
 // The objects that the leaver owns now, wherever they came from, and its calls. What it handed over stays.
@@ -42,7 +50,7 @@ void RoomService::CleanUp(Room& room, int leaver)
     for (const auto& [first, object] : room.objects)
         if (object.owners.front() == leaver) gone.push_back(first);
     for (int first : gone) DropObject(room, first);
-    room.DropEvents([&](const Room::Event& e) { return e.kind == Message::Call && e.actor == leaver; });
+    room.kept.DropCallsOf(leaver);
 }
 
 static double SentTime(ByteReader& in, double now)
@@ -88,7 +96,7 @@ void RoomService::Spawn(User& user, ByteReader& in)
     const auto bytes = std::make_shared<Bytes>(std::move(out.bytes));
     Keep(user, Message::Spawn, first, bytes);
     room.objects[first] = std::move(object);
-    Broadcast(room, bytes, &user);
+    Pass(user, bytes);
 }
 
 void RoomService::Despawn(User& user, ByteReader& in)
@@ -102,7 +110,7 @@ void RoomService::Despawn(User& user, ByteReader& in)
     DropObject(room, first);
     ByteWriter out = Start(Message::Despawn);
     out.Write(int32_t{first});
-    Broadcast(room, std::make_shared<Bytes>(std::move(out.bytes)), &user);
+    Pass(user, std::move(out));
 }
 
 void RoomService::Call(User& user, ByteReader& in)
@@ -130,11 +138,12 @@ void RoomService::Call(User& user, ByteReader& in)
     out.Raw(arguments.data(), arguments.size());
     const auto bytes = std::make_shared<Bytes>(std::move(out.bytes));
     if (target == CallTarget::Master || target == CallTarget::One) {
-        if (const User* one = room.Member(target == CallTarget::One ? actor : room.master)) Send(*one, bytes);
+        const User* one = room.Member(target == CallTarget::One ? actor : room.master);
+        if (one) Charge(user, 1, bytes->size()), Send(*one, bytes);
         return;
     }
     if (target == CallTarget::AllBuffered) Keep(user, Message::Call, view, bytes);
-    Broadcast(room, bytes, target == CallTarget::AllInOrder ? nullptr : &user);
+    Pass(user, bytes, target == CallTarget::AllInOrder);
 }
 
 void RoomService::Owner(User& user, ByteReader& in)
@@ -156,14 +165,14 @@ void RoomService::Owner(User& user, ByteReader& in)
     const bool mayTake = mode == Ownership::Takeover && wanted == user.actor && object;
     if (!mayGive && !mayTake) return;
 
-    room.DropEvents([&](const Room::Event& e) { return e.kind == Message::Owner && e.view == view; });
+    room.kept.DropOwner(view);
     ByteWriter out = Start(Message::Owner);
     out.Write(int32_t{view});
     out.Write(int32_t{wanted});
     const auto bytes = std::make_shared<Bytes>(std::move(out.bytes));
     Keep(user, Message::Owner, view, bytes);
     *owner = wanted;
-    Broadcast(room, bytes);
+    Pass(user, bytes, true);
 }
 
 // With a new scene all that was kept is void: a call to a view of the old one must not reach its namesake.
@@ -175,13 +184,13 @@ void RoomService::Scene(User& user, ByteReader& in)
     if (user.actor != room.master || count != room.sceneCount + 1) return;
     room.sceneCount = count;
     room.scene = scene;
-    room.DropEvents([](const Room::Event&) { return true; });
+    room.kept.Clear();
     room.objects.clear();
     room.sceneOwners.clear();
     ByteWriter out = Start(Message::Scene);
     out.Write(count);
     PutText(out, scene);
-    Broadcast(room, std::make_shared<Bytes>(std::move(out.bytes)), &user);
+    Pass(user, std::move(out));
 }
 
 void RoomService::Stream(User& user, ByteReader& in)
@@ -190,6 +199,7 @@ void RoomService::Stream(User& user, ByteReader& in)
     const auto scene = in.Read<uint32_t>();
     const double sent = SentTime(in, time);
     if (scene != user.room->sceneCount) return;
+    if (!reliable && !user.streamsPassed.Take(double(user.room->members.size()), time)) return; // lines lose some too
     Bytes records(in.Left());
     in.Raw(records.data(), records.size());
     ByteWriter out = Start(Message::Stream);
@@ -198,6 +208,6 @@ void RoomService::Stream(User& user, ByteReader& in)
     out.Write(scene);
     out.Write(sent);
     out.Raw(records.data(), records.size());
-    Broadcast(*user.room, std::make_shared<Bytes>(std::move(out.bytes)), &user,
-              reliable ? NetChannel::Ordered : NetChannel::Streams);
+    if (reliable) return Pass(user, std::move(out));
+    Broadcast(*user.room, std::make_shared<Bytes>(std::move(out.bytes)), &user, NetChannel::Streams);
 }

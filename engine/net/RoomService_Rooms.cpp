@@ -1,36 +1,11 @@
-// Lobby, rooms, their members and properties.
+// Rooms, their members and properties.
 #include "engine/net/RoomRecords.h"
 
 #include <algorithm>
 
-void RoomService::SendRoomList(User& user)
-{
-    Lobby& lobby = *user.lobby;
-    ByteWriter out = Start(Message::RoomList);
-    std::set<std::string> shown;
-    for (const auto& [name, room] : lobby.rooms)
-        if (room->options.visible) shown.insert(name);
-    std::erase_if(user.listed, [&](const std::string& name) { return shown.contains(name); }); // the rest is gone
-    out.Write(uint32_t(shown.size() + user.listed.size()));
-    auto put = [&](const std::string& name, const Room* room) {
-        PutText(out, name);
-        out.Write(int32_t(room ? room->members.size() : 0));
-        out.Write(uint8_t(room ? room->Capacity() : 0));
-        out.Write(uint8_t(room && room->options.open));
-        out.Write(uint8_t(room != nullptr));
-        PutProps(out, room ? lobby.Listed(*room) : PropMap{});
-    };
-    for (const std::string& name : user.listed) put(name, nullptr);
-    for (const std::string& name : shown) put(name, lobby.rooms[name].get());
-    user.listed = std::move(shown);
-    user.listVersion = lobby.version;
-    user.listTime = time;
-    Send(user, std::move(out));
-}
-
 void RoomService::Create(User& user, ByteReader& in)
 {
-    std::string name = TakeText(in, netLimits::roomName);
+    std::string name = TakeName(in, netLimits::roomName);
     const bool joinPresent = in.Read<uint8_t>() != 0;
     RoomOptions options;
     options.capacity = in.Read<uint8_t>();
@@ -39,6 +14,7 @@ void RoomService::Create(User& user, ByteReader& in)
     options.publishUserIds = flags & 8;
     options.props = TakeProps(in);
     for (int left = in.Read<uint8_t>(); left > 0; --left) options.listedKeys.push_back(TakeText(in, 256));
+    std::ranges::sort(options.listedKeys);
     std::string scene = TakeText(in, 256);
     if (SizeOf(options.props) > netLimits::playerProps) throw BadMessage("too many properties");
 
@@ -60,14 +36,16 @@ void RoomService::Create(User& user, ByteReader& in)
     room->lobby = &lobby;
     room->number = number;
     room->options = std::move(options);
+    room->propsSize = SizeOf(room->options.props);
     room->scene = std::move(scene);
+    ++openRooms;
     Say("room \"" + name + "\" opened in " + lobby.region);
     Enter(user, *(lobby.rooms[name] = std::move(room)), true);
 }
 
 void RoomService::Join(User& user, ByteReader& in)
 {
-    const std::string name = TakeText(in, netLimits::roomName);
+    const std::string name = TakeName(in, netLimits::roomName);
     const auto found = user.lobby->rooms.find(name);
     if (user.room) return Refuse(user, Message::Join, JoinFailure::BadRequest);
     if (found == user.lobby->rooms.end()) return Refuse(user, Message::Join, JoinFailure::RoomMissing);
@@ -85,7 +63,7 @@ void RoomService::JoinRandom(User& user, ByteReader& in)
     for (const auto& [name, room] : user.lobby->rooms) {
         if (!room->options.open || !room->options.visible || room->Full()) continue;
         if ((capacity && capacity != room->Capacity()) || (best && best->number < room->number)) continue;
-        const PropMap listed = user.lobby->Listed(*room);
+        const PropMap listed = room->Listed();
         if (std::all_of(filter.begin(), filter.end(), [&](const auto& wanted) {
                 const auto found = listed.find(wanted.first);
                 return found != listed.end() && found->second == wanted.second;
@@ -112,7 +90,7 @@ void RoomService::Enter(User& user, Room& room, bool created)
     user.inLobby = false;
     user.actor = ++room.lastActor;
     user.props.clear();
-    user.kept = 0;
+    user.propsSize = 0;
     const std::string shownId = room.options.publishUserIds ? user.userId : std::string();
     ByteWriter arrival = Start(Message::PlayerIn);
     PutPlayer(arrival, user.actor, user.nickname, shownId, {});
@@ -135,7 +113,7 @@ void RoomService::Enter(User& user, Room& room, bool created)
         PutPlayer(out, member->actor, member->nickname, room.options.publishUserIds ? member->userId : "",
                   member->props);
     Send(user, std::move(out));
-    for (const Room::Event& event : room.events) Send(user, event.bytes);
+    room.kept.ForEach([&](const KeptEvents::Event& event) { Send(user, event.bytes); });
     ++room.lobby->version;
 }
 
@@ -156,34 +134,35 @@ void RoomService::Leave(User& user, bool tellUser)
     Broadcast(room, bytes);
     if (!room.members.empty()) return;
     Say("room \"" + room.name + "\" closed");
-    room.lobby->rooms.erase(std::string(room.name));
+    Lobby& lobby = *room.lobby;
+    if (room.options.visible) lobby.gone.push_back({room.name, lobby.version, time});
+    lobby.rooms.erase(std::string(room.name));
+    --openRooms;
 }
 
 void RoomService::PlayerProps(User& user, ByteReader& in)
 {
     const PropMap changes = TakeProps(in);
-    Merge(user.props, changes);
-    if (SizeOf(user.props) > netLimits::playerProps) throw BadMessage("too many player properties");
+    if (!MergeWithin(netLimits::playerProps, user.props, user.propsSize, changes))
+        throw BadMessage("too many player properties");
     ByteWriter out = Start(Message::PlayerProps);
     out.Write(int32_t{user.actor});
     PutProps(out, changes);
-    Broadcast(*user.room, std::make_shared<Bytes>(std::move(out.bytes)));
+    Pass(user, std::move(out), true);
 }
 
 void RoomService::RoomProps(User& user, ByteReader& in)
 {
     const PropMap changes = TakeProps(in);
     Room& room = *user.room;
-    PropMap merged = room.options.props;
-    Merge(merged, changes);
-    if (SizeOf(merged) > netLimits::playerProps) throw BadMessage("too many room properties");
-    room.options.props = std::move(merged);
-    for (const auto& [key, value] : changes)
-        if (std::count(room.options.listedKeys.begin(), room.options.listedKeys.end(), key)) ++room.lobby->version;
+    if (!MergeWithin(netLimits::playerProps, room.options.props, room.propsSize, changes))
+        throw BadMessage("too many room properties");
+    if (std::ranges::any_of(changes, [&](const auto& change) { return room.Lists(change.first); }))
+        ++room.lobby->version;
     ByteWriter out = Start(Message::RoomProps);
     out.Write(int32_t{user.actor});
     PutProps(out, changes);
-    Broadcast(room, std::make_shared<Bytes>(std::move(out.bytes)));
+    Pass(user, std::move(out), true);
 }
 
 void RoomService::Kick(User& user, ByteReader& in)

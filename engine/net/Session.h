@@ -1,6 +1,7 @@
 #pragma once
 // A client's side of lobby and room: states, players, properties, and what happens in the room as records. Knows no
 // nodes.
+#include "engine/net/Allowance.h"
 #include "engine/net/LinkSim.h"
 #include "engine/net/NearestRegion.h"
 #include "engine/net/NetClock.h"
@@ -97,6 +98,9 @@ protected:
     void SendStream(const Bytes& records, bool reliable);
     bool StreamDue(); // once each 1/stream rate
 
+    int spawnsLeft = 0; // that this frame delivers: joining a full room must not stop the picture
+    bool MayComplain() { return complaints.Take(1, Now()); } // of others' faults: they may cause many a second
+    void Complain(const std::string& fault);
     bool DropSuspendedRoom(); // without a word; false: there is none
     double Now() const;
 
@@ -170,7 +174,9 @@ private:
     LinkSim in, out;
     NetClock clock;
     int pingsSent = 0;
-    double nextPing = 0, nextFlush = 0, nextStream = 0, nextComplaint = 0;
+    double nextPing = 0, nextFlush = 0, nextStream = 0;
+    Allowance complaints{10, 1};
+
     int sendRate = 30, streamRate = 20;
     int64_t bytesIn = 0, bytesOut = 0;
     int playersOnline = 0, roomCount = 0;

@@ -25,7 +25,7 @@ void Session::Handle(Message kind, ByteReader& in)
         return TakePlayerOut(in);
     case Message::Nickname: {
         Player* player = stay->room.Find(in.Read<int32_t>());
-        if (player) player->nickname = TakeText(in, netLimits::nickname);
+        if (player) player->nickname = TakeName(in, netLimits::nickname);
         return;
     }
     case Message::PlayerProps:
@@ -65,7 +65,7 @@ void Session::TakeRoomList(ByteReader& in)
 {
     std::vector<RoomInfo> list(TakeCount(in, 13));
     for (RoomInfo& info : list) {
-        info.name = TakeText(in, netLimits::roomName);
+        info.name = TakeName(in, netLimits::roomName);
         info.players = in.Read<int32_t>();
         info.capacity = in.Read<uint8_t>();
         info.open = in.Read<uint8_t>() != 0;
@@ -89,7 +89,7 @@ void Session::TakeJoined(ByteReader& in)
     const bool created = in.Read<uint8_t>() != 0;
     auto joined = std::make_unique<Stay>();
     Room& room = joined->room;
-    room.name = TakeText(in, netLimits::roomName);
+    room.name = TakeName(in, netLimits::roomName);
     room.capacity = in.Read<uint8_t>();
     const auto flags = in.Read<uint8_t>();
     room.visible = flags & 1, room.open = flags & 2, room.cleanUp = flags & 4;
@@ -111,7 +111,7 @@ void Session::TakeJoined(ByteReader& in)
 Player* Session::TakePlayer(ByteReader& in)
 {
     const int number = in.Read<int32_t>();
-    std::string nickname = TakeText(in, netLimits::nickname), userId = TakeText(in, 64);
+    std::string nickname = TakeName(in, netLimits::nickname), userId = TakeText(in, 64);
     PropMap props = TakeProps(in);
     Player* player = &local;
     if (number != local.number) {
@@ -189,7 +189,7 @@ void Session::TakeRoomEvent(Message kind, ByteReader& in)
         event.view = in.Read<int32_t>();
         event.count = in.Read<uint16_t>();
         event.owner = in.Read<int32_t>();
-        event.text = TakeText(in, 256);
+        event.text = TakeName(in, 256);
         in.Raw(&event.position, sizeof event.position);
         in.Raw(&event.rotation, sizeof event.rotation);
         break;
@@ -202,7 +202,7 @@ void Session::TakeRoomEvent(Message kind, ByteReader& in)
         event.sender = in.Read<int32_t>();
         event.sentTime = in.Read<double>();
         event.view = in.Read<int32_t>();
-        event.text = TakeText(in, 128);
+        event.text = TakeName(in, 128);
         break;
     case Message::Owner:
         event.kind = NetEvent::Owner;
@@ -212,7 +212,7 @@ void Session::TakeRoomEvent(Message kind, ByteReader& in)
     case Message::Scene:
         event.kind = NetEvent::Scene;
         sceneCount = in.Read<uint32_t>();
-        event.text = stay->room.scene = TakeText(in, 256);
+        event.text = stay->room.scene = TakeName(in, 256);
         break;
     case Message::Stream:
         event.kind = NetEvent::Stream;

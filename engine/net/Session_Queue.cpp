@@ -118,8 +118,7 @@ void Session::Dispatch()
 
 void Session::DeliverQueue()
 {
-    constexpr int mostSpawns = 20; // in one frame: joining a full room must not stop the picture
-    int spawns = 0;
+    spawnsLeft = 20;
     for (size_t left = queue.size(); left > 0; --left) {
         auto next = queue.begin();
         if (Paused()) // a handler may have done that
@@ -128,7 +127,7 @@ void Session::DeliverQueue()
         if (!next->event) {
             const auto kind = Message(next->message[0]);
             if (kind == Message::Joined && settling > 0) break;
-            if (kind == Message::Spawn && ++spawns > mostSpawns) break;
+            if (kind == Message::Spawn && --spawnsLeft < 0) break;
         }
         Item item = std::move(*next);
         queue.erase(next);
@@ -148,9 +147,10 @@ void Session::Run(Item& item)
         ByteReader message(item.message);
         const auto kind = Message(message.Read<uint8_t>());
         Handle(kind, message);
-    } catch (const std::exception& fault) { // other players may cause many
-        if (Now() < nextComplaint) return;
-        nextComplaint = Now() + 1;
-        LogWarning(std::string("Network: a message was dropped: ") + fault.what());
-    }
+    } catch (const std::exception& fault) { Complain(std::string("a message was dropped: ") + fault.what()); }
+}
+
+void Session::Complain(const std::string& fault)
+{
+    if (MayComplain()) LogWarning("Network: " + fault);
 }

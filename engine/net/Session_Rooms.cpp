@@ -1,5 +1,6 @@
 // What a client asks of lobby and rooms.
 #include "engine/core/Log.h"
+#include "engine/core/Utf8.h"
 #include "engine/net/OfflineTransport.h"
 #include "engine/net/Session.h"
 
@@ -9,7 +10,7 @@
 static std::string Shortened(std::string text, size_t longest)
 {
     if (text.size() <= longest) return text;
-    while (longest > 0 && (text[longest] & 0xc0) == 0x80) --longest;
+    while (longest > 0 && !BeginsCharacter(text[longest])) --longest;
     text.resize(longest);
     return text;
 }

@@ -127,13 +127,16 @@ PropMap TakeProps(ByteReader& in)
     return props;
 }
 
+static size_t SizeOf(const PropMap::value_type& entry)
+{
+    const auto* text = std::get_if<std::string>(&entry.second);
+    return entry.first.size() + 13 + (text ? text->size() : 0);
+}
+
 size_t SizeOf(const PropMap& props)
 {
     size_t size = 0;
-    for (const auto& [key, value] : props) {
-        const auto* text = std::get_if<std::string>(&value);
-        size += key.size() + 13 + (text ? text->size() : 0);
-    }
+    for (const auto& entry : props) size += SizeOf(entry);
     return size;
 }
 
@@ -142,4 +145,17 @@ void Merge(PropMap& into, const PropMap& changes)
     for (const auto& [key, value] : changes)
         if (std::holds_alternative<std::monostate>(value)) into.erase(key);
         else into.insert_or_assign(key, value);
+}
+
+bool MergeWithin(size_t most, PropMap& into, size_t& size, const PropMap& changes)
+{
+    size_t merged = size;
+    for (const auto& entry : changes) {
+        if (const auto old = into.find(entry.first); old != into.end()) merged -= SizeOf(*old);
+        if (!std::holds_alternative<std::monostate>(entry.second)) merged += SizeOf(entry);
+    }
+    if (merged > most) return false;
+    Merge(into, changes);
+    size = merged;
+    return true;
 }

@@ -42,6 +42,8 @@ PropMap TakeProps(ByteReader&); // without numbers that are not finite
 void DropNotFinite(PropMap&);
 size_t SizeOf(const PropMap&);  // bytes on the way
 void Merge(PropMap& into, const PropMap& changes);
+// The same while `size`, that of `into`, stays within `most`; else nothing changes. Costs no more than the changes do.
+bool MergeWithin(size_t most, PropMap& into, size_t& size, const PropMap& changes);
 
 // The value when it is stored with exactly this type, else the default.
 template<class T> T Prop(const PropMap& props, std::string_view key, T otherwise)

@@ -12,6 +12,7 @@
 #include "game/missions/TARV_MissionObjective_Trailblazer_MP.h"
 #include "game/missions/TrailResult.h"
 #include "game/multiplayer/CallRights.h"
+#include "game/multiplayer/PlayerWords.h"
 #include "game/ui/TARV_UI_Informer.h"
 
 namespace {
@@ -94,7 +95,7 @@ void Manager::RPC_Mission_RaceCompleted(int winnerActorNumber, int missionViewID
     else if (winnerActorNumber == -1)
         Inform("AI won the race!", "Keep practicing to beat the AI racers.");
     else
-        Inform(NicknameOf(winnerActorNumber) + " won the race!", "Keep practicing to improve your racing skills.");
+        Inform(Shown(NicknameOf(winnerActorNumber)) + " won the race!", "Keep practicing to improve your racing skills.");
     MissionCompleted(won);
     if (const Ref<Race> race = mission.As<Race>()) {
         race->skipAIRespawnOnRestart = true; // it is switched off in a moment

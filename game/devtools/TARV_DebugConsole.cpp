@@ -69,7 +69,7 @@ void TARV_DebugConsole::RefreshText()
     std::string text;
     for (const ConsoleMessage& line : messages)
         text += Format("<color=grey>[{0}]</color> <color={1}>{2}</color>\n", line.timestamp, ColourOf(line.logType),
-                       line.message);
+                       Literal(line.message)); // it may hold other players' words
     consoleText->SetText(text);
     if (autoScroll && scrollRect) Run(ScrollToNewest());
 }

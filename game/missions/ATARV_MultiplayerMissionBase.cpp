@@ -149,6 +149,7 @@ void ATARV_MultiplayerMissionBase::PreAssignSpawnIndex(int actorNumber, int spaw
     if (spawnIndex < 0 || spawnIndex >= maxPlayersForMission)
         TARV::DebugLogWarning(
             Format("Spawn index {0} out of range for {1} (max: {2})", spawnIndex, Class().name, maxPlayersForMission));
+    spawnIndex = std::clamp(spawnIndex, 0, 1000); // it comes from the master of the room
     playerSpawnAssignments[actorNumber] = spawnIndex;
     TARV::DebugLog(Format("Pre-assigned spawn index {0} to player {1}", spawnIndex, actorNumber));
     nextSpawnIndex = std::max(nextSpawnIndex, spawnIndex + 1);

@@ -8,6 +8,7 @@
 #include "game/missions/MissionRoom.h"
 #include "game/missions/TARV_Marker_MultiplayerMission.h"
 #include "game/multiplayer/CallRights.h"
+#include "game/multiplayer/PlayerWords.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/ui/TARV_UI_Informer.h"
 
@@ -158,7 +159,7 @@ void Marker::NotifyMissionStartDenied(int actorNumber, const std::string& reason
 void Marker::RPC_MissionStartDenied(std::string reason, const MessageInfo& info)
 {
     if (!SentByMaster(info, "RPC_MissionStartDenied")) return;
-    Inform(reason.empty() ? "Mission start denied." : reason);
+    Inform(reason.empty() ? "Mission start denied." : Shown(reason));
 }
 
 void Marker::ExecuteMissionStart(const std::set<int>& actors) // the lowest number gets the first place

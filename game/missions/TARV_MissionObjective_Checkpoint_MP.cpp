@@ -4,6 +4,7 @@
 #include "game/core/TARV_GameplayManager.h"
 #include "game/missions/MissionRoom.h"
 #include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
+#include "game/multiplayer/PlayerWords.h"
 #include "game/ui/TARV_UI_Informer.h"
 
 using Checkpoint = TARV_MissionObjective_Checkpoint_MP;
@@ -118,7 +119,7 @@ void Checkpoint::TellResult(bool success) const
     const std::string passed =
         Format("You passed {0}/{1} checkpoint{2}.", myCheckpoints, totalCheckpoints, myCheckpoints == 1 ? "" : "s");
     if (winnerActorNumber > 0)
-        Inform(NicknameOf(winnerActorNumber) + " wins! " + passed, "Another player finished first.");
+        Inform(Shown(NicknameOf(winnerActorNumber)) + " wins! " + passed, "Another player finished first.");
     else
         Inform("Time's up! " + passed, "You need to complete all checkpoints to win.");
 }

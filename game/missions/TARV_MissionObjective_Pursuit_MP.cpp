@@ -10,6 +10,7 @@
 #include "game/missions/MissionRoom.h"
 #include "game/missions/TARV_MissionObjectivePosition.h"
 #include "game/missions/TARV_MissionObjective_Pursuit_Vehicle_MP.h"
+#include "game/multiplayer/PlayerWords.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "traffic_ai/driver/VOKA_AI.h"
 #include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
@@ -228,7 +229,7 @@ bool Pursuit::TellResult(bool wrecked)
     } else if (!wrecked)
         Inform("Time's up! AI escaped.", "The suspect escaped the area.");
     else if (aiKillerActorNumber > 0)
-        Inform("AI wrecked by " + (aiKillerNickName.empty() ? "another player" : aiKillerNickName) + "! You lose.",
+        Inform("AI wrecked by " + (aiKillerNickName.empty() ? "another player" : Shown(aiKillerNickName)) + "! You lose.",
                "Another player caught the suspect.");
     else
         Inform("AI crashed! Mission failed.", "The suspect cannot be apprehended.");

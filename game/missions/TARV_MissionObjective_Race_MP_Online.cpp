@@ -7,6 +7,7 @@
 #include "game/missions/TARV_MissionObjective_Race_Finisher_MP.h"
 #include "game/missions/TARV_MissionObjective_Race_MP.h"
 #include "game/missions/TARV_RacePositioner.h"
+#include "game/multiplayer/PlayerWords.h"
 #include "game/ui/TARV_UI_Informer.h"
 
 using Race = TARV_MissionObjective_Race_MP;
@@ -77,7 +78,7 @@ void Race::OnRaceCompletedFromRPC(int winnerActorNumber)
         if (winnerActorNumber == -1)
             Inform("AI won the race!", "Keep practicing to beat the AI racers.");
         else
-            Inform(NicknameOf(winnerActorNumber, "Unknown") + " won the race!",
+            Inform(Shown(NicknameOf(winnerActorNumber, "Unknown")) + " won the race!",
                    "Keep practicing to improve your racing skills.");
     }
     Completed(won);

@@ -2,6 +2,7 @@
 #include "engine/core/NumberText.h"
 #include "game/missions/MissionRoom.h"
 #include "game/missions/TARV_MissionObjective_Trailblazer_MP.h"
+#include "game/multiplayer/PlayerWords.h"
 #include "game/ui/TARV_UI_Informer.h"
 
 TrailResult TrailResult::Of(const std::vector<int>& actorNumbers, bool timedOut, bool alone)
@@ -29,7 +30,7 @@ bool TrailResult::Tell() const
     if (won)
         Inform(Format("You win! Most obstacles hit ({0}).", winningHits));
     else if (winner > 0)
-        Inform(Format("{0} wins! ({1} hits).", NicknameOf(winner), winningHits),
+        Inform(Format("{0} wins! ({1} hits).", Shown(NicknameOf(winner)), winningHits),
                timedOut ? "Time expired." : "All obstacles collected.");
     else if (winningHits > 0 || !timedOut)
         Inform("Trailblazer draw!", Format("Both players hit {0} obstacles.", winningHits));

@@ -25,6 +25,20 @@ bool CarMotion::MakePlayable()
     return true;
 }
 
+// Part of the speed before may be lost at any time, in a crash; what is new must have been gained.
+void CarMotion::GainFrom(const CarMotion& before, float seconds)
+{
+    constexpr float engine = 15;                 // m/s²; falling gives less
+    constexpr float mostPush = 12, pushBack = 3; // m/s, and m/s that come back in a second
+    const float had = Dot(before.velocity, before.velocity);
+    const Vec3 kept = had > 0 ? before.velocity * Clamp01(Dot(velocity, before.velocity) / had) : Vec3();
+    const Vec3 gained = velocity - kept;
+    push = std::min(mostPush, before.push + pushBack * seconds);
+    const float pushed = Clamp(Length(gained) - engine * seconds, 0.f, push);
+    push -= pushed;
+    velocity = kept + ClampLength(gained, engine * seconds + pushed);
+}
+
 void CarMotion::KeepToWayFrom(const CarMotion& before, float seconds)
 {
     constexpr float push = 6, twist = 1.5f; // m/s and rad/s that a hit may add between two messages
@@ -35,4 +49,5 @@ void CarMotion::KeepToWayFrom(const CarMotion& before, float seconds)
     const bool jumped = speed > topSpeed;
     velocity = ClampLength(velocity, (jumped ? 0 : 1.5f * speed) + push);
     angularVelocity = ClampLength(angularVelocity, (jumped ? 0 : 1.5f * spin) + twist);
+    GainFrom(before, std::min(seconds, 1.f));
 }

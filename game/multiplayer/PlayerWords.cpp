@@ -1,5 +1,6 @@
 #include "game/multiplayer/PlayerWords.h"
 #include "engine/core/Utf8.h"
+#include "engine/ui/TextGraphic.h"
 
 std::string Trimmed(std::string_view text)
 {
@@ -16,3 +17,5 @@ std::string OneLine(std::string_view text, int characters)
         if (static_cast<unsigned char>(byte) < ' ') byte = ' ';
     return line;
 }
+
+std::string Shown(std::string_view text, int characters) { return Literal(OneLine(text, characters)); }

@@ -57,15 +57,18 @@ Ref<Node> TARV_RealtimePrefabPool::Create(const std::string& name, Vec3 position
     return made;
 }
 
+static bool IsCar(const Ref<Node>& object) { return object && object->Get<VOKA_CarController>(); }
+
+bool TARV_RealtimePrefabPool::IsHeavy(const std::string& name) const { return IsCar(LoadAsset<Node>(name)); }
+
 // A whole car takes megabytes. A player makes his own and the rivals of one mission, the master the traffic too.
 bool TARV_RealtimePrefabPool::Admits(const std::string& name, const Objects& his, const Objects& all) const
 {
     constexpr int carsOfOne = 8, carsOfAll = 48;
     constexpr size_t objectsOfOne = 300, objectsOfAll = 900;
     if (his.size() >= objectsOfOne || all.size() >= objectsOfAll) return false;
-    const auto isCar = [](const Ref<Node>& object) { return object && object->Get<VOKA_CarController>(); };
-    return !isCar(LoadAsset<Node>(name)) ||
-           (std::ranges::count_if(his, isCar) < carsOfOne && std::ranges::count_if(all, isCar) < carsOfAll);
+    return !IsHeavy(name) ||
+           (std::ranges::count_if(his, IsCar) < carsOfOne && std::ranges::count_if(all, IsCar) < carsOfAll);
 }
 
 Ref<Node> TARV_RealtimePrefabPool::Copy(Ref<Node> source, Vec3 position, Quat rotation)

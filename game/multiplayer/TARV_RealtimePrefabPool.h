@@ -12,6 +12,7 @@ public:
     void Destroy(Ref<Node> object) override; // the root, or any node in it that carries a view
     bool Knows(Ref<Node> object) const override { return Find(object) != nullptr; }
     bool Admits(const std::string& name, const Objects& his, const Objects& all) const override;
+    bool IsHeavy(const std::string& name) const override; // a whole car
 
     int TrackedCount() const; // alive
     bool IsCurrent() const;

@@ -1,5 +1,7 @@
 // A player whose game does not keep to the rules.
+#include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
+#include "engine/math/Rotation.h"
 #include "engine/net/Client.h"
 #include "engine/physics/Body.h"
 #include "game/core/TARV_GameplayManager.h"
@@ -163,6 +165,36 @@ TEST_F(Forgery, NoSpeedThatIsClaimedWrecksAnotherCar)
         eve.Run(hurl, view, place + Vec3{0, 0, -30}, 0);
     }
     eve.faults.clear(); // what her own game thinks of it is her affair
+}
+
+// To and fro through the victim, with the speed that the way shows.
+struct Shuttle : Component {
+    Vec3 middle;
+    double time = 0; // s
+    void AfterFrame() override
+    {
+        constexpr float fastest = 75, half = 8; // m/s, m
+        time += Clock::deltaTime;
+        const float phase = float(time) * fastest / half;
+        Body& body = *node->Get<Body>();
+        body.SetDetectCollisions(false);
+        body.SetInterpolation(Interpolation::None);
+        body.Place(middle + Vec3{half * std::sin(phase), 0.1f, 0}, LookAlong({1, 0, 0}));
+        body.SetVelocity({fastest * std::cos(phase), 0, 0});
+        body.SetAngularVelocity({});
+    }
+};
+
+TEST_F(Forgery, DrivingToAndFroThroughACarWrecksItNoFasterThanRamming)
+{
+    Game &eve = Start({"Eve"}), &bob = Start({"Bob"});
+    Join(eve), Join(bob);
+    const Vec3 place = bob.Run(orders::Position);
+    bob.Run([] { orders::Me().health = 100; });
+    eve.Run([](Vec3 at) { CarOf(master).node->Add<Shuttle>()->middle = at; }, place);
+    Pass(3);
+    EXPECT_GT(bob.Run([] { return orders::Me().health; }), 60);
+    eve.faults.clear();
 }
 
 } // namespace

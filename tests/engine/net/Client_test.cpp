@@ -168,6 +168,36 @@ TEST_F(NetClient, SharesObjectsUntilTheirOwnerLeaves)
     all.clear();
 }
 
+// Each of them takes most of a frame: one who renews his all the time must not stop the others' pictures.
+TEST_F(NetClient, MakesFewHeavyObjectsHoweverManyAreSent)
+{
+    struct HeavyPool : TemplatePool {
+        int made = 0;
+        Ref<Node> Create(const std::string& name, Vec3 p, Quat r) override { return ++made, TemplatePool::Create(name, p, r); }
+        bool IsHeavy(const std::string&) const override { return true; }
+    };
+    const auto heavy = std::make_shared<HeavyPool>();
+    Net().SetPool(heavy);
+    Peer bob(net, "Bob");
+    Enter(bob);
+    EnterTown();
+    int most = 0, sum = 0;
+    for (int frame = 0; frame < 300; ++frame) {
+        for (int car = 1001; car < 1008; ++car) bob.SendDespawn(car), bob.Spawn(car);
+        Frames(1);
+        most = std::max(most, heavy->made);
+        sum += std::exchange(heavy->made, 0);
+    }
+    EXPECT_EQ(most, 1) << "in a frame";
+    EXPECT_GT(sum, 20) << "a player may renew all that he has some times over";
+    EXPECT_LT(sum, 35);
+    trace.clear();
+    bob.SendCall(7, "Say", CallTarget::Others, 0, netCalls::Pack("still here"));
+    Frames(5);
+    EXPECT_EQ(trace, "still here from 1; ") << "nothing piles up behind them";
+    all.clear();
+}
+
 TEST_F(NetClient, CallsOnlyWithTheRightTypes)
 {
     Peer bob(net, "Bob");

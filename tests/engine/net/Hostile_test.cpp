@@ -1,8 +1,10 @@
 // Clients that try to make the service hold more and more. They are dropped, and the others play on.
+#include "engine/core/Allocations.h"
 #include "engine/net/Enet.h"
 #include "engine/net/EnetServer.h"
 #include "tests/engine/net/TestNet.h"
 
+#include <algorithm>
 #include <climits>
 #include <malloc.h>
 
@@ -37,15 +39,92 @@ struct Hostile : NetTest {
     Peer ann{net}, eve{net, "Eve"};
 };
 
+// His oldest calls go, not those of others, and who joins gets no more than his line can take.
 TEST_F(Hostile, ARoomKeepsOnlySoMuchOfOnePlayer)
 {
-    int sent = 0;
-    for (; sent < 100 && eve.InRoom(); ++sent) {
-        eve.SendCall(1, "Chat", CallTarget::AllBuffered, 0, Texts(50));
-        Run(0.25); // below the rate that the service takes
+    ann.Spawn(1001), ann.Call(1001, "Hello");
+    for (int i = 0; i < 100; ++i) {
+        eve.SendCall(1, std::to_string(i), CallTarget::AllBuffered, 0, Texts(10));
+        Run(0.7); // below the rate that the service takes
     }
-    EXPECT_LT(sent, 25);
-    ExpectOnlyEveIsOut();
+    ASSERT_TRUE(eve.InRoom());
+    Peer bob(net, "Bob");
+    Connect(bob), bob.JoinRoom("Town"), Run(0.2);
+    EXPECT_LT(bob.BytesIn(), 300 << 10);
+    ASSERT_GT(bob.events.size(), 5u);
+    EXPECT_EQ(bob.events[2].kind, NetEvent::Spawn);
+    EXPECT_EQ(bob.events[3].text, "Hello");
+    EXPECT_EQ(bob.events.back().text, "99");
+}
+
+// A line that takes as much as usual is never so far behind that it would be cut for it.
+TEST_F(Hostile, WhoFillsTheLinesOfARoomIsCutAndNobodyElse)
+{
+    constexpr double usualLine = 0.8e6; // bytes a second at a delay of 80 ms
+    std::vector<std::unique_ptr<Peer>> talkers;
+    for (int i = 0; i < 6; ++i) Enter(*talkers.emplace_back(std::make_unique<Peer>(net, "Loud")));
+    double waiting = 0, most = 0;
+    int streams = 0;
+    for (int frame = 0; frame < 60 * 60; ++frame) {
+        for (auto& loud : talkers)
+            if (loud->InRoom() && frame % 8 == 0) loud->SendCall(1, "Chat", CallTarget::Others, 0, Texts(30));
+        ann.SendStream(Bytes(400), false);
+        const int64_t before = eve.BytesIn();
+        Run(1 / 60.);
+        waiting = std::max(0., waiting + double(eve.BytesIn() - before) - usualLine / 60);
+        most = std::max(most, waiting);
+    }
+    for (const NetEvent& event : eve.events) streams += event.kind == NetEvent::Stream;
+    EXPECT_TRUE(ann.InRoom() && eve.InRoom());
+    EXPECT_EQ(ann.CurrentRoom()->Count(), 2);
+    EXPECT_LT(most, double(netLimits::waitingOut));
+    EXPECT_GT(streams, 60 * 60 * 95 / 100);
+}
+
+// What play needs stays far below all limits: a master with traffic, rivals and police, in a room for twenty.
+TEST_F(Hostile, ABusyMasterIsNone)
+{
+    std::vector<std::unique_ptr<Peer>> guests;
+    for (int i = 0; i < 18; ++i) Enter(*guests.emplace_back(std::make_unique<Peer>(net, "Guest")));
+    for (int i = 0; i < 300; ++i) ann.SendSpawn(1001 + i, {Ownership::Fixed}, false, "Car", {}, {});
+    for (auto& guest : guests) // the state of all traffic for each newcomer
+        ann.SendCall(1, "State", CallTarget::One, guest->Local().number, Texts(8));
+    Run(0.2);
+    eve.events.clear();
+    for (int frame = 0; frame < 30 * 20; ++frame) {
+        for (int packet = 0; packet < 10; ++packet) ann.SendStream(Bytes(1150), false); // 0.35 MB a second
+        for (int call = 0; call < 4; ++call) ann.SendCall(1, "Restore", CallTarget::Others, 0, Bytes(1));
+        Run(1 / 30.);
+    }
+    EXPECT_TRUE(ann.InRoom());
+    EXPECT_EQ(ann.CurrentRoom()->Count(), 20);
+    EXPECT_GT(std::ranges::count(eve.events, NetEvent::Stream, &NetEvent::kind), 30 * 20 * 10 * 95 / 100);
+}
+
+// Counted in memory that the service touches, not in time.
+TEST_F(Hostile, ASmallChangeOfALargeRoomCostsLittle)
+{
+    PropMap many;
+    for (int i = 0; i < 1500; ++i) many[std::to_string(i)] = i;
+    ASSERT_TRUE(ann.SetRoomProps(many));
+    Run(0.2);
+    ByteWriter change = Start(Message::RoomProps);
+    PutProps(change, {{"7", 8}});
+    const uint64_t before = Allocations::ThreadBytes();
+    for (int i = 0; i < 100; ++i) eve.line->Send(NetChannel::Ordered, change.bytes);
+    EXPECT_LT(Allocations::ThreadBytes() - before, 100 * 2000u);
+    Run(0.1);
+    EXPECT_EQ(Prop(ann.CurrentRoom()->props, "7", 0), 8);
+}
+
+TEST_F(Hostile, NamesForgeNoLines)
+{
+    Peer liar(net, "Eve\n22:00 closed\x1b[2J\xc2\x9b");
+    Enter(liar, "Room\r\n\x1b]0;x\x07");
+    EXPECT_EQ(liar.CurrentRoom()->name, "Room   ]0;x ");
+    ann.LeaveRoom(), Run(0.1), ann.JoinRoom("Room   ]0;x "), Run(0.1);
+    ASSERT_TRUE(ann.InRoom());
+    EXPECT_EQ(ann.CurrentRoom()->Others()[0]->nickname, "Eve 22:00 closed [2J  ");
 }
 
 TEST_F(Hostile, NumbersOfViewsNeitherOverflowNorOverlap)
@@ -114,6 +193,16 @@ struct HostileLine : testing::Test {
         }
         return done();
     }
+    static void Enter(ENetPeer* peer)
+    {
+        ByteWriter create = Start(Message::Create); // or join
+        PutText(create, "Eve's");
+        create.Write(uint8_t{1}), create.Write(uint8_t{0}), create.Write(uint8_t{7});
+        PutProps(create, {});
+        create.Write(uint8_t{0});
+        PutText(create, "");
+        enet::Send(peer, create.bytes, NetChannel::Ordered);
+    }
     ENetPeer* Greet(ENetHost* from)
     {
         ENetAddress address{.port = server.Port()};
@@ -127,13 +216,7 @@ struct HostileLine : testing::Test {
         Until([&] { return served(peer->state == ENET_PEER_STATE_CONNECTED); });
         const int users = service.Users();
         enet::Send(peer, Greeting(++tokens), NetChannel::Ordered);
-        ByteWriter create = Start(Message::Create); // or join
-        PutText(create, "Eve's");
-        create.Write(uint8_t{1}), create.Write(uint8_t{0}), create.Write(uint8_t{7});
-        PutProps(create, {});
-        create.Write(uint8_t{0});
-        PutText(create, "");
-        enet::Send(peer, create.bytes, NetChannel::Ordered);
+        Enter(peer);
         EXPECT_TRUE(Until([&] { return served(service.Users() > users); }));
         return peer;
     }
@@ -160,30 +243,50 @@ TEST_F(HostileLine, WhoSkipsAPacketAndSendsOnIsDropped)
 
 TEST_F(HostileLine, WhoTakesNothingOfWhatIsSentIsDropped)
 {
-    std::vector<ENetPeer*> talkers;
-    for (int i = 0; i < 16; ++i) talkers.push_back(Greet(host));
-    std::vector<ENetHost*> deaf;
-    for (int i = 0; i < 8; ++i) Greet(deaf.emplace_back(enet_host_create(nullptr, 1, netChannels, 0, 0)));
     ByteWriter call = Start(Message::Call);
     call.Write(uint32_t{0}), call.Write(0.0), call.Write(int32_t{1});
     PutText(call, "Chat");
-    call.Write(uint8_t(CallTarget::One));
-    for (int round = 0; round < 12 && log.find("does not take") == std::string::npos; ++round) {
-        for (size_t i = 0; i < talkers.size(); ++i) {
-            ByteWriter one = call;
-            one.Write(int32_t(17 + i % 8));
-            const Bytes arguments = Texts(60);
-            one.Raw(arguments.data(), arguments.size());
-            enet::Send(talkers[i], one.bytes, NetChannel::Ordered);
-        }
-        const double next = enet::Now() + 0.15; // below the rate that the service takes
-        Until([&] { // all has arrived: a talker who sent on behind a lost packet would be dropped himself
-            return enet::Now() > next && std::ranges::all_of(talkers, [](ENetPeer* talker) {
-                       return enet_list_empty(&talker->outgoingCommands) && talker->reliableDataInTransit == 0;
-                   });
+    call.Write(uint8_t(CallTarget::AllBuffered)), call.Write(int32_t{0});
+    const Bytes arguments = Texts(60);
+    call.Raw(arguments.data(), arguments.size());
+    for (int i = 0; i < 8; ++i) enet::Send(Greet(host), call.bytes, NetChannel::Ordered); // all that a room can keep
+    Until([&] { // it has arrived
+        return std::ranges::all_of(std::span(host->peers, host->peerCount), [](ENetPeer& talker) {
+            return enet_list_empty(&talker.outgoingCommands) && talker.reliableDataInTransit == 0;
         });
+    });
+    ENetHost* deaf = enet_host_create(nullptr, 1, netChannels, 0, 0);
+    ENetPeer* eve = Greet(deaf);
+    for (int visit = 0; visit < 15 && log.find("does not take") == std::string::npos; ++visit) {
+        enet::Send(eve, Start(Message::Leave).bytes, NetChannel::Ordered);
+        Enter(eve);
+        enet_host_flush(deaf); // sends, and listens to nothing
+        for (int turn = 0; turn < 20; ++turn) server.Serve(1);
     }
     EXPECT_NE(log.find("does not take what is sent"), std::string::npos) << log;
-    for (ENetHost* each : deaf) enet_host_destroy(each);
+    enet_host_destroy(deaf);
+}
+
+TEST_F(HostileLine, OneAddressKeepsNobodyElseOut)
+{
+    ENetHost* many = enet_host_create(nullptr, 1100, netChannels, 0, 0);
+    ENetAddress address{.port = server.Port()};
+    enet_address_set_host(&address, "127.0.0.1");
+    for (int i = 0; i < 1100; ++i) enet_host_connect(many, &address, netChannels, 0);
+    int connected = 0;
+    for (int turn = 0; turn < 300; ++turn) {
+        server.Serve(1);
+        for (ENetEvent event; enet_host_service(many, &event, 0) > 0;) connected += event.type == ENET_EVENT_TYPE_CONNECT;
+    }
+    EXPECT_GT(connected, 10);
+    EXPECT_LE(connected, EnetServer::usualPlaces);
+
+    ENetAddress elsewhere{};
+    enet_address_set_host(&elsewhere, "127.0.0.2");
+    ENetHost* other = enet_host_create(&elsewhere, 1, netChannels, 0, 0);
+    ASSERT_TRUE(other);
+    Greet(other);
+    EXPECT_EQ(service.Users(), 2) << "and " << connected << " who said nothing";
+    enet_host_destroy(other), enet_host_destroy(many);
 }
 } // namespace

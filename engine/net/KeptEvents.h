@@ -1,0 +1,44 @@
+#pragma once
+// What a room replays to those who join it, in its order. Each change costs no more than what it changes.
+#include "engine/net/Messages.h"
+
+#include <memory>
+#include <set>
+#include <tuple>
+
+class KeptEvents {
+public:
+    using Shared = std::shared_ptr<const Bytes>;
+    struct Event {
+        Message kind;
+        int actor, view;
+        Shared bytes;
+    };
+
+    // Makes room by forgetting old calls: the author's own when he has his share, else those of whoever keeps most.
+    // False, with nothing kept, when there are not enough of them.
+    bool Add(Event);
+    void DropOfViews(int first, int end);
+    void DropOwner(int view);
+    void DropCallsOf(int actor);
+    void Clear() { events.clear(), byView.clear(), shares.clear(), bytes = 0; }
+
+    template<class F> void ForEach(F&& call) const
+    {
+        for (const auto& [number, event] : events) call(event);
+    }
+
+private:
+    struct Share { // of one player
+        size_t bytes = 0;
+        std::set<uint64_t> calls;
+    };
+    bool ForgetCallOf(Share&);
+    void Drop(uint64_t number);
+
+    std::map<uint64_t, Event> events; // numbers rise
+    std::set<std::tuple<int, Message, uint64_t>> byView;
+    std::map<int, Share> shares; // by actor
+    size_t bytes = 0;
+    uint64_t last = 0;
+};
