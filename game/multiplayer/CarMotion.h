@@ -14,14 +14,14 @@ struct CarMotion {
     Vec3 position;
     Quat rotation;
     Vec3 velocity, angularVelocity; // m/s, rad/s
-    float push = 12; // m/s that hits may still have given it
+    float push = 12;                // m/s that hits may still have given it
 
     void Write(StreamWriter& out) const;
     static CarMotion Read(StreamReader&);
 
     bool MakePlayable(); // cuts the speeds; false: no car can stand so, the message is to be dropped
-    // Speed that is claimed must show in the way that the car came, and it must have had the time to gain it: who drives
-    // to and fro through another car never gets fast. After a jump, to a start line for one, it has none.
+    // Speed that is claimed must show in the way that the car came, and there must have been time to gain it: who
+    // drives to and fro through another car never gets fast. After a jump, to a start line for one, it has none.
     void KeepToWayFrom(const CarMotion& before, float seconds);
 
 private:

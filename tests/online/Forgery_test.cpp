@@ -169,7 +169,6 @@ TEST_F(Forgery, NoSpeedThatIsClaimedWrecksAnotherCar)
 
 // To and fro through the victim, with the speed that the way shows.
 struct Shuttle : Component {
-    Vec3 middle;
     double time = 0; // s
     void AfterFrame() override
     {
@@ -179,7 +178,7 @@ struct Shuttle : Component {
         Body& body = *node->Get<Body>();
         body.SetDetectCollisions(false);
         body.SetInterpolation(Interpolation::None);
-        body.Place(middle + Vec3{half * std::sin(phase), 0.1f, 0}, LookAlong({1, 0, 0}));
+        body.Place(CarOf(victim).node->Position() + Vec3{half * std::sin(phase), 0.1f, 0}, LookAlong({1, 0, 0}));
         body.SetVelocity({fastest * std::cos(phase), 0, 0});
         body.SetAngularVelocity({});
     }
@@ -191,9 +190,10 @@ TEST_F(Forgery, DrivingToAndFroThroughACarWrecksItNoFasterThanRamming)
     Join(eve), Join(bob);
     const Vec3 place = bob.Run(orders::Position);
     bob.Run([] { orders::Me().health = 100; });
-    eve.Run([](Vec3 at) { CarOf(master).node->Add<Shuttle>()->middle = at; }, place);
+    eve.Run([] { CarOf(master).node->Add<Shuttle>(); });
     Pass(3);
-    EXPECT_GT(bob.Run([] { return orders::Me().health; }), 60);
+    EXPECT_GT(bob.Run([] { return orders::Me().health; }), 80);
+    EXPECT_LT(Distance(bob.Run(orders::Position), place), 5);
     eve.faults.clear();
 }
 
