@@ -1,4 +1,7 @@
 #include "content/sounds/EngineLoop.h"
+#include <algorithm>
+#include <array>
+#include <map>
 
 using namespace synthesis;
 
@@ -60,7 +63,7 @@ template<class Shape> void Breathing::Add(Samples& to, double start, double span
 void Breathing::Fire(const EngineRecording& r, int firing, Noise& chance)
 {
     const int cylinder = firing % r.make.cylinders;
-    const float unrest = 0.09f + 0.10f * float(std::exp(-r.rpm / 1500));
+    const float unrest = 0.15f + 0.10f * float(std::exp(-r.rpm / 1500));
     const float strength = r.make.strength[size_t(cylinder)] * (1 + unrest * chance.Next());
     const double manifold = (0.33 + 0.045 * ((cylinder * 3) % 4)) / gasSpeed * rate;
     const double start = (firing + 0.10 * double(unrest) * chance.Next()) * stroke + manifold;
@@ -80,9 +83,12 @@ void Breathing::Fire(const EngineRecording& r, int firing, Noise& chance)
         Add(ticks, start + valve * stroke, 0.004 * rate, [](double t) { return float(std::exp(-t / (0.0009 * rate))); });
 }
 
-} // namespace
+struct Recorded {
+    Samples loop;
+    double cycle; // samples
+};
 
-Samples EngineLoop(const EngineRecording& r)
+Recorded Record(const EngineRecording& r)
 {
     const Breathing gas(r);
     const size_t length = gas.exhaust.size();
@@ -118,5 +124,60 @@ Samples EngineLoop(const EngineRecording& r)
     Level(loop, 0.3f, 100);
     for (float& s : loop) s = std::tanh(1.4f * s); // as a microphone near an exhaust would
     Level(loop, r.level);
-    return loop;
+    return {std::move(loop), gas.stroke * r.make.cylinders};
+}
+
+using Cycle = std::array<double, 256>; // the mean of all cycles of a loop
+
+Cycle MeanCycle(const Recorded& recorded)
+{
+    Cycle mean{};
+    for (size_t i = 0; i < recorded.loop.size(); i++) {
+        const double place = std::fmod(double(i), recorded.cycle) / recorded.cycle;
+        mean[size_t(place * double(mean.size())) % mean.size()] += recorded.loop[i];
+    }
+    return mean;
+}
+
+// The share of a cycle by which one has to start later to be most like the other.
+double Lag(const Cycle& cycle, const Cycle& other)
+{
+    double best = -1e30;
+    size_t lag = 0;
+    for (size_t shift = 0; shift < cycle.size(); shift++) {
+        double likeness = 0;
+        for (size_t i = 0; i < cycle.size(); i++) likeness += cycle[(i + shift) % cycle.size()] * other[i];
+        if (likeness > best) best = likeness, lag = shift;
+    }
+    return double(lag) / double(cycle.size());
+}
+
+// The nearest place where the sound passes zero, so that the loop begins without a click.
+size_t NearestZero(const Samples& loop, size_t place)
+{
+    const size_t length = loop.size();
+    for (size_t away = 0; away < length / 2; away++)
+        for (const size_t at : {(place + away) % length, (place + length - away) % length})
+            if ((loop[(at + length - 1) % length] < 0) != (loop[at] < 0)) return at;
+    return place;
+}
+
+const Cycle& MiddleCycle(const EngineMake& make)
+{
+    static std::map<const EngineMake*, Cycle> known;
+    const auto [entry, fresh] = known.try_emplace(&make);
+    if (fresh) entry->second = MeanCycle(Record({make, 4000, true, 0.2f}));
+    return entry->second;
+}
+
+} // namespace
+
+// Loops of neighbouring speeds and loads play together: turned to the same angle of the crank they swell each other.
+Samples EngineLoop(const EngineRecording& r)
+{
+    Recorded recorded = Record(r);
+    const double lag = Lag(MeanCycle(recorded), MiddleCycle(r.make)) * recorded.cycle;
+    const size_t start = NearestZero(recorded.loop, size_t(lag));
+    std::ranges::rotate(recorded.loop, recorded.loop.begin() + std::ptrdiff_t(start));
+    return std::move(recorded.loop);
 }

@@ -72,7 +72,7 @@ Samples Brakes()
         const float loud = std::max(presence[i], 0.f);
         return (1 + 0.4f * turn[i]) * (rub(noise[i]) + 0.4f * hiss(noise[i])) + 0.16f * loud * squeal[i];
     });
-    Level(loop, 0.14f);
+    Level(loop, 0.3f);
     return loop;
 }
 
@@ -107,18 +107,18 @@ Samples Nitrous()
         const float n = noise[i] * (1 + 0.2f * pressure[i]);
         return top(0.35f * hiss(n)) + 1.1f * rush(n) + 1.3f * deep(n);
     });
-    Level(loop, 0.18f);
+    Level(loop, 0.09f);
     return loop;
 }
 
 Samples Turbo()
 {
     const size_t length = Length(2);
-    const Samples whistle = Tone(Wavering(length, 3650, 0.003f, 25, 50), {1, 0.08f});
-    const Samples second = Tone(Wavering(length, 5475, 0.003f, 25, 51), {1}), noise = NoiseOf(length, 52);
-    Filter air = Filter::BandPass(3600, 1.8), intake = Filter::BandPass(1100, 0.8);
+    const Samples whistle = Tone(Wavering(length, 2400, 0.012f, 25, 50), {1, 0.08f});
+    const Samples second = Tone(Wavering(length, 3600, 0.012f, 25, 51), {1}), noise = NoiseOf(length, 52);
+    Filter air = Filter::BandPass(2600, 1.2), intake = Filter::BandPass(1100, 0.8);
     Samples loop = Loop(length, [&](size_t i) {
-        return 0.16f * whistle[i] + 0.03f * second[i] + 0.5f * air(noise[i]) + 0.35f * intake(noise[i]);
+        return 0.16f * whistle[i] + 0.03f * second[i] + 0.8f * air(noise[i]) + 0.35f * intake(noise[i]);
     });
     Level(loop, 0.15f);
     return loop;

@@ -1,7 +1,7 @@
 #pragma once
 #include "content/sounds/Synthesis.h"
 
-// The game's music: loops of eight bars, played by code. Variants count from 0.
+// The game's music: songs of 32 bars in two channels, played by code. Variants count from 0.
 namespace music {
 using synthesis::Samples;
 

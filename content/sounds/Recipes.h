@@ -6,5 +6,6 @@
 struct SoundRecipe {
     const char* name; // of its clip
     synthesis::Samples (*make)();
+    int channels = 1; // with two, left and right take turns
 };
 std::span<const SoundRecipe> SoundRecipes();

@@ -11,25 +11,22 @@
 #include <cstring>
 
 // As the build has left it; without that file, made now.
-static synthesis::Samples SamplesOf(const std::string& name)
+static Clip::Recording RecordingOf(const std::string& name)
 {
+    const SoundRecipe& recipe = *std::ranges::find(SoundRecipes(), name, &SoundRecipe::name);
     std::vector<uint8_t> bytes;
-    if (!Files::ReadBytes(BakedPath(name + ".pcm"), bytes) || bytes.size() < 2)
-        return std::ranges::find(SoundRecipes(), name, &SoundRecipe::name)->make();
-    synthesis::Samples samples(bytes.size() / 2);
-    for (size_t i = 0; i < samples.size(); i++) {
-        int16_t sample;
-        std::memcpy(&sample, &bytes[2 * i], 2);
-        samples[i] = sample / 32767.f;
-    }
-    return samples;
+    if (!Files::ReadBytes(BakedPath(std::string(recipe.name) + ".pcm"), bytes) || bytes.size() < 2)
+        return {synthesis::SixteenBits(recipe.make()), recipe.channels};
+    std::vector<int16_t> samples(bytes.size() / 2);
+    std::memcpy(samples.data(), bytes.data(), samples.size() * 2);
+    return {std::move(samples), recipe.channels};
 }
 
 void OfferSounds()
 {
     for (const SoundRecipe& recipe : SoundRecipes())
         OfferAsset<Clip>(recipe.name, [](Clip& clip) {
-            clip.SetSamplesLater([&clip] { return SamplesOf("Sounds/" + Files::NameOf(clip.name)); });
+            clip.SetSamplesLater([&clip] { return RecordingOf("Sounds/" + Files::NameOf(clip.name)); });
         });
     OfferAsset<Mixer>("VOKA_Mixer", [](Mixer& mixer) {
         mixer.Expose("VOKA_Pitch", MixerParameter::Effect::Pitch, 1);
@@ -79,7 +76,8 @@ void SetVehicleSounds(VOKA_Audio& audio, const std::string& engine)
 {
     audio.limiterSound.audioClips = SoundVariants("Limiter");
     audio.engineLoadSource = VOKA_Audio::EngineLoadSource::TorqueRatio; // so cuts of the fuel are heard
-    audio.windSound.maxVolume = 0.45f; // at 200 km/h as loud as a coasting engine
+    audio.engineLoadBlend = 0.5f;     // the torque falls at high speed, its sound should not
+    audio.windSound.maxVolume = 0.3f; // at 200 km/h as loud as a coasting engine
     if (engine.empty()) return;
     const std::string layers[] = {"Low", "Medium", "High", "Idle"};
     for (size_t i = 0; i < std::size(layers) && i < audio.engineSounds.size(); i++) {

@@ -15,6 +15,13 @@ constexpr double fullTurn = 6.283185307179586;
 
 using Samples = std::vector<float>;
 
+inline std::vector<int16_t> SixteenBits(const Samples& samples)
+{
+    std::vector<int16_t> result(samples.size());
+    std::ranges::transform(samples, result.begin(), Clip::SixteenBits);
+    return result;
+}
+
 inline Samples Silence(double seconds) { return Samples(size_t(std::lround(seconds * rate))); }
 
 // White noise from -1 to 1.

@@ -3,27 +3,53 @@
 #include "engine/audio/Output.h"
 #include "engine/core/Assets.h"
 
-#include <algorithm>
-#include <cmath>
+#include <utility>
 
 Clip::~Clip() { output::Forget(*this); }
 
 void Clip::SetSamples(std::span<const float> from, int newChannels, int newRate)
 {
     output::Forget(*this);
-    later = nullptr;
+    fetch = nullptr;
     channels = std::clamp(newChannels, 1, 2);
     rate = std::max(newRate, 1);
     samples.resize(from.size() / channels * channels);
-    for (size_t i = 0; i < samples.size(); i++) {
-        samples[i] = int16_t(std::lround(std::clamp(from[i], -1.f, 1.f) * 32767));
-    }
+    std::ranges::transform(from.first(samples.size()), samples.begin(), SixteenBits);
+    count = int(samples.size()) / channels;
 }
 
-void Clip::SetSamplesLater(std::function<std::vector<float>()> take)
+void Clip::SetSamplesLater(std::function<Recording()> newFetch)
 {
     SetSamples({});
-    later = std::move(take);
+    fetch = std::move(newFetch);
+}
+
+std::span<const int16_t> Clip::Samples() const
+{
+    if (samples.empty() && fetch) {
+        Recording recording = fetch();
+        samples = std::move(recording.samples);
+        channels = recording.channels;
+        count = int(samples.size()) / channels;
+    }
+    return samples;
+}
+
+int Clip::SampleCount() const
+{
+    if (count == 0) Samples();
+    return count;
+}
+
+int Clip::Channels() const
+{
+    if (count == 0) Samples();
+    return channels;
+}
+
+void Clip::GiveBackSamples()
+{
+    if (fetch) samples = {};
 }
 
 Ref<Clip> NewClip(std::string name, std::span<const float> samples, int channels, int rate)

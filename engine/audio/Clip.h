@@ -1,11 +1,12 @@
 #pragma once
 #include "engine/core/Object.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <functional>
 #include <span>
 #include <string>
-#include <utility>
 #include <vector>
 
 // A recorded or synthesised sound, held in memory.
@@ -18,18 +19,23 @@ public:
 
     // Samples from -1 to 1; with two channels left and right take turns. Call it before a source plays the clip.
     void SetSamples(std::span<const float> samples, int channels = 1, int rate = defaultRate);
-    // One channel at the default rate that workers may still be making: whoever looks at it first calls this.
-    void SetSamplesLater(std::function<std::vector<float>()> take);
-
-    float Length() const { return float(SampleCount()) / float(rate); }   // s
-    int SampleCount() const { return int(Samples().size()) / channels; } // of one channel
-    int Channels() const { return channels; }
-    int Rate() const { return rate; }
-    std::span<const int16_t> Samples() const
+    // At the default rate, fetched when somebody looks at them. The clip gives them back once a device has its copy.
+    struct Recording {
+        std::vector<int16_t> samples;
+        int channels = 1;
+    };
+    void SetSamplesLater(std::function<Recording()> fetch);
+    static int16_t SixteenBits(float sample) // from -1 to 1
     {
-        if (later) const_cast<Clip*>(this)->SetSamples(std::exchange(later, nullptr)());
-        return samples;
+        return int16_t(std::lround(std::clamp(sample, -1.f, 1.f) * 32767));
     }
+
+    float Length() const { return float(SampleCount()) / float(rate); } // s
+    int SampleCount() const; // of one channel
+    int Channels() const;
+    int Rate() const { return rate; }
+    std::span<const int16_t> Samples() const;
+    void GiveBackSamples();
 
     // What a device keeps of it; only Output.cpp looks inside.
     struct DeviceCopy {
@@ -38,9 +44,10 @@ public:
     } deviceCopy;
 
 private:
-    std::vector<int16_t> samples;
-    mutable std::function<std::vector<float>()> later;
-    int channels = 1;
+    mutable std::vector<int16_t> samples;
+    mutable int count = 0; // of one channel; 0 until they are fetched
+    std::function<Recording()> fetch;
+    mutable int channels = 1;
     int rate = defaultRate;
 };
 

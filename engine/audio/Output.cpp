@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <utility>
 
 #include <dlfcn.h>
 
@@ -31,7 +32,7 @@ struct Player {
     float timeLeft = 0;   // s, of one that was given back
     bool fadesIn = false; // silent in its first frame
     Sound last;           // what the library was told
-    const Clip* clip = nullptr;
+    Clip* clip = nullptr;
 };
 
 struct Library {
@@ -88,12 +89,22 @@ bool Begin(ALCdevice* device, const ALCint* attributes)
     return true;
 }
 
+// Songs are large and seldom come back soon.
+void DropSong(Clip& clip)
+{
+    constexpr float song = 30; // s, from then on
+    if (clip.Length() < song || clip.deviceCopy.opening != openings) return;
+    if (std::ranges::any_of(library.players, [&](const Player& player) { return player.clip == &clip; })) return;
+    for (unsigned& buffer : clip.deviceCopy.buffers)
+        if (buffer) alDeleteBuffers(1, &buffer), buffer = 0;
+}
+
 void Free(Player& player)
 {
     alSourceStop(player.source);
     alSourcei(player.source, AL_BUFFER, 0);
     player.state = State::Free;
-    player.clip = nullptr;
+    if (Clip* clip = std::exchange(player.clip, nullptr)) DropSong(*clip);
 }
 
 // A free player, else the one that was given back first.
@@ -126,6 +137,7 @@ ALuint Buffer(Clip& clip, bool inWorld)
         alBufferData(buffer, stereo ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples.data(),
                      ALsizei(samples.size_bytes()), clip.Rate());
     }
+    clip.GiveBackSamples();
     return buffer;
 }
 

@@ -22,11 +22,12 @@ private:
 
     static Heard Hear(Source& source, const Ears& ears);
     static void Share();
+    static void KeepReady(size_t room);
     static void Take(Heard& heard);
     static void Lose(Source& source);
     static void Advance(const Heard& heard);
 
     static std::vector<Source*> playing;
     static std::vector<Heard> heard;
-    static std::vector<Heard*> holding, waiting;
+    static std::vector<Heard*> holding, waiting, ready;
 };

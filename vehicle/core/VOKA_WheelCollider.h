@@ -162,6 +162,7 @@ private:
     void LaySkidMark();
     void UpdateTemperature();
     void PlaySkidSound();
+    int StartOfSkid(const Source& source) const;
     void CreateSkidSource();
     void SilenceSkidSource();
 

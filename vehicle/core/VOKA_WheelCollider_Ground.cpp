@@ -1,4 +1,5 @@
 // What the tyre does on its ground: grip, skid marks, heat and sound.
+#include "engine/audio/Clip.h"
 #include "engine/audio/Source.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Node.h"
@@ -138,6 +139,14 @@ void VOKA_WheelCollider::UpdateTemperature()
     totalWheelTemp = Clamp(totalWheelTemp, MIN_WHEEL_TEMPERATURE, MAX_WHEEL_TEMPERATURE);
 }
 
+// Somewhere in the loop: no skid begins as the last one, and no two wheels squeal as one.
+int VOKA_WheelCollider::StartOfSkid(const Source& source) const
+{
+    const Vec3 place = node->LocalPosition();
+    const double share = Clock::time * 0.618034 + (place.x > 0) * 0.271 + (place.z > 0) * 0.447;
+    return source.GetClip() ? int((share - std::floor(share)) * source.GetClip()->SampleCount()) : 0;
+}
+
 void VOKA_WheelCollider::PlaySkidSound()
 {
     const auto* ground = Ground();
@@ -161,7 +170,10 @@ void VOKA_WheelCollider::PlaySkidSound()
     skidClip = ground->groundSound;
     skidVolume = ground->volume;
     if (source->GetClip() != skidClip) source->SetClip(skidClip);
-    if (!source->IsPlaying() && source->IsActiveAndEnabled()) source->Play();
+    if (!source->IsPlaying() && source->IsActiveAndEnabled()) {
+        source->Play();
+        source->SetPosition(StartOfSkid(*source));
+    }
 
     const Body* body = CarController() ? CarController()->Rigid().Pointer() : nullptr;
     if (body && Length(body->Velocity()) > 0.1f) {

@@ -11,9 +11,7 @@ int main(int count, char** words)
 {
     if (count != 2) return std::fputs("bake_sounds FOLDER\n", stderr), 2;
     for (const SoundRecipe& recipe : SoundRecipes()) {
-        std::vector<int16_t> samples;
-        for (const float sample : recipe.make())
-            samples.push_back(int16_t(std::lround(std::clamp(sample, -1.f, 1.f) * 32767)));
+        const std::vector<int16_t> samples = synthesis::SixteenBits(recipe.make());
         const std::filesystem::path path = std::filesystem::path(words[1]) / (recipe.name + std::string(".pcm"));
         std::filesystem::create_directories(path.parent_path());
         std::ofstream file(path, std::ios::binary);

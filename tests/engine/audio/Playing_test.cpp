@@ -164,6 +164,20 @@ TEST_F(SoundTest, ImportantSoundsKeepTheirVoicesInACrowd)
 }
 
 // A clip whose pitch tells how long it has been playing.
+TEST_F(SoundTest, ALoopThatSwellsFromNothingIsHeardAtOnce)
+{
+    Audio::Open(AudioDevice::Memory);
+    const Ref<Source> engine = NewSource(Tone(1000, 1), {0, 0, 5});
+    engine->loop = true;
+    engine->SetVolume(0);
+    engine->Play();
+    Run(5);
+    engine->SetVolume(1);
+    const float first = Strength(Render(1), 0, 1000);
+    Run(5);
+    EXPECT_GT(first, 0.4f * Strength(Render(1), 0, 1000));
+}
+
 TEST_F(SoundTest, ASourceThatRegainsAVoiceJoinsWhereItShouldBe)
 {
     Audio::Open(AudioDevice::Memory);
