@@ -101,7 +101,8 @@ function(game_tests name)
     add_executable(test_${name} ${tests} ${CMAKE_SOURCE_DIR}/tests/SameChance.cpp)
     game_precompile(test_${name} <gtest/gtest.h>)
     game_batches(test_${name} ${tests})
-    target_compile_options(test_${name} PRIVATE -Wno-subobject-linkage) # fixtures in unnamed namespaces
+    target_compile_options(test_${name} PRIVATE -Wno-subobject-linkage  # fixtures in unnamed namespaces
+                           $<$<CONFIG:RelWithDebInfo>:-O1>)            # half the time to compile, no slower to run
     game_link(test_${name} ${name} ${T_USES})
     target_link_libraries(test_${name} PRIVATE GTest::gtest GTest::gtest_main)
   endif()

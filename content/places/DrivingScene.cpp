@@ -37,7 +37,7 @@ static void AddReplay()
 {
     Authoring build;
     const Ref<VOKA_ReplayDirector> director = NewNode("VOKA_ReplayDirector")->Add<VOKA_ReplayDirector>();
-    for (const char* car : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback"})
+    for (const char* car : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback", "Hatchback_Recorder"})
         if (const Ref<Node> prefab = LoadAsset<Node>(car))
             director->clipVehiclePrefabs.push_back(prefab->Get<VOKA_CarController>());
 }

@@ -31,7 +31,6 @@ void AddDamagePanel(Ref<Node> root, Ref<Node> parent)
 
     const Ref<VOKA_SportyDamageUI> damage = root->Add<VOKA_SportyDamageUI>();
     damage->canvasGroup = panel->node->Add<UiGroup>();
-    damage->minCollisionForce = 1000;   // m/s: it comes up for damage, not for every cone
     damage->normalColor = {1, 1, 1, 0}; // a whole zone has no glow
     damage->healthGradient.colours = {{0, looks::bad}, {0.5f, {1, 0.65f, 0.1f, 1}}, {1, {1, 0.9f, 0.3f, 1}}};
 

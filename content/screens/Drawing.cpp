@@ -8,7 +8,7 @@ float shape::Line(Vec2 p, Vec2 a, Vec2 b, float width)
     return Length(from - way * along) - width / 2;
 }
 
-float shape::Box(Vec2 p, Vec2 centre, Vec2 half, float corner)
+float shape::Rounded(Vec2 p, Vec2 centre, Vec2 half, float corner)
 {
     const Vec2 d{std::fabs(p.x - centre.x) - half.x + corner, std::fabs(p.y - centre.y) - half.y + corner};
     return Length(Vec2{std::max(d.x, 0.f), std::max(d.y, 0.f)}) + std::min(std::max(d.x, d.y), 0.f) - corner;

@@ -7,7 +7,7 @@ using namespace shape;
 namespace {
 float Arrow(Vec2 p) // to the right
 {
-    return std::min(Triangle(p, {0, 0.8f}, {0, -0.8f}, {0.85f, 0}), Box(p, {-0.4f, 0}, {0.45f, 0.36f}, 0.06f));
+    return std::min(Triangle(p, {0, 0.8f}, {0, -0.8f}, {0.85f, 0}), Rounded(p, {-0.4f, 0}, {0.45f, 0.36f}, 0.06f));
 }
 
 Drawing Headlight()
@@ -23,9 +23,9 @@ Drawing Headlight()
 Drawing Fuel()
 {
     Drawing icon;
-    icon.Add([](Vec2 p) { return Box(p, {-0.22f, 0.05f}, {0.46f, 0.8f}, 0.1f); });
-    icon.Cut([](Vec2 p) { return Box(p, {-0.22f, 0.42f}, {0.29f, 0.24f}, 0.05f); });
-    icon.Add([](Vec2 p) { return Box(p, {-0.22f, -0.83f}, {0.62f, 0.09f}, 0.05f); });
+    icon.Add([](Vec2 p) { return Rounded(p, {-0.22f, 0.05f}, {0.46f, 0.8f}, 0.1f); });
+    icon.Cut([](Vec2 p) { return Rounded(p, {-0.22f, 0.42f}, {0.29f, 0.24f}, 0.05f); });
+    icon.Add([](Vec2 p) { return Rounded(p, {-0.22f, -0.83f}, {0.62f, 0.09f}, 0.05f); });
     constexpr Vec2 hose[] = {{0.2f, -0.1f},  {0.44f, -0.1f}, {0.46f, -0.58f},
                              {0.7f, -0.58f}, {0.72f, 0.3f},  {0.5f, 0.66f}};
     for (int i = 0; i < 5; i++) icon.Add([=](Vec2 p) { return Line(p, hose[i], hose[i + 1], 0.13f); });
@@ -74,8 +74,8 @@ Drawing Bolt()
 Drawing Camera()
 {
     Drawing icon;
-    icon.Add([](Vec2 p) { return Box(p, {0, -0.08f}, {0.86f, 0.56f}, 0.16f); });
-    icon.Add([](Vec2 p) { return Box(p, {0, 0.5f}, {0.32f, 0.2f}, 0.08f); });
+    icon.Add([](Vec2 p) { return Rounded(p, {0, -0.08f}, {0.86f, 0.56f}, 0.16f); });
+    icon.Add([](Vec2 p) { return Rounded(p, {0, 0.5f}, {0.32f, 0.2f}, 0.08f); });
     icon.Cut([](Vec2 p) { return Circle(p, {0, -0.06f}, 0.4f); });
     icon.Add([](Vec2 p) { return Circle(p, {0, -0.06f}, 0.25f); });
     return icon;
@@ -84,7 +84,7 @@ Drawing Camera()
 Drawing Pedal(Vec2 half)
 {
     Drawing icon;
-    icon.Add([=](Vec2 p) { return Box(p, {}, half, 0.18f); });
+    icon.Add([=](Vec2 p) { return Rounded(p, {}, half, 0.18f); });
     for (const float place : {-0.57f, -0.19f, 0.19f, 0.57f}) {
         const float x = half.x * 0.62f, y = half.y * place;
         icon.Cut([=](Vec2 p) { return Line(p, {-x, y}, {x, y}, 0.1f); });
@@ -106,8 +106,8 @@ Drawing SteeringWheel()
 {
     Drawing icon(320);
     icon.Add([](Vec2 p) { return Ring(p, {}, 0.84f, 0.22f); });
-    icon.Add([](Vec2 p) { return Box(p, {}, {0.78f, 0.13f}); });
-    icon.Add([](Vec2 p) { return Box(p, {0, -0.4f}, {0.13f, 0.4f}); });
+    icon.Add([](Vec2 p) { return Rounded(p, {}, {0.78f, 0.13f}); });
+    icon.Add([](Vec2 p) { return Rounded(p, {0, -0.4f}, {0.13f, 0.4f}); });
     icon.Add([](Vec2 p) { return Circle(p, {}, 0.28f); });
     icon.Cut([](Vec2 p) { return Ring(p, {}, 0.17f, 0.025f); });
     icon.Cut([](Vec2 p) { return std::max(Ring(p, {}, 0.84f, 0.3f), std::max(std::fabs(p.x) - 0.05f, -p.y)); });
@@ -129,15 +129,15 @@ Drawing CarFromAbove() // nose up; half as wide as high
     Drawing icon(256);
     const auto body = [](Vec2 p) {
         const float nose = p.y > 0 ? p.y * p.y * 0.07f : p.y * p.y * 0.04f; // narrower towards both ends
-        return Box({std::fabs(p.x) + nose, p.y}, {}, {0.41f, 0.94f}, 0.22f);
+        return Rounded({std::fabs(p.x) + nose, p.y}, {}, {0.41f, 0.94f}, 0.22f);
     };
     for (const float x : {-0.4f, 0.4f})
         for (const float y : {-0.56f, 0.58f})
-            icon.Add([=](Vec2 p) { return Box(p, {x, y}, {0.075f, 0.16f}, 0.05f); }, 0.8f);
+            icon.Add([=](Vec2 p) { return Rounded(p, {x, y}, {0.075f, 0.16f}, 0.05f); }, 0.8f);
     icon.Cut(body);
     icon.Add(body, 0.25f);
     icon.Add([=](Vec2 p) { return std::fabs(body(p)) - 0.014f; });
-    icon.Add([](Vec2 p) { return Box(p, {0, -0.14f}, {0.27f, 0.27f}, 0.1f); }, 0.5f); // roof
+    icon.Add([](Vec2 p) { return Rounded(p, {0, -0.14f}, {0.27f, 0.27f}, 0.1f); }, 0.5f); // roof
     const auto glass = [&](float y, float front, float back, float half) {
         icon.Add([=](Vec2 p) {
             const float wide = Lerp(back, front, (p.y - y + half) / (2 * half));
@@ -171,7 +171,7 @@ Drawing Power()
 {
     Drawing icon;
     icon.Add([](Vec2 p) { return Ring(p, {0, -0.08f}, 0.72f, 0.19f); });
-    icon.Cut([](Vec2 p) { return Box(p, {0, 0.6f}, {0.34f, 0.4f}); });
+    icon.Cut([](Vec2 p) { return Rounded(p, {0, 0.6f}, {0.34f, 0.4f}); });
     icon.Add([](Vec2 p) { return Line(p, {0, 0.05f}, {0, 0.84f}, 0.19f); });
     return icon;
 }
@@ -179,7 +179,7 @@ Drawing Power()
 Drawing Trailer()
 {
     Drawing icon;
-    icon.Add([](Vec2 p) { return Box(p, {0.26f, 0.14f}, {0.68f, 0.46f}, 0.08f); });
+    icon.Add([](Vec2 p) { return Rounded(p, {0.26f, 0.14f}, {0.68f, 0.46f}, 0.08f); });
     icon.Add([](Vec2 p) { return Line(p, {-0.88f, -0.25f}, {-0.3f, -0.25f}, 0.14f); });
     icon.Cut([](Vec2 p) { return Circle(p, {0.3f, -0.4f}, 0.36f); });
     icon.Add([](Vec2 p) { return Circle(p, {0.3f, -0.4f}, 0.25f); });
@@ -190,7 +190,7 @@ Drawing Reset() // an arrow that goes round
 {
     Drawing icon;
     icon.Add([](Vec2 p) { return Ring(p, {}, 0.7f, 0.19f); });
-    icon.Cut([](Vec2 p) { return Box(p, {-0.7f, 0.12f}, {0.3f, 0.26f}); });
+    icon.Cut([](Vec2 p) { return Rounded(p, {-0.7f, 0.12f}, {0.3f, 0.26f}); });
     icon.Add([](Vec2 p) { return Triangle(p, {-0.88f, 0.86f}, {-0.88f, 0.14f}, {-0.16f, 0.14f}); });
     return icon;
 }
@@ -198,7 +198,7 @@ Drawing Reset() // an arrow that goes round
 Drawing Chat()
 {
     Drawing icon;
-    icon.Add([](Vec2 p) { return Box(p, {0, 0.16f}, {0.88f, 0.6f}, 0.26f); });
+    icon.Add([](Vec2 p) { return Rounded(p, {0, 0.16f}, {0.88f, 0.6f}, 0.26f); });
     icon.Add([](Vec2 p) { return Triangle(p, {-0.55f, -0.3f}, {0.05f, -0.3f}, {-0.55f, -0.9f}); });
     for (const float x : {-0.42f, 0.f, 0.42f}) icon.Cut([=](Vec2 p) { return Circle(p, {x, 0.16f}, 0.13f); });
     return icon;
@@ -224,7 +224,7 @@ Drawing Draw(Icon icon)
     case Icon::Record: return d.Add([](Vec2 p) { return Circle(p, {}, 0.7f); });
     case Icon::Play: return d.Add([](Vec2 p) { return Triangle(p, {-0.5f, 0.75f}, {-0.5f, -0.75f}, {0.8f, 0}); });
     case Icon::Pause:
-        for (const float x : {-0.36f, 0.36f}) d.Add([=](Vec2 p) { return Box(p, {x, 0}, {0.19f, 0.7f}, 0.05f); });
+        for (const float x : {-0.36f, 0.36f}) d.Add([=](Vec2 p) { return Rounded(p, {x, 0}, {0.19f, 0.7f}, 0.05f); });
         return d;
     case Icon::Rewind:
         for (const float x : {-0.85f, 0.f})

@@ -25,7 +25,7 @@ Ref<Node> Section(const char* name, Ref<Node> page)
     return section;
 }
 
-Ref<PlainText> Line(const char* name, Ref<Node> parent, const char* words, float height = 28)
+Ref<PlainText> TextRow(const char* name, Ref<Node> parent, const char* words, float height = 28)
 {
     const Ref<PlainText> text = NewText(name, parent, words, looks::body, looks::dimText);
     SetHeight(text->node, height);
@@ -37,8 +37,8 @@ void AddQuestion(Menu& menu, Ref<Node> screen)
     const Ref<Node> page = NewPage("Enter online play", screen, "", pageWidth);
     menu.confirmTitleText = page->InTree<TextGraphic>(Which::All);
     menu.multiplayerConfirmPanel = page;
-    menu.confirmMessageText = Line("Words", page, "", 190);
-    menu.regionInfoText = Line("Region", page, "");
+    menu.confirmMessageText = TextRow("Words", page, "", 190);
+    menu.regionInfoText = TextRow("Region", page, "");
     menu.regionDropdown = NewDropdown("Regions", page, {});
     SetHeight(menu.regionDropdown->node, looks::rowHeight);
     const Ref<Node> row = Row(page);
@@ -49,7 +49,7 @@ void AddQuestion(Menu& menu, Ref<Node> screen)
 void AddNewRoom(Menu& menu, Ref<Node> page)
 {
     const Ref<Node> section = menu.createRoomSection = Section("New room", page);
-    Line("Name", section, "Name of the room");
+    TextRow("Name", section, "Name of the room");
     menu.roomNameInput = NewTextField("Room name", section, "Name");
     menu.roomNameInput->SetLimit(40);
     SetHeight(menu.roomNameInput->node, looks::rowHeight);
@@ -68,7 +68,7 @@ void AddNewRoom(Menu& menu, Ref<Node> page)
 void AddNamedRoom(Menu& menu, Ref<Node> page)
 {
     const Ref<Node> section = menu.joinByCodeSection = Section("Named room", page);
-    Line("Name", section, "Name of the room");
+    TextRow("Name", section, "Name of the room");
     menu.roomCodeInput = NewTextField("Room to join", section, "Name");
     SetHeight(menu.roomCodeInput->node, looks::rowHeight);
     const Ref<Node> row = Row(section);
@@ -79,7 +79,7 @@ void AddNamedRoom(Menu& menu, Ref<Node> page)
 void AddRoomList(Menu& menu, Ref<Node> page)
 {
     const Ref<Node> section = menu.browseRoomsSection = Section("Rooms", page);
-    menu.noRoomsText = Line("No rooms", section, "");
+    menu.noRoomsText = TextRow("No rooms", section, "");
     const Ref<ScrollView> list = NewScrollView("List", section);
     SetHeight(list->node, 300);
     menu.roomListContainer = list->content->node;
@@ -101,7 +101,7 @@ void AddMainPage(Menu& menu, Ref<Node> screen)
 {
     const Ref<Node> page = menu.mainPanel = NewPage("Online play", screen, "", pageWidth);
     menu.titleText = page->InTree<TextGraphic>(Which::All);
-    menu.statusText = Line("Status", page, "");
+    menu.statusText = TextRow("Status", page, "");
     const Ref<Node> section = menu.mainMenuSection = Section("Ways", page);
     const auto way = [&](const char* name, const char* words, ButtonLook look = ButtonLook::Plain) {
         const Ref<Button> button = NewButton(name, section, words, look);
@@ -117,7 +117,7 @@ void AddMainPage(Menu& menu, Ref<Node> screen)
     AddNamedRoom(menu, page);
     AddRoomList(menu, page);
     menu.loadingPanel = Section("Loading", page);
-    menu.loadingText = Line("Words", menu.loadingPanel, "");
+    menu.loadingText = TextRow("Words", menu.loadingPanel, "");
 }
 class PlateForText : public Component { // as wide as what stands on it
 public:

@@ -21,7 +21,7 @@ Ref<Sprite> Round(const char* letter)
 Ref<Sprite> Plate(const char* letters, float top) // shoulders are flat, triggers high
 {
     Drawing d(64);
-    d.Add([=](Vec2 p) { return Box(p, {0, (top - 0.62f) / 2}, {0.92f, (top + 0.62f) / 2}, 0.24f); });
+    d.Add([=](Vec2 p) { return Rounded(p, {0, (top - 0.62f) / 2}, {0.92f, (top + 0.62f) / 2}, 0.24f); });
     return d.Cut([=](Vec2 p) { return Text(p, letters, {0, (top - 0.62f) / 2}, 0.66f, stroke); }).Finish();
 }
 
@@ -29,9 +29,9 @@ Ref<Sprite> Cross(Vec2 arm) // one arm lit; none: all
 {
     const float rest = arm.x == 0 && arm.y == 0 ? 1 : 0.35f;
     Drawing d(64);
-    d.Add([](Vec2 p) { return std::min(Box(p, {}, {0.86f, 0.3f}, 0.08f), Box(p, {}, {0.3f, 0.86f}, 0.08f)); }, rest);
+    d.Add([](Vec2 p) { return std::min(Rounded(p, {}, {0.86f, 0.3f}, 0.08f), Rounded(p, {}, {0.3f, 0.86f}, 0.08f)); }, rest);
     if (rest < 1)
-        d.Add([=](Vec2 p) { return Box(p, arm * 0.56f, {0.3f, 0.3f}, 0.08f); });
+        d.Add([=](Vec2 p) { return Rounded(p, arm * 0.56f, {0.3f, 0.3f}, 0.08f); });
     return d.Finish();
 }
 
@@ -62,7 +62,7 @@ void AddCommon(VOKA_GamepadIcons::GamepadIcons& icons)
         return lines;
     });
     icons.selectButton = Round([](Vec2 p) {
-        const auto window = [&](Vec2 at) { return std::fabs(Box(p, at, {0.3f, 0.24f})) - 0.05f; };
+        const auto window = [&](Vec2 at) { return std::fabs(Rounded(p, at, {0.3f, 0.24f})) - 0.05f; };
         return std::min(window({-0.12f, 0.12f}), window({0.14f, -0.14f}));
     });
 }
@@ -89,7 +89,7 @@ VOKA_GamepadIcons::GamepadIcons PlayStationPictures()
     AddCommon(icons);
     icons.buttonSouth = Round("X");
     icons.buttonEast = Round([](Vec2 p) { return Ring(p, {}, 0.44f, stroke); });
-    icons.buttonWest = Round([](Vec2 p) { return std::fabs(Box(p, {}, {0.4f, 0.4f})) - stroke / 2; });
+    icons.buttonWest = Round([](Vec2 p) { return std::fabs(Rounded(p, {}, {0.4f, 0.4f})) - stroke / 2; });
     icons.buttonNorth =
         Round([](Vec2 p) { return std::fabs(Triangle(p, {-0.48f, -0.3f}, {0.48f, -0.3f}, {0, 0.52f})) - stroke / 2; });
     icons.leftShoulder = Plate("L1", 0.3f);

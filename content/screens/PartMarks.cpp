@@ -17,7 +17,7 @@ static Ref<Image> NewCover(const char* name, Ref<Node> parent, Colour colour)
 static Ref<Sprite> FramePicture()
 {
     Drawing frame(32);
-    frame.Add([](Vec2 p) { return std::fabs(shape::Box(p, {}, {0.9f, 0.9f}, 0.42f)) - 0.09f; });
+    frame.Add([](Vec2 p) { return std::fabs(shape::Rounded(p, {}, {0.9f, 0.9f}, 0.42f)) - 0.09f; });
     const Ref<Sprite> sprite = frame.Finish();
     sprite->borders = {12, 12, 12, 12};
     return sprite;

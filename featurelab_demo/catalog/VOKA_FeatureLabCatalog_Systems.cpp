@@ -1,3 +1,4 @@
+#include "engine/core/Application.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Node.h"
 #include "engine/math/Numbers.h"
@@ -8,6 +9,7 @@
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
+#include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/damage/VOKA_DeformationBudget.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
@@ -82,7 +84,8 @@ bool HasEngine(Context c) { return bool(c.V()->Engine()); }
 void SetEngine(Context c, bool on) { VOKA::SetEngine(c.V(), on); }
 void ResetSettings(Context)
 {
-    VOKA_RuntimeSettings::Clear();
+    VOKA_RuntimeSettings::Restore();
+    VOKA_RuntimeSettings::VOKASettingsInstance()->mobileControllerEnabled = Application::phone;
     VOKA_Events::Event_OnBehaviorChanged();
 }
 

@@ -7,6 +7,7 @@
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
+#include <utility>
 
 static bool TimeIsOwned() { return VOKA_PhotoMode::IsActive || VOKA_ReplayDirector::IsActive; }
 
@@ -75,9 +76,10 @@ Routine VOKA_FeatureLab::ReboundDelayed()
 
 Routine VOKA_FeatureLab::Tick()
 {
-    for (;;) {
+    for (bool owned = false;;) {
         co_await RealSeconds(0.1f);
-        if (!TimeIsOwned()) OnTick.Raise();
+        if (std::exchange(owned, TimeIsOwned()) != owned) OnRebound.Raise(); // other rows are available now
+        if (!owned) OnTick.Raise();
     }
 }
 

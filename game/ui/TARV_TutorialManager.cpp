@@ -52,6 +52,7 @@ void TARV_TutorialManager::Forget()
     tutorialQueue.clear();
     if (currentPopupInstance) Destroy(currentPopupInstance->node);
     currentPopupInstance = {};
+    popupDismissed = true;
     isShowingTutorial = false;
 }
 
@@ -91,13 +92,25 @@ void TARV_TutorialManager::ShowTutorialSequence(std::span<const TutorialID> ids)
     for (const TutorialID id : ids) ShowTutorial(id);
 }
 
+// Lessons of the road wait until there is one.
+static bool FitsHere(const Ref<TARV_TutorialData>& lesson)
+{
+    using Category = TARV_TutorialData::TutorialCategory;
+    const bool ofTheRoad = lesson->category == Category::DrivingControls || lesson->category == Category::MissionSystem;
+    return !ofTheRoad || !TARV_UI_MainMenuManager::Instance();
+}
+
 Routine TARV_TutorialManager::ShowQueue()
 {
     isShowingTutorial = true;
     while (!tutorialQueue.empty()) {
-        const Ref<TARV_TutorialData> data = tutorialQueue.front();
-        tutorialQueue.pop_front();
-        if (!data) continue;
+        const auto next = std::ranges::find_if(tutorialQueue, FitsHere);
+        if (next == tutorialQueue.end()) {
+            co_await NextFrame();
+            continue;
+        }
+        const Ref<TARV_TutorialData> data = *next;
+        tutorialQueue.erase(next);
         Ref<Node> parent = GetPopupParent();
         while (parent && (!parent->ActiveInTree() || ScreenOwner::Hides(*parent)))
         { // hidden, as in a replay: the lesson waits
@@ -109,8 +122,13 @@ Routine TARV_TutorialManager::ShowQueue()
                 "TARV Tutorial Manager: No valid popup parent found for current scene! Skipping tutorial.", this);
             continue;
         }
+        popupDismissed = false;
         ShowPopup(data, parent);
         while (currentPopupInstance) co_await NextFrame();
+        if (!popupDismissed) { // it went with its scene
+            tutorialQueue.push_front(data);
+            continue;
+        }
         CompleteTutorial(data->tutorialID);
         co_await RealSeconds(0.5f);
     }
@@ -129,7 +147,9 @@ void TARV_TutorialManager::ShowPopup(Ref<TARV_TutorialData> data, Ref<Node> pare
 
 void TARV_TutorialManager::OnPopupDismissed(Ref<TARV_TutorialPopup> popup)
 {
-    if (popup == currentPopupInstance) currentPopupInstance = {};
+    if (popup != currentPopupInstance) return;
+    currentPopupInstance = {};
+    popupDismissed = true;
 }
 
 static Ref<Canvas> CanvasOf(const Ref<Node>& screen)

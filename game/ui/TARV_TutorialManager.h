@@ -52,6 +52,7 @@ private:
     void Forget(); // what waits and what is shown
 
     RoutineHandle runner;
+    bool popupDismissed = false; // by the player or after its time
 };
 
 // Nothing happens in a scene without lessons.

@@ -45,6 +45,18 @@ Ref<VOKA_GroundMaterials> VOKA_RuntimeSettings::VOKAGroundMaterialsInstance() { 
 
 Ref<VOKA_ChangableWheels> VOKA_RuntimeSettings::VOKAChangableWheelsInstance() { return CopyOnce(changableWheels); }
 
+template<class T> static void CopyAgain(Ref<T> copy)
+{
+    if (copy) CopyFields(copy.Pointer(), T::Instance().Pointer(), RecordFields<T>());
+}
+
+void VOKA_RuntimeSettings::Restore()
+{
+    CopyAgain(settings);
+    CopyAgain(groundMaterials);
+    CopyAgain(changableWheels);
+}
+
 void VOKA_RuntimeSettings::Clear()
 {
     settings = {};

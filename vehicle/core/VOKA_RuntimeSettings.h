@@ -11,5 +11,6 @@ struct VOKA_RuntimeSettings {
     static Ref<VOKA_GroundMaterials> VOKAGroundMaterialsInstance();
     static Ref<VOKA_ChangableWheels> VOKAChangableWheelsInstance();
 
-    static void Clear(); // the next read copies anew; components keep the copy that they have
+    static void Clear();   // the next read copies anew; components keep the copy that they have
+    static void Restore(); // the copies hold what was shipped again, for all who have them
 };

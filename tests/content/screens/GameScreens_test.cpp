@@ -264,7 +264,7 @@ TEST_F(GameScreens, APhotoHoldsNothingOfTheScreens)
     }
 }
 
-TEST_F(GameScreens, ALessonThatAReplayInterruptsEndsAndTheNextOneWaits)
+TEST_F(GameScreens, ALessonThatAReplayHidesGoesOnAfterIt)
 {
     Enter();
     Pass(2);
@@ -274,10 +274,12 @@ TEST_F(GameScreens, ALessonThatAReplayInterruptsEndsAndTheNextOneWaits)
     EXPECT_FALSE(Seen("Card"));
     Tap(KeyCode::Space);
     Pass(6);
-    EXPECT_FALSE(Any<TARV_TutorialPopup>());
+    const Ref<TARV_TutorialPopup> lesson = Any<TARV_TutorialPopup>();
+    EXPECT_TRUE(lesson) << "nobody has read it";
     Tap(KeyCode::Escape);
     Pass(0.5f);
     EXPECT_TRUE(Seen("Card"));
+    EXPECT_EQ(Any<TARV_TutorialPopup>(), lesson);
     EXPECT_FALSE(Seen("Resume"));
 }
 

@@ -21,13 +21,17 @@
 #include "vehicle/core/VOKA_Engine.h"
 #include "vehicle/core/VOKA_FuelTank.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
+#include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/core/VOKA_Stability.h"
 #include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/effects/VOKA_Audio.h"
+#include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
+#include "vehicle/input_camera_hud/camera/VOKA_UI_PhotoMode.h"
 
 #include <gtest/gtest.h>
 #include <set>
@@ -257,7 +261,7 @@ TEST_F(FeatureLab, ActionsShiftDentRepairAndRefuel)
 TEST_F(FeatureLab, ActionsTowRecordReplayAndTakePhotos)
 {
     Open("Feature lab");
-    Press(NodeNamed("Vehicle_5")); // it has a recorder
+    Press(NodeNamed("Vehicle_4")); // it has a recorder
     const auto drive = [&](KeyCode key, int frames) { feed.Key(key, true), Frames(frames), feed.Key(key, false); };
     Frames(30);
     Do("recorder-record");
@@ -293,12 +297,21 @@ TEST_F(FeatureLab, ActionsTowRecordReplayAndTakePhotos)
     EXPECT_EQ(Status("cam-crashcam-trigger"), "Playing");
     Do("photo-enter");
     EXPECT_EQ(Status("photo-enter"), "Active");
-    Do("photo-exit");
+    EXPECT_TRUE(Any<VOKA_UI_PhotoMode>()->photoModeOverlay->ActiveInTree()) << "its controls are there";
+    Tap(KeyCode::Escape);
+    EXPECT_FALSE(VOKA_PhotoMode::IsActive);
     EXPECT_EQ(Clock::timeScale, 1);
 
+    const auto preset = [] { return Entry<VOKA_FeatureLabEnum>("phys-behavior-preset").get(Lab().Context()); };
+    const int shipped = preset();
+    Set<VOKA_FeatureLabEnum>("phys-behavior-preset", shipped == 0);
     Set<Toggle_>("mobile-enabled", true);
     Do("factory-reset", 10);
     EXPECT_FALSE(Entry<Toggle_>("mobile-enabled").get(Lab().Context()));
+    EXPECT_EQ(preset(), shipped);
+    Set<VOKA_FeatureLabEnum>("phys-behavior-preset", shipped == 0); // the car still hears what is chosen
+    Frames(5);
+    EXPECT_EQ(Car().GetVehicleBehaviorType(), &VOKA_RuntimeSettings::VOKASettingsInstance()->behaviorTypes[size_t(shipped == 0)]);
 }
 
 TEST_F(FeatureLab, TheCourseHasWhatTheRowsSpeakOf)

@@ -15,7 +15,12 @@ void VOKA_UI_PhotoMode::TogglePhotoMode()
     const bool on = !photo->InPhotoMode;
     if (on) photo->EnterPhotoMode();
     else photo->ExitPhotoMode();
-    if (on && !photo->InPhotoMode) return; // nothing to photograph
+    if (on != photo->InPhotoMode) return; // nothing to photograph
+    Follow(on);
+}
+
+void VOKA_UI_PhotoMode::Follow(bool on)
+{
     SetPhotoUIActive(on);
     feedingTouch = on;
     if (!on) return;
@@ -101,12 +106,8 @@ Routine VOKA_UI_PhotoMode::TakePicture()
 
 void VOKA_UI_PhotoMode::Frame()
 {
+    if (feedingTouch != VOKA_PhotoMode::IsActive) Follow(VOKA_PhotoMode::IsActive); // it began or ended elsewhere
     if (!feedingTouch) return;
-    if (!VOKA_PhotoMode::IsActive) { // it ended elsewhere
-        SetPhotoUIActive(false);
-        feedingTouch = false;
-        return;
-    }
     const bool touch = mobileJoysticksRoot && mobileJoysticksRoot->ActiveInTree();
     const auto stick = [&](Ref<VOKA_UI_Joystick> control) { return touch && control ? control->inputVector : Vec2{}; };
     VOKA_PhotoMode& photo = *VOKA_PhotoMode::Instance();

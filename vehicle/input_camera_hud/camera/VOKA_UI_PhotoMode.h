@@ -41,6 +41,7 @@ public:
            mobileJoysticksRoot, leftJoystick, rightJoystick, savedLabel)
 
 private:
+    void Follow(bool on);
     void SetPhotoUIActive(bool on);
     void RefreshModeLabel();
     void InitFovSlider();

@@ -1,4 +1,5 @@
 #include "vehicle/input_camera_hud/touch/VOKA_MobileInputs.h"
+#include "engine/core/Clock.h"
 #include "engine/core/Log.h"
 #include "engine/input/Devices.h"
 #include "engine/math/Numbers.h"
@@ -26,6 +27,8 @@ void VOKA_MobileInputs::Frame()
     if (!mobileCanvas) return WarnOfMissingCanvas();
     const Ref<VOKA_Settings> settings = VOKASettings();
     if (!settings || !settings->mobileControllerEnabled) return Show(mobileCanvas, false);
+    if (VOKA_PhotoMode::IsActive && Clock::timeScale > 0) // in a room nobody's time stands still
+        throttleInput = brakeInput = steerInput = ebrakeInput = nosInput = 0;
     if (VOKA_PhotoMode::IsActive || VOKA_ReplayDirector::IsActive) return;
     if (!VOKA_UI_MobileLayoutManager::IsAnyEditing && VOKASceneManager()->disableUIWhenNoPlayerVehicle && !CanDrive())
         return Show(mobileCanvas, false);
