@@ -14,8 +14,8 @@ namespace {
 constexpr Colour white{1, 1, 1, 1}, glass{0.15f, 0.18f, 0.21f, 1}, black{0.10f, 0.10f, 0.11f, 1},
     lens{0.86f, 0.88f, 0.92f, 1}, red{0.72f, 0.08f, 0.07f, 1}, amber{0.85f, 0.42f, 0.08f, 1};
 
-struct Builder {
-    explicit Builder(const BoxyCar& c) : car(c), front(c.length / 2), half(c.width / 2) {}
+struct BoxyCarBuilder {
+    explicit BoxyCarBuilder(const BoxyCar& c) : car(c), front(c.length / 2), half(c.width / 2) {}
 
     Ref<Mesh> Build()
     {
@@ -151,7 +151,7 @@ private:
 };
 } // namespace
 
-Ref<Mesh> BoxyCar::Build() const { return Builder(*this).Build(); }
+Ref<Mesh> BoxyCar::Build() const { return BoxyCarBuilder(*this).Build(); }
 
 Ref<Mesh> BoxyCar::BuildWheel() const
 {

@@ -15,9 +15,9 @@ constexpr Colour black{0.10f, 0.10f, 0.11f, 1}, glass{0.13f, 0.15f, 0.18f, 1}, r
     lens{0.90f, 0.92f, 0.96f, 0.99f}, red{0.74f, 0.07f, 0.06f, 0.98f}; // told by their alpha, whatever their shade
 constexpr Colour paint{1, 1, 1, 0};                                    // stands for any; a darker one for any in shade
 
-class Builder {
+class PlainCarBuilder {
 public:
-    Builder(const CarData& car, PlainCar detail)
+    PlainCarBuilder(const CarData& car, PlainCar detail)
         : car(car), shape(car), lines(shape), skin(shape, detail == PlainCar::Near ? 0.18f : 0.32f),
           near(detail == PlainCar::Near)
     {
@@ -239,7 +239,7 @@ Ref<Mesh> BuildPlainCar(const std::string& name, Colour colour, PlainCar detail)
     const auto [shape, isNew] = shapes.try_emplace({name, detail});
     if (isNew) {
         const CarData car = CarData::Of(name);
-        shape->second = Builder(car, detail).Build();
+        shape->second = PlainCarBuilder(car, detail).Build();
     }
     return Painted(shape->second, colour, name);
 }
@@ -281,9 +281,9 @@ const TrafficShape& TrafficShapeOf(const std::string& name)
     TrafficShape& shape = entry->second;
     if (!isNew) return shape;
     const CarData car = CarData::Of(name);
-    Builder near(car, PlainCar::Near);
+    PlainCarBuilder near(car, PlainCar::Near);
     shape.near = SplitBody(near.Build(false), name, PlainCar::Near);
-    shape.far = SplitBody(Builder(car, PlainCar::Far).Build(), name, PlainCar::Far);
+    shape.far = SplitBody(PlainCarBuilder(car, PlainCar::Far).Build(), name, PlainCar::Far);
     for (const int right : {0, 1}) shape.wheels[right] = near.BuildWheel(right ? 1.f : -1.f).Build(name + " wheel");
     return shape;
 }

@@ -21,4 +21,5 @@ void OfferPlaces()
     OfferScene("Scenes/Behaviour bench", BuildBehaviorBench);
     OfferScene("Scenes/Stability aids bench", BuildAidsBench);
     OfferScene("Scenes/Stability programme bench", BuildStabilityProgrammeBench);
+    OfferScene("Scenes/Test field with a sliding car", BuildSlidingCarField);
 }

@@ -64,6 +64,12 @@ void BuildSportsCarField()
     NodeNamed("VOKA_SpawnPoint")->Get<PlayerStart>()->vehicle = "Sport_Coupe";
 }
 
+void BuildSlidingCarField()
+{
+    BuildTestField();
+    NodeNamed("VOKA_SpawnPoint")->Get<PlayerStart>()->vehicle = "Prototype";
+}
+
 void BuildTwoCarsField()
 {
     BuildTestField();

@@ -21,7 +21,7 @@ static const OfferProbe<VOKA_TimeScaleProbe> timeScaleProbe{
     "RunAll",
     [](VOKA_TimeScaleProbe& probe) { probe.RunAll(); },
     {.checks = {"time scale 1", "time scale 2", "time scale 0.2", "time scale 0.02", "time scale 0"},
-     .scene = "Test field with a sports car"}};
+     .scene = "Test field with a sliding car"}};
 
 namespace {
 constexpr float audible = 0.01f; // volume

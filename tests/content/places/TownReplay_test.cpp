@@ -125,8 +125,9 @@ TEST_F(TownReplay, ACrashedCarIsTheSameAfterwards)
     Pass(5);
     feed.Key(KeyCode::D, true);
     for (int i = 0; i < 400 && damage->repaired; i++) OneFrame();
-    const bool told = Any<VOKA_UI_ReplayDemoHint>()->statusText->GetText().starts_with("Crashed? Press P");
-    Pass(3);
+    bool told = false; // it may begin with a scrape
+    for (int i = 0; i < 150; i++, OneFrame())
+        told |= Any<VOKA_UI_ReplayDemoHint>()->statusText->GetText().starts_with("Crashed? Press P");
     feed.Key(KeyCode::D, false);
     feed.Key(KeyCode::W, false);
     Pass(3);

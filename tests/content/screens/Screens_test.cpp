@@ -109,7 +109,7 @@ TEST_F(Screens, DrivingCostsTheScreenLittle)
 {
     Open();
     feed.Key(KeyCode::W, true);
-    Frames(300);
+    Frames(800); // every gear: a sound is read when it is first heard
     uint64_t bytes = 0;
     for (int i = 0; i < 100; i++) OneFrame(), bytes += Allocations::LastFrameBytes();
     EXPECT_EQ(bytes, 0u);

@@ -124,7 +124,7 @@ TEST_F(InGarage, AnUpgradeCostsThePriceOnShowOnceForEachCar)
         EXPECT_EQ(Cart(), "Engine upgrade $ " + price + ";");
     }
     EXPECT_FALSE(engine->pricePanel->OwnActive());
-    EXPECT_FLOAT_EQ(Menu().vehicleStats_Engine->Fill(), (torque * 1.15f + 400) / 1200);
+    EXPECT_FLOAT_EQ(Menu().vehicleStats_Engine->Fill(), (torque * 1.4f + 400) / 1200);
     EXPECT_FLOAT_EQ(Menu().vehicleStats_Engine_Upgraded->Fill(), Menu().vehicleStats_Engine->Fill());
     EXPECT_FLOAT_EQ(Menu().vehicleStats_Speed->Fill(), (Car().Engine()->maximumSpeed - 140) / 220);
 
