@@ -102,7 +102,7 @@ struct Store {
             return glyph;
         }
         if (character < 32) return glyph; // control characters have no picture and no width
-        static bool told = false;
+        static bool told = !face; // then it was said that there is no font
         if (!told) Notice("The font has no character " + std::to_string(uint32_t(character)) + "; it shows as a box.");
         told = true;
         glyph.missing = true;

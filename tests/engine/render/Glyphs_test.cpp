@@ -14,6 +14,6 @@ TEST(GlyphsDeathTest, WithoutAnyFontTheGameSaysSoAndShowsBoxes)
         StartGame();
         std::exit(Glyphs::Get('A', 20).missing);
     };
-    EXPECT_EXIT(play(false), testing::ExitedWithCode(1), "There is no font on this machine");
+    EXPECT_EXIT(play(false), testing::ExitedWithCode(1), "There is no font on this machine[^\n]*\n$");
     EXPECT_EXIT(play(true), testing::ExitedWithCode(0), "^$");
 }
