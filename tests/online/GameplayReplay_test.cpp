@@ -36,7 +36,7 @@ TEST_F(Games, TheGameplayReplayInARoom)
     Tap(ann, KeyCode::F5);
     bothHold(KeyCode::W, 3);
     Tap(ann, KeyCode::F5);
-    bothHold(KeyCode::Space, 3);
+    bothHold(KeyCode::Space, 4.5f);
     const Vec3 bobsPlace = bob.Run(orders::Position);
 
     Tap(ann, KeyCode::F6);

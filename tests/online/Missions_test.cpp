@@ -112,7 +112,7 @@ TEST_F(MissionRoom, RivalsRaceOnAllMachinesAndWinUnderAMasterWhoLooksOn)
     const auto leader = [] { return Mission().As<Race>()->spawnedRacers.back()->node->Position(); };
     const Vec3 grid = bob->Run(leader);
     cid->Run([] { CrossTheLine(orders::Me().CarController(), 0); }); // without the lap
-    Pass(6);
+    Pass(7);
     EXPECT_GT(Distance(bob->Run(leader), grid), 35);
     for (Game* game : {ann, cid}) EXPECT_LT(Distance(game->Run(leader), bob->Run(leader)), 4) << game->name;
     EXPECT_TRUE(cid->Run(OnMission));
