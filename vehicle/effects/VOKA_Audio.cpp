@@ -38,6 +38,11 @@ void VOKA_Audio::Started()
     ReloadBlendMode();
     FollowPlayerVehicle();
     Run(ListSources());
+
+    // The first shift or crash must not wait for a file.
+    for (const auto* clips : {&gearboxSound.audioClips, &limiterSound.audioClips, &blowSound.audioClips, &crashSound.audioClips})
+        for (const Ref<Clip>& clip : *clips)
+            if (clip) clip->Samples();
 }
 
 void VOKA_Audio::Enabled()
