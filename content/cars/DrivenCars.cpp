@@ -119,6 +119,7 @@ void BuildPoliceCar(Node& root)
     const Ref<VOKA_AI> driver = AddDriver(root);
     driver->behaviour = VOKA_AI::BehaviourType::ChaseTarget;
     driver->minLookAhead = 6;
+    driver->maxThrottle = 0.5f; // with more, it turns round in too wide a bow
     // Its way runs close to the parked cars: it must neither weave nor come out of a corner wide.
     driver->steerSensitivity = 1.4f;
     driver->roadGrip = 0.45f;

@@ -5,7 +5,9 @@
 #include "game/missions/TARV_MissionObjective_Pursuit_Vehicle_MP.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "game/missions/TrailResult.h"
+#include "engine/ui/Slider.h"
 #include "game/ui/TARV_UI_Manager.h"
+#include "game/ui/TARV_UI_Options.h"
 #include "tests/online/MissionOrders.h"
 
 namespace {
@@ -245,11 +247,15 @@ TEST_F(MissionRoom, AWreckStaysOneWhenItsRoomIsLeftAndTimeIsTheMastersToAdd)
 
     // Behind the menu, time runs in a room and stands outside it.
     const auto time = [] { return Clock::timeScale; };
-    cid->Run(TARV::PauseGame);
+    const auto choosesTraffic = [] { return Any<TARV_UI_Options>()->trafficDensitySlider->IsInteractable(); };
+    for (Game* game : {ann, cid}) game->Run(TARV::PauseGame);
     EXPECT_EQ(cid->Run(time), 1);
+    EXPECT_TRUE(ann->Run(choosesTraffic));
+    EXPECT_FALSE(cid->Run(choosesTraffic)) << "it is the master's";
     cid->Run(orders::Leave);
     Pass(1);
     EXPECT_EQ(cid->Run(time), 0);
+    EXPECT_TRUE(cid->Run(choosesTraffic));
     cid->Run(TARV::ResumeGame);
     Pass(0.5f);
     EXPECT_TRUE(cid->Run([] { return orders::Me().CanControl(); }));

@@ -8,8 +8,10 @@
 #include "engine/nav/NavSurface.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
+#include "engine/ui/Slider.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
+#include "game/ui/TARV_MinimapItem.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "traffic_ai/driver/VOKA_AI.h"
 #include "traffic_ai/driver/VOKA_AIDynamicObstacleAvoidance.h"
@@ -150,6 +152,11 @@ TEST_F(AiDrivers, PoliceChaseAndArrestAWantedPlayer)
     player->felony = 60;
     Pass(0.5f);
     EXPECT_TRUE(cop->InPursue() && cop->sirenAudio->IsPlaying() && player->inPursue && bar->OwnActive());
+    EXPECT_EQ(bar->InTree<Slider>()->Value(), 1);
+    EXPECT_NEAR(bar->Position().y - cop->node->Position().y, 1.5f, 1);
+    const Ref<TARV_MinimapItem> sign = cop->node->InTree<TARV_MinimapItem>();
+    ASSERT_TRUE(sign);
+    EXPECT_TRUE(sign->node->name.starts_with("Police on the map"));
     while (!player->busted && Clock::time < 40) OneFrame();
     EXPECT_TRUE(player->busted) << "police at " << Distance(cop->node->Position(), player->node->Position()) << " m";
     EXPECT_GT(Distance(cop->node->Position(), post), 20);
