@@ -61,7 +61,9 @@ void BuildPlainCar(Node& root)
 void BuildRacer(Node& root)
 {
     BuildPlainCar(root);
-    AddDriver(root)->node->Get<VOKA_AIDynamicObstacleAvoidance>()->safetyMargin = 1.4f; // it meets standing cars
+    const Ref<VOKA_AIDynamicObstacleAvoidance> eyes = AddDriver(root)->node->Get<VOKA_AIDynamicObstacleAvoidance>();
+    eyes->safetyMargin = 1.4f;  // it meets standing cars,
+    eyes->maxSteerInput = 0.5f; // and passes them without leaving the road
 }
 
 // A mission's car is made in a room by its template's name, so that can't be the name of its model. Its path runs
