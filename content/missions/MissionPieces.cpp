@@ -60,20 +60,28 @@ Ref<Model> AddShape(const char* name, Ref<Node> parent, MeshBuilder& shape, Ref<
     return model;
 }
 
-// A ring of light around the zone, and a beam over it that is seen over the roofs.
-Ref<Model> AddSignLight(Ref<Node> sign, float radius)
+void AddRing(MeshBuilder& light, float radius, float height)
 {
-    MeshBuilder light;
     constexpr int steps = 40;
-    const auto wall = [&](Vec3 a, Vec3 b, float height, float from, float to = 1) { // shares of the picture
-        const Vec3 up{0, height, 0};
-        light.Card(a, a + up, b + up, b, {0, from, 1, to - from});
-    };
     const auto at = [&](int step) {
         const float angle = float(step) * 2 * pi / steps;
         return Vec3{std::sin(angle) * radius, 0.03f, std::cos(angle) * radius};
     };
-    for (int i = 0; i < steps; ++i) wall(at(i), at(i + 1), 1.2f, 0.12f);
+    for (int i = 0; i < steps; ++i) {
+        const Vec3 a = at(i), b = at(i + 1), up{0, height, 0};
+        light.Card(a, a + up, b + up, b, {0, 0.12f, 1, 0.88f});
+    }
+}
+
+// A ring of light around the zone, and a beam over it that is seen over the roofs.
+Ref<Model> AddSignLight(Ref<Node> sign, float radius)
+{
+    MeshBuilder light;
+    AddRing(light, radius, 1.2f);
+    const auto wall = [&](Vec3 a, Vec3 b, float height, float from, float to = 1) { // shares of the picture
+        const Vec3 up{0, height, 0};
+        light.Card(a, a + up, b + up, b, {0, from, 1, to - from});
+    };
     constexpr float beam = 0.2f, above = 4.4f, strong = 10, reach = 40; // m; above the panel, where it fades in
     for (const Vec3 side : {Vec3{beam, 0, 0}, Vec3{0, 0, beam}}) {
         const Vec3 low{0, above, 0}, middle{0, strong, 0};
@@ -155,6 +163,13 @@ void BuildArrow(Node& root)
 }
 
 } // namespace
+
+void AddLightRing(Ref<Node> place, float radius, float height, Colour colour)
+{
+    MeshBuilder light;
+    AddRing(light, radius, height);
+    AddShape("Light", place, light, RisingLight())->block.Set("_BaseColor", colour);
+}
 
 void OfferMissionPieces()
 {

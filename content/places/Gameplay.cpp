@@ -1,4 +1,5 @@
 #include "content/places/Gameplay.h"
+#include "content/missions/MissionPieces.h"
 #include "content/places/SceneMeshes.h"
 #include "content/places/SceneViewIds.h"
 #include "content/screens/CustomizationPage.h"
@@ -8,6 +9,7 @@
 #include "engine/core/Scene.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/HiddenThings.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 #include "engine/render/Text3D.h"
@@ -46,7 +48,7 @@ void AddGameplay(Vec3 onTheRoad, float yaw, Daytime time)
     const Ref<TARV_GameplayManager> gameplay = NewNode("TARV_GameplayManager")->Add<TARV_GameplayManager>();
     gameplay->spawnPoint->node->SetPose(onTheRoad + Vec3{0, 0.5f, 0}, Euler(0, yaw, 0));
     gameplay->isDay = time == Daytime::Day;
-    gameplay->countdownToStart = 0; // just driving needs none
+    gameplay->countdownToStart = 0;                                                      // just driving needs none
     const Ref<TARV_NetworkBinding> binding = gameplay->node->Add<TARV_NetworkBinding>(); // for calls alone
     binding->sceneId = 1;
     binding->synchronization = int(NetView::Sync::Off);
@@ -75,13 +77,13 @@ static void AddBoardBehind(Text3D& text) // coloured letters alone are lost befo
 
 Ref<Node> MarkZone(Node& zone, const ZoneSign& sign)
 {
-    constexpr float radius = 2.5f, width = 0.2f, height = 0.12f; // m
+    constexpr float radius = 2.5f, width = 0.16f, height = 0.05f; // m
     const Ref<BoxCollider> box = zone.Add<BoxCollider>();
     box->trigger = true;
     box->size = {radius * 1.6f, 3, radius * 1.6f};
     box->centre = {0, 1.5f, 0};
 
-    MeshBuilder ring; // high enough to stand out from the road far away
+    MeshBuilder ring;
     ring.colour = sign.colour;
     constexpr int steps = 48;
     for (int i = 0; i < steps; ++i) {
@@ -99,6 +101,7 @@ Ref<Node> MarkZone(Node& zone, const ZoneSign& sign)
     paint->mesh = ring.Build(sign.words);
     paint->materials = {surfaces::Ground()};
     paint->castsShadows = false;
+    AddLightRing(paint->node, radius, 0.8f, sign.colour); // it stands out from the road far away
     return AddSign(zone, sign);
 }
 
@@ -113,6 +116,10 @@ Ref<Node> AddSign(Node& place, const ZoneSign& sign)
     text->bold = true;
     AddBoardBehind(*text);
     label->Add<VOKA_UI_3DText>();
+    if (const Ref<HiddenThings> hidden = Any<HiddenThings>(Which::All)) { // a camera beside it looks past it
+        hidden->Add(text, 400, 9);
+        hidden->Add(label->ChildNamed("Board")->Get<Model>(), 400, 9);
+    }
     return label;
 }
 

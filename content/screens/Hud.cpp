@@ -49,7 +49,7 @@ public:
 };
 
 // A hard crash is a good moment to learn of the replay.
-void AddReplayHint(Ref<Node> root, Ref<Node> parent, HudKind kind)
+void AddReplayHint(Ref<Node> root, Ref<Node> parent, VOKA_UI_ModernDashboard& dashboard, HudKind kind)
 {
     // Between the damage diagram and the gauges.
     const Ref<Image> shade = NewShade("Hint shade", parent, {0.5f, 0}, {-46, hudMargin}, {336, 0});
@@ -62,7 +62,10 @@ void AddReplayHint(Ref<Node> root, Ref<Node> parent, HudKind kind)
     const Ref<VOKA_UI_ReplayDemoHint> hint = root->Add<VOKA_UI_ReplayDemoHint>();
     hint->statusText = text;
     if (kind != HudKind::Alone) return; // the game has lessons of its own
-    const Ref<Image> key = NewShade("Replay key", parent, {0.5f, 0}, {0, 6}, {104, 28});
+    const Ref<UiRect> whileDriving = NewRect("Replay key", parent);
+    whileDriving->Fill();
+    dashboard.hudRoots.push_back(whileDriving->node);
+    const Ref<Image> key = NewShade("Plate", whileDriving->node, {0.5f, 0}, {0, 6}, {104, 28});
     NewLabel("Text", key->node, "P: replay", {}, 17, looks::text)->Rect().Fill();
     hint->hintRoot = key->node;
 }
@@ -122,7 +125,8 @@ void AddHud(HudKind kind)
 
     dashboard->hudRoots = {gauges->node, buttons};
     replay->hideWhileReplaying = {gauges->node, dashboard->gearUpButton, dashboard->gearDownButton, buttons, touch};
-    if (!Application::phone) AddReplayHint(root, NewLayer("Hints", screen, ScreenRole::Hint), kind); // it names keys
+    if (!Application::phone)
+        AddReplayHint(root, NewLayer("Hints", screen, ScreenRole::Hint), *dashboard, kind); // it names keys
     root->Get<VOKA_UI_MobileLayoutManager>()->hideWhileEditing = {buttons};
     root->Add<VOKA_UI_ButtonTransition>()->dimLabelsWhenDisabled = false; // the controls pale by themselves
 }

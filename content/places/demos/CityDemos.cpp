@@ -60,7 +60,7 @@ void AddPodium(Vec3 onTheRoad)
     ring->mesh = mesh.Lathe(rim).Build("Podium");
     static const Ref<Material> glow = Material::Create("Lit");
     ring->materials = {glow};
-    podium->Add<VOKA_RainbowEmission>()->intensity = 1.6f;
+    podium->Add<VOKA_RainbowEmission>()->intensity = 1.25f;
 
     for (const float side : {-1.f, 1.f}) {
         const Ref<Light> lamp = NewNode("Lamp", podium)->Add<Light>();
