@@ -56,5 +56,6 @@ void BuildYard(const BlockSite& site)
         }
         site.AddBox(at + Vec3{0, 1.3f * float(high), 0}, {2.45f, 2.6f * float(high), 6.1f});
     }
-    Instantiate(LoadAsset<Node>("Trailer"), site.At(0.72f, 0.5f) + Vec3{0, 0.7f, 0}, Euler(0, -90, 0), site.node);
+    // Not below the town: the meshes there go with the scene, and its template shares these.
+    Instantiate(LoadAsset<Node>("Trailer"), site.At(0.72f, 0.5f) + Vec3{0, 0.7f, 0}, Euler(0, -90, 0));
 }

@@ -48,6 +48,8 @@ TEST_F(Scenes, EachRunsIsLeftAndComesAgainWithoutAComplaint)
             LoadSceneNow(scene->index);
             Pass(seconds);
             EXPECT_EQ(&ActiveScene(), scene);
+            for (const Ref<Model>& model : All<Model>())
+                EXPECT_TRUE(model->mesh) << scene->name << ": " << model->node->name;
             Leave();
             Pass(0.1f);
         }
