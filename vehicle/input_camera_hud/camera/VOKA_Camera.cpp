@@ -349,6 +349,7 @@ void VOKA_Camera::ResetTruckTrailer()
     if (!cameraTarget.playerVehicle) return;
     Ref<VOKA_TrailerController> trailer = cameraTarget.playerVehicle->ConnectedTrailer();
     if (trailer && trailer->manualSetCameraDistanceAndHeight) {
+        autoFocusHandle.Stop(); // it fits the view to the vehicle alone
         TPSDistance = trailer->TPSDistance;
         TPSHeight = trailer->TPSHeight;
     } else if (trailer) StartAutoFocus(AutoFocus(cameraTarget.playerVehicle->node, trailer->node, 3));

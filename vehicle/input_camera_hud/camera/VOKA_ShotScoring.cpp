@@ -10,10 +10,11 @@ Vec3 VOKA_ShotScoring::CandidatePosition(Vec3 anchor, float azimuth, float eleva
 bool VOKA_ShotScoring::IsSightlineBlocked(Vec3 from, Vec3 to, LayerMask mask, Ref<Node> subjectRoot,
                                           std::span<RayHit> buffer, bool& subjectCrossesLine)
 {
+    constexpr float surface = 0.05f; // m: an impact lies on the wall that was hit, which does not hide it
     subjectCrossesLine = false;
     const float length = Distance(from, to);
-    if (length <= smallestFloat) return false;
-    const int hits = RayAll(from, (to - from) / length, length, buffer, mask, Triggers::Ignore);
+    if (length <= surface) return false;
+    const int hits = RayAll(from, (to - from) / length, length - surface, buffer, mask, Triggers::Ignore);
     if (hits >= int(buffer.size())) return true;
     for (int i = 0; i < hits; i++) {
         const Ref<Collider> collider = buffer[size_t(i)].collider;

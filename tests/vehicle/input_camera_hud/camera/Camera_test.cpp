@@ -371,6 +371,10 @@ TEST_F(Cameras, ATowedTrailerIsInThePicture)
     Run(5);
     EXPECT_EQ(rig->cameraMode, Mode::TRUCKTRAILER);
     EXPECT_LT(FromCar().z, alone - 5);
+    trailer->manualSetCameraDistanceAndHeight = true;
+    rig->SetTarget(car); // as a photo or a replay ends
+    Run(3);
+    EXPECT_EQ(rig->TPSDistance, trailer->TPSDistance);
     trailer->DetachTrailer();
     Run(4);
     EXPECT_EQ(rig->cameraMode, Mode::TPS);

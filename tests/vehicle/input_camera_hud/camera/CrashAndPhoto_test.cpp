@@ -76,6 +76,24 @@ TEST_F(Shots, AHardHitIsShownOnceAndTimeComesBack)
     EXPECT_TRUE(Hit(mass * 20));
 }
 
+TEST_F(Shots, ACrashIntoAWallBringsTheView)
+{
+    const Ref<Node> wall = NewNode("Wall");
+    wall->Add<BoxCollider>()->size = {30, 12, 1};
+    crash->retriggerCooldown = 0;
+    for (const float speed : {13.f, 17.f, 21.f, 25.f, 29.f}) {
+        wall->SetPosition(car->node->Position() + Vec3{0, 5, 8});
+        car->Rigid()->SetVelocity({0, 0, speed});
+        for (int i = 0; i < 50 && !VOKA_CrashCamera::IsActive; i++) OneFrame();
+        EXPECT_TRUE(VOKA_CrashCamera::IsActive) << speed << " m/s";
+        crash->EndSequenceImmediate();
+        wall->SetPosition({0, -50, 0});
+        car->Rigid()->Place({0, 0.47f, 0}, {});
+        car->Rigid()->SetAngularVelocity({});
+        Frames(20);
+    }
+}
+
 TEST_F(Shots, WhoeverStopsTimeKeepsIt)
 {
     ASSERT_TRUE(crash->BeginSequence(car, car->node->Position(), {0, 0, -1}));
