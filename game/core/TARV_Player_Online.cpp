@@ -82,7 +82,7 @@ void TARV_Player::RPC_RepairVehicle(const MessageInfo& info)
 {
     if (!SentByOwner(RealtimeViewComp(), info, "RPC_RepairVehicle")) return;
     if (const Ref<VOKA_Damage> damage = node->InTree<VOKA_Damage>(Which::All))
-        damage->repairNow = true, damage->repaired = false;
+        damage->RepairAtOnce(); // it may be far away, with its module off
     FollowHealth(100, 1);
 }
 

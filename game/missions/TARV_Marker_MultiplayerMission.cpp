@@ -18,6 +18,7 @@
 #include "game/ui/TARV_UI_Informer.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 using Marker = TARV_Marker_MultiplayerMission;
@@ -171,6 +172,8 @@ void Marker::StartMissionForLocalPlayer(const std::vector<int>& actorNumbers, co
         MoveToMissionLocation(*gameplay->player);
     gameplay->player->BringBack(); // hit or caught while the start was on its way: the others count on him
     TARV::RepairVehicle(gameplay->player);
+    if (const Ref<VOKA_Damage> damage = gameplay->player->node->InTree<VOKA_Damage>(Which::All))
+        damage->RepairAtOnce(); // the camera is still at the ring: from afar, no body springs back
     SwitchAll(mission->gameobjectsToEnable, true);
     SwitchAll(mission->gameobjectsToDisable, false);
     gameplay->StartMission(mission->startMissionInstantly ? 0 : mission->countDown);

@@ -55,7 +55,7 @@ void TARV_CopsManager::RestoreCopLocal(Ref<TARV_AI_Cop> cop)
     cop->SetControlWithLock(true);
     const Ref<VOKA_CarController> car = cop->CarController();
     if (!car) return;
-    if (car->Damage()) car->Damage()->repairNow = true;
+    if (car->Damage()) car->Damage()->RepairAtOnce(); // so far from the player its module is off
     VOKA::Transport(car, cop->node->Position() + Vec3{0, 2, 0}, Heading(cop->node->Rotation()));
 }
 

@@ -292,6 +292,33 @@ TEST_F(GameplayScene, NeitherAMenuNorAReplayFreesFromAnArrest)
     EXPECT_EQ(afterASecondInTheGrip(), 0);
 }
 
+TEST_F(GameplayScene, APoliceWreckComesBackWholeOnceNobodyIsNear)
+{
+    Begin();
+    const Ref<Node> cops = NewNode("Police");
+    const Ref<VOKA_CarController> wreck = NewTestCar({190, 0.47f, 0});
+    wreck->node->SetParent(cops);
+    const Ref<VOKA_Damage> damage = NewNode("VOKA_Damage", wreck->node)->Add<VOKA_Damage>();
+    const Ref<TARV_AI_Cop> cop = wreck->node->Add<TARV_AI_Cop>();
+    cops->Add<TARV_CopsManager>();
+    Pass(0.1f);
+    damage->ApplyImpact(wreck->node->PointToWorld({0, 0, 2.1f}), {0, 0, -1}, 60000, true, 0);
+    wreck->AllWheelColliders()[0]->Deflate();
+    Pass(0.1f);
+    damage->SetEnabled(false); // as on every car that is so far away
+    cop->health = 0;
+    Pass(0.2f);
+    EXPECT_EQ(cop->health, 0);
+    wreck->Rigid()->SetPosition({210, 0.47f, 0});
+    Pass(0.2f);
+    EXPECT_EQ(cop->health, 100);
+    damage->SetEnabled(true);
+    Pass(0.2f);
+    EXPECT_TRUE(damage->repaired);
+    EXPECT_EQ(damage->zoneHealth, std::vector<float>(4, 100));
+    EXPECT_FALSE(wreck->AllWheelColliders()[0]->deflated);
+}
+
 TEST_F(GameplayScene, TheStationRepairsOnlyWhatIsBroken)
 {
     OfferTemplate("First car", [](Node& root) {
