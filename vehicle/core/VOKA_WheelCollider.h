@@ -22,7 +22,7 @@ public:
     using FrictionModifier = void (*)(VOKA_WheelCollider& wheel, FrictionCurve& forward, FrictionCurve& sideways);
 
     Ref<Node> wheelModel;         // the visible wheel; from the first frame on a pivot that holds it
-    bool alignWheels = true;      // move the model with the wheel
+    bool alignWheels = true;      // move the model with the wheel, and mark the ground; off on far cars
     float width = 0.25f;          // m, of skid marks
     float camber = 0, caster = 0; // degrees, visible only
     float offset = 0;             // m towards the middle of the car, visible only

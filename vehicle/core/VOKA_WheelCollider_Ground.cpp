@@ -121,7 +121,9 @@ void VOKA_WheelCollider::LaySkidMark()
     if (std::exchange(lastSkidmarkGround, groundIndex) != groundIndex) strip = -1; // each ground has its own strips
     const auto* ground = Ground();
     const Body* body = CarController() ? CarController()->Rigid().Pointer() : nullptr;
-    if (!drawSkid || !ground || !body || !isGrounded || IsZero(wheelHit.normal) || IsZero(wheelHit.point)) return;
+    if (!drawSkid || !alignWheels || !ground || !body || !isGrounded || IsZero(wheelHit.normal) ||
+        IsZero(wheelHit.point))
+        return;
 
     const float slide = TotalSlip() - ground->slip;
     const Vec3 velocity = body->Velocity();

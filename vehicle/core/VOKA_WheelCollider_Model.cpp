@@ -55,7 +55,9 @@ void VOKA_WheelCollider::AnnounceDeflation()
     const Ref<VOKA_CarController> car = CarController();
     if (!car) return;
     car->OnWheelDeflated();
-    if (car->Damage()) car->Damage()->MarkDamaged();
+    if (!car->Damage()) return;
+    car->Damage()->repairNow = false; // what was asked for earlier does not mend this
+    car->Damage()->MarkDamaged();
 }
 
 void VOKA_WheelCollider::Deflate()

@@ -209,6 +209,7 @@ void VOKA_DeformationSolver::Publish(VOKA_Damage& damage)
     AbortBuild(); // nothing is left of the work
     pendingIslands.reserve(islands.size());
     ResolveImpactRadius(damage);
+    if (damage.deformingNow) RebindToLoadedState(); // the frame leaves these dents to the solver from now on
     if (VOKASettings() && VOKASettings()->verboseLog)
         LogMessage("VOKA_DeformationSolver on '" + VehicleName() + "' built " + Text(IslandCount()) +
                        " island(s), impact radius " + Fixed(resolvedImpactRadius, 3) + " m.",

@@ -13,6 +13,7 @@
 #include "vehicle/effects/VOKA_Particles.h"
 #include "vehicle/effects/VOKA_WheelBlur.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
+#include <algorithm>
 
 float VOKA_Lod::LODFactor() const { return Clamp01((lodFactor - 0.1f) / 0.9f) + 0.5f; }
 
@@ -55,18 +56,26 @@ void VOKA_Lod::Frame()
 void VOKA_Lod::Switch()
 {
     const bool whole = currentLODLevel == 0;
-    const auto turn = [](auto& module, bool on) {
-        if (module) module->SetEnabled(on);
-    };
     for (const Ref<VOKA_WheelCollider>& wheel : wheelColliders)
-        if (wheel) wheel->alignWheels = wheel->drawSkid = whole;
-    turn(lights, whole);
-    turn(audios, currentLODLevel <= 1);
-    turn(aeroDynamics, whole);
-    turn(stability, whole);
-    turn(damage, whole);
-    turn(particles, whole);
-    turn(wheelBlur, whole);
+        if (wheel) wheel->alignWheels = whole;
+    Turn(audios, currentLODLevel <= 1);
+    for (const Ref<VOKA_Component>& module :
+         std::initializer_list<Ref<VOKA_Component>>{lights, aeroDynamics, stability, damage, particles, wheelBlur})
+        Turn(module, whole);
+}
+
+// On again comes only what this module switched off. What somebody else did stays as it is.
+void VOKA_Lod::Turn(Ref<VOKA_Component> module, bool on)
+{
+    if (!module) return;
+    const auto known = std::find(resting.begin(), resting.end(), module);
+    if (on && known != resting.end()) {
+        resting.erase(known);
+        module->SetEnabled(true);
+    } else if (!on && module->IsEnabled()) {
+        if (known == resting.end()) resting.push_back(module);
+        module->SetEnabled(false);
+    }
 }
 
 void VOKA_Lod::Reload()

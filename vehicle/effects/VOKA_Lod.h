@@ -43,4 +43,7 @@ public:
 private:
     int LevelByDistance();
     void Switch();
+    void Turn(Ref<VOKA_Component> module, bool on);
+
+    std::vector<Ref<VOKA_Component>> resting; // that it switched off
 };

@@ -261,6 +261,9 @@ void VOKA_Particles::Disabled()
     VOKA_Events::OnVOKAPartDetached.Remove<&VOKA_Particles::OnPartDetachedVFX>(this);
     VOKA_Events::OnVOKALightBroken.Remove<&VOKA_Particles::OnLightBrokenVFX>(this);
     VOKA_Events::OnVOKAWheelDetached.Remove<&VOKA_Particles::OnWheelDetachedVFX>(this);
+    StopScraping(); // nobody tells a sleeping module that the contact has ended
+    for (const Ref<Light>& light : contactLights)
+        if (light) light->SetEnabled(false);
 }
 
 void VOKA_Particles::Started()

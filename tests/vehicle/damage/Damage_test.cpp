@@ -306,6 +306,15 @@ TEST_F(Damage, SnapshotsCanBeRestoredAgainAndAgain)
     EXPECT_GT(whole->bytes, 48 * 12);
 }
 
+TEST_F(Damage, ARequestForAWholeCarDoesNotMendTheNextFlatTyre)
+{
+    damage->repairNow = true;
+    RunFor(0.1f);
+    damage->wheels[0]->Deflate();
+    RunFor(0.5f);
+    EXPECT_TRUE(damage->wheels[0]->deflated);
+}
+
 TEST_F(Damage, MechanicsFollowTheDamage)
 {
     VOKA_DamageMechanics& mechanics = *car->DamageMechanics();

@@ -284,6 +284,19 @@ TEST_F(SoftCar, ABuildFollowsWhatHappensMeanwhile)
     EXPECT_EQ(solver->IslandCount(), 4) << "a mesh that no longer fits gets no island";
 }
 
+TEST_F(SoftCar, ADentMadeJustBeforeItTakesOverIsDrawn)
+{
+    solver->asyncIslandBuild = false;
+    solver->islandsPerBuildStep = 1;
+    solver->SetEnabled(false);
+    solver->SetEnabled(true);
+    while (solver->BuildCompletedCount() < 4) OneFrame();
+    damage->ApplyImpact(panels[1]->node->Position(), -Vec3::Up(), 30000, true, 0);
+    OneFrame();
+    ASSERT_TRUE(solver->IslandsBuilt());
+    EXPECT_GT(Dent(1), 0.1f);
+}
+
 TEST_F(SoftCar, DentsSettleAndThenCostNothing)
 {
     WaitForIslands();

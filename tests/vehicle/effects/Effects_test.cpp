@@ -91,6 +91,11 @@ TEST_F(EffectsTest, LongScrapesThrowMoreSparks)
     effects->OnCollisionExit(scrape);
     EXPECT_FALSE(sparks->emission);
     EXPECT_EQ(effects->scrapeTime, 0);
+
+    effects->OnCollisionStay(scrape);
+    ASSERT_TRUE(sparks->emission);
+    effects->SetEnabled(false); // the view goes away, and the end of the contact is not heard
+    EXPECT_FALSE(sparks->emission);
 }
 
 TEST_F(EffectsTest, BurstsTellOfDamageOnce)

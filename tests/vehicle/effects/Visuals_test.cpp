@@ -107,11 +107,14 @@ TEST_F(VisualsTest, FarCarsGoWithoutTheirModules)
     EXPECT_EQ(levelAt(63), 0);
     EXPECT_EQ(levelAt(65), 1);
     EXPECT_FALSE(car->Stability()->IsEnabled());
-    EXPECT_FALSE(car->AllWheelColliders()[0]->drawSkid);
+    EXPECT_FALSE(car->AllWheelColliders()[0]->alignWheels);
     EXPECT_EQ(levelAt(78), 2);
     EXPECT_EQ(levelAt(97), 3);
     EXPECT_EQ(levelAt(10), 0);
     EXPECT_TRUE(car->Stability()->IsEnabled());
+    car->Stability()->SetEnabled(false); // by the player: it stays off
+    levelAt(97), levelAt(10);
+    EXPECT_FALSE(car->Stability()->IsEnabled());
     lod->lodFactor = 0.1f;
     EXPECT_EQ(levelAt(26), 1);
 
