@@ -120,7 +120,9 @@ void AddHud(HudKind kind)
     AddMessage(root, messages);
     AddPhotoPanel(root, screen);
     const Ref<VOKA_UI_ReplayPanel> replay = AddReplayPanel(root, screen);
-    AddScreenPart(replay->panelRoot, ScreenRole::Replay)->back.Add<&VOKA_UI_ReplayPanel::ExitReplay>(replay);
+    const Ref<ScreenPart> page = AddScreenPart(replay->panelRoot, ScreenRole::Replay);
+    page->back.Add<&VOKA_UI_ReplayPanel::ExitReplay>(replay);
+    page->first = Application::phone ? replay->mobile.rewindButton : replay->desktop.rewindButton;
     if (kind == HudKind::Alone) AddMenu(*dashboard, screen, buttons);
 
     dashboard->hudRoots = {gauges->node, buttons};

@@ -147,14 +147,16 @@ struct Layout {
         controls.exitButton->click.Add<&Replay::ExitReplay>(&panel);
     }
 
-    void AddKeyLine(Ref<Node> root) // a replay opens at its end, where there is nothing left to play
+    // A replay opens at its end, where there is nothing left to play.
+    static Ref<Node> AddKeyLine(Ref<Node> root, const char* resumes, float width)
     {
-        const Ref<Node> line = NewShade("Key line", root, {0.5f, 1}, {0, -72}, {620, 32})->node;
+        const Ref<Node> line = NewShade("Key line", root, {0.5f, 1}, {0, -72}, {width, 32})->node;
         const Ref<PlainText> text = NewLabel("Text", line, "", {}, looks::small);
         text->SetMarkup(true);
-        text->SetText("<b>Left arrow</b> rewinds     <b>Space</b> plays     <b>Enter</b> drives on from here     "
+        text->SetText("<b>Left arrow</b> rewinds     <b>Space</b> plays     " + std::string(resumes) +
                       "<b>Esc</b> exits");
         text->Rect().Fill(4);
+        return line;
     }
 
     Ref<Node> Build(const char* name, Ref<Node> parent)
@@ -169,7 +171,10 @@ struct Layout {
         text->Rect().Fill(6);
         text->SetAutoSize(10, 17); // a message may be longer
         controls.tagLabel = text;
-        if (!touch) AddKeyLine(root->node);
+        if (!touch) {
+            controls.keyLine = AddKeyLine(root->node, "<b>Enter</b> drives on from here     ", 620);
+            controls.keyLineWithoutResume = AddKeyLine(root->node, "", 390);
+        }
         AddBar(root->node);
         AddPlayKeys();
         AddFocusKeys();

@@ -316,9 +316,9 @@ void VOKA_UI_ReplayPanel::EndScrub()
     ClearSelection();
 }
 
-void VOKA_UI_ReplayPanel::OnTimelineValueChanged(float value)
+void VOKA_UI_ReplayPanel::OnTimelineValueChanged(float value) // by a hand on it, or by a gamepad's cross
 {
-    if (scrubbing && director) director->Seek(Clamp01(value) * director->TimelineLength());
+    if (shown && director) director->Seek(Clamp01(value) * director->TimelineLength());
 }
 
 void VOKA_UI_ReplayPanel::SeekFromMarker(float seconds)
@@ -348,10 +348,12 @@ void VOKA_UI_ReplayPanel::ExitReplay()
     if (director) director->StopReplay();
 }
 
+bool VOKA_UI_ReplayPanel::MayResume() { return director && director->CanResume() && PlayerVehicle(); }
+
 void VOKA_UI_ReplayPanel::ResumeReplay()
 {
     ClearSelection();
-    if (director && director->CanResume()) director->ResumeFromReplay();
+    if (MayResume()) director->ResumeFromReplay();
 }
 
 void VOKA_UI_ReplayPanel::SelectShotIndex(int index)

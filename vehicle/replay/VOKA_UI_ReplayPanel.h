@@ -29,6 +29,7 @@ public:
         float markerMergeDistance = 8;                       // canvas units
         Ref<Button> saveButton, exitButton, resumeButton;
         Ref<TextGraphic> resumeLabel;
+        Ref<Node> keyLine, keyLineWithoutResume; // what the keys do; one of them shows
         std::vector<Ref<Button>> shotButtons; // in SHOT_ORDER
         Ref<Button> shotPopupButton;
         Ref<TextGraphic> shotPopupLabel;
@@ -38,8 +39,8 @@ public:
 
         FIELDS(void, playPauseButton, playIcon, pauseIcon, rewindButton, speedButton, speedLabel, timeLabel,
                lengthLabel, timeline, impactMarkerTemplate, cutMarkerTemplate, markerMergeDistance, saveButton,
-               exitButton, resumeButton, resumeLabel, shotButtons, shotPopupButton, shotPopupLabel, shotPopupRoot,
-               focusPrevButton, focusNextButton, focusLabel, tagLabel)
+               exitButton, resumeButton, resumeLabel, keyLine, keyLineWithoutResume, shotButtons, shotPopupButton,
+               shotPopupLabel, shotPopupRoot, focusPrevButton, focusNextButton, focusLabel, tagLabel)
     };
     using Shot = VOKA_ReplayDirector::ReplayShot;
     static constexpr Shot SHOT_ORDER[] = {Shot::Auto, Shot::TV, Shot::Chase, Shot::Orbit, Shot::Free, Shot::Hood};
@@ -131,6 +132,7 @@ private:
     void ClosePopup();
     void OnDirectorChanged();
     int NearestSpeed() const;
+    bool MayResume(); // a wreck may not: there is nobody to drive on
     static void ClearSelection();
 
     // VOKA_UI_ReplayPanel_Display.cpp

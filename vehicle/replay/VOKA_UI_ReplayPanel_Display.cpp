@@ -52,6 +52,8 @@ void VOKA_UI_ReplayPanel::RefreshControls()
         VOKA_UIComponent::Show(active->playIcon, still);
         VOKA_UIComponent::Show(active->pauseIcon, !still);
     }
+    const bool over = !director->IsStepping() && position >= length; // a replay opens there: first one has to rewind
+    if (active->playPauseButton) active->playPauseButton->SetInteractable(!over);
     RefreshTag();
     RefreshShots();
     RefreshFocus();
@@ -59,7 +61,12 @@ void VOKA_UI_ReplayPanel::RefreshControls()
 
 void VOKA_UI_ReplayPanel::RefreshResume()
 {
-    if (active->resumeButton) VOKA_UIComponent::Show(active->resumeButton->node, director->CanResume());
+    if (active->resumeButton) {
+        VOKA_UIComponent::Show(active->resumeButton->node, director->CanResume());
+        active->resumeButton->SetInteractable(MayResume());
+    }
+    VOKA_UIComponent::Show(active->keyLine, MayResume());
+    VOKA_UIComponent::Show(active->keyLineWithoutResume, !MayResume());
     const int left = director->ResumesRemaining();
     if (std::exchange(labels.resumes, left) != left)
         SetText(active->resumeLabel, left < 0 ? "RESUME" : "RESUME (" + std::to_string(left) + ")");
