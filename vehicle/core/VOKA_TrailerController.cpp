@@ -9,6 +9,8 @@
 #include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/effects/VOKA_Light.h"
 
+static constexpr float longestGap = 1; // m
+
 void VOKA_TrailerController::TrailerWheel::Torque(float torque)
 {
     if (wheelCollider) wheelCollider->motorTorque = torque;
@@ -86,10 +88,39 @@ void VOKA_TrailerController::DetachTrailer()
     if (legs) legs->SetActive(true);
 }
 
+void VOKA_TrailerController::HoldJoint(bool holds)
+{
+    if (!Joint()->connectedBody) return;
+    if (holds)
+        jointRestrictions.Set(*Joint());
+    else
+        JointRestrictions::Reset(*Joint());
+}
+
+Vec3 VOKA_TrailerController::Gap()
+{
+    const Body& vehicle = *Joint()->connectedBody;
+    const Vec3 coupling = node->PointToLocal(TrailerConnectionPoint()->Position());
+    return vehicle.Position() + vehicle.Rotation() * Joint()->connectedAnchor -
+           (Rigid()->Position() + Rigid()->Rotation() * coupling);
+}
+
+void VOKA_TrailerController::MoveAlong()
+{
+    if (!Joint()->connectedBody || Length(Gap()) > longestGap) return;
+    const Body& vehicle = *Joint()->connectedBody;
+    Rigid()->Place(Rigid()->Position() + Gap(), Rigid()->Rotation());
+    Rigid()->SetVelocity(vehicle.VelocityAt(Rigid()->WorldCentreOfMass()));
+    Rigid()->SetAngularVelocity(vehicle.AngularVelocity());
+}
+
 void VOKA_TrailerController::PhysicsStep()
 {
     const bool abandoned = Joint()->connectedBody.Key() && !Joint()->connectedBody; // its vehicle was destroyed
-    if (abandoned) DetachTrailer();
+    const bool replayed = carController && carController->replaySuppressLiveContacts;
+    // One of them was put somewhere else without the other: so far apart the joint no longer pulls.
+    const bool tornOff = Joint()->connectedBody && !replayed && Length(Gap()) > longestGap;
+    if (abandoned || tornOff) DetachTrailer();
 
     attached = static_cast<bool>(Joint()->connectedBody);
     if (attached && COM) {

@@ -59,6 +59,8 @@ public:
 
     void AttachTrailer(Ref<VOKA_CarController> vehicle); // refused while attached or within a second of a change
     void DetachTrailer();
+    void HoldJoint(bool holds); // off while a replay moves both, each by itself
+    void MoveAlong();           // takes the vehicle's motion and hangs right at its hitch; not from afar
     void GetAllLights();
     Vec3 CenterPosition(); // world, of the trailer's renderers
     Ref<Node> TrailerConnectionPoint();
@@ -77,6 +79,7 @@ public:
 private:
     void LimitAngle();
     void AlignWheels();
+    Vec3 Gap(); // from its coupling to the hitch
 
     Ref<Body> _Rigid;
     Ref<SixAxisJoint> _Joint;

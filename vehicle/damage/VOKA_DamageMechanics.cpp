@@ -176,6 +176,22 @@ void VOKA_DamageMechanics::Extinguish()
     RestartEngine();
 }
 
+// ---- in a replay ----
+
+void VOKA_DamageMechanics::GoBackTo(const VOKA_DamageCourse& later, float seconds)
+{
+    VOKA_DamageCourse& course = *this;
+    course = later;
+    if (seconds <= 0) return;
+    engineHeat01 = std::max(0.f, engineHeat01 - seconds / overheatBuildTime);
+    if (!isOnFire) return;
+    fireTimer -= seconds;
+    if (fireTimer < fireToEngineDeathTime) fireDeathApplied = engineKilledByFire = false;
+    isOnFire = fireTimer >= 0;
+    if (!isOnFire) fireIgnitionTimer = std::max(0.f, fireIgnitionDelay + std::exchange(fireTimer, 0.f));
+    fireIntensity01 = Clamp01(fireTimer / fireToEngineDeathTime);
+}
+
 // ---- back to normal ----
 
 void VOKA_DamageMechanics::Neutralise()

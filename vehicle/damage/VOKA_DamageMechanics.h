@@ -9,9 +9,18 @@ class VOKA_DetachablePart;
 class VOKA_Engine;
 class VOKA_WheelCollider;
 
+// What time does to a damaged vehicle. A replay puts it back.
+struct VOKA_DamageCourse {
+    bool isOnFire = false;
+    float fireIntensity01 = 0, engineHeat01 = 0;
+    float fireIgnitionTimer = 0, fireTimer = 0; // s
+    bool fireDeathApplied = false, engineKilledByFire = false;
+    std::vector<bool> leakTriggered; // by wheel
+};
+
 // What damage does to the drive, in every physics step: the engine loses torque, overheats, burns and dies; pushed
 // wheels steer askew and lose air; flat tyres drag.
-class VOKA_DamageMechanics : public VOKA_Component {
+class VOKA_DamageMechanics : public VOKA_Component, public VOKA_DamageCourse {
 public:
     static constexpr int executionOrder = -8; // before the engine
 
@@ -41,17 +50,14 @@ public:
     float fireExtinguishHealthThreshold = 0.35f;
     bool recomputeInertiaOnDetach = false;
 
-    // State
-    bool isOnFire = false;
-    float fireIntensity01 = 0, engineHeat01 = 0;
-    float fireIgnitionTimer = 0, fireTimer = 0; // s
-    bool fireDeathApplied = false, engineKilledByFire = false;
+    // State, beside the course
     bool warnedNoDamage = false, warnedNoZoneTracking = false, warnedNoMaximumDamage = false;
-    std::vector<bool> leakTriggered; // by wheel
 
     bool IsOnFire() const { return isOnFire; }
     float FireIntensity01() const { return fireIntensity01; }
     float EngineHeat01() const { return engineHeat01; }
+
+    void GoBackTo(const VOKA_DamageCourse& later, float seconds); // as it was so long before
 
     void Enabled() override;
     void Disabled() override;

@@ -143,7 +143,7 @@ void VOKA_DetachablePart::OnRepair()
     VOKA_Joint::LockPart(*joint);
     node->SetActive(true);
     SetAttached(true);
-    if (Rigid()) settling = Run(Settle());
+    if (Rigid() && node->ActiveInTree()) settling = Run(Settle());
 }
 
 // For one step it is drawn on its way into the joint's hold; from then on it moves with the vehicle's own picture.

@@ -5,6 +5,7 @@
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
@@ -155,12 +156,25 @@ void VOKA_ReplayCapture::RefreshProps()
     for (size_t prop = 0; prop < props.size(); prop++)
         if (propStates[prop].firstFrame >= 0) ReleaseProp(prop);
 
+    for (const Ref<VOKA_CarController>& car : slots)
+        if (const Ref<VOKA_TrailerController> trailer = car ? car->ConnectedTrailer() : nullptr)
+            PickTrailer(trailer->Rigid());
     size_t free = 0;
     for (const Ref<VOKA_CarController>& car : slots) {
         while (free < props.size() && props[free]) free++;
         if (free == props.size()) return;
         if (car && car->node->ActiveInTree()) PickPropsAround(*car, free);
     }
+}
+
+// It belongs to its vehicle's drive, so a loose thing has to give way when there are too many.
+void VOKA_ReplayCapture::PickTrailer(Ref<Body> trailer)
+{
+    if (props.empty() || std::find(props.begin(), props.end(), trailer) != props.end()) return;
+    const auto free = std::find(props.begin(), props.end(), Ref<Body>());
+    const size_t prop = free != props.end() ? size_t(free - props.begin()) : props.size() - 1;
+    props[prop] = trailer;
+    propStates[prop] = {buffer.NextFrame(), -1, {}, false};
 }
 
 void VOKA_ReplayCapture::ReleaseProp(size_t prop)

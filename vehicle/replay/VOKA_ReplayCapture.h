@@ -91,6 +91,7 @@ private:
     void AssignSlot(int slot, Ref<VOKA_CarController> car, int64_t firstFrame);
     void ClearSlot(int slot);
 
+    void PickTrailer(Ref<Body> trailer);
     void ReleaseProp(size_t prop);
     bool IsNearSlot(const Body& body, float radius) const;
     void PickPropsAround(const VOKA_CarController& car, size_t& free);

@@ -124,6 +124,7 @@ public:
     void NotifyReachedEnd() { SetPaused(true); }
     void NotifyReachedStart();
     void AfterReplayDamageRestore();
+    void SetFiresBack(float seconds);
     void ParkInterpolation(Ref<Body> body); // no blend across a jump; the mode comes back two steps later
     void ParkInterpolation(Ref<Body> body, Interpolation restingMode);
     Interpolation RestingInterpolation(Ref<Body> body) const; // of a body that may be parked just now

@@ -270,6 +270,8 @@ void VOKA_ReplayDirector::AfterReplayDamageRestore()
     worldState->RefreshIsolation(*capture);
 }
 
+void VOKA_ReplayDirector::SetFiresBack(float seconds) { worldState->SetFiresBack(seconds); }
+
 bool VOKA_ReplayDirector::IsParticipantPart(Ref<Body> body) const { return worldState->IsParticipantPart(body); }
 
 void VOKA_ReplayDirector::CopyFrozenBodies(std::vector<Ref<Body>>& into) const { worldState->CopyFrozenBodies(into); }

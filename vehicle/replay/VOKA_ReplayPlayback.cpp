@@ -165,6 +165,7 @@ void VOKA_ReplayPlayback::Teleport(int64_t target)
         slot.lastPosition = record.position;
     }
     PoseProps(target);
+    if (!ClipMode) director.SetFiresBack(buffer.StepSeconds() * float(windowEnd - target));
 }
 
 void VOKA_ReplayPlayback::SeekTo(int64_t target)
@@ -175,7 +176,7 @@ void VOKA_ReplayPlayback::SeekTo(int64_t target)
     bool restored = false;
     for (int i = 0; i < SlotCount(); i++)
         if (SyncDamage(i, target)) {
-            HideLostParts(slots[size_t(i)]);
+            PlaceLostParts(slots[size_t(i)], target);
             restored = true;
         }
     if (restored) director.AfterReplayDamageRestore();
@@ -322,26 +323,29 @@ void VOKA_ReplayPlayback::Unpark(Slot& slot)
 
 void VOKA_ReplayPlayback::PoseProps(int64_t shown)
 {
+    for (int i = 0; i < buffer.MaxProps(); i++)
+        if (const Ref<Body> prop = capture.Props()[size_t(i)]; prop && !director.IsParticipantPart(prop))
+            PoseProp(i, shown);
+}
+
+bool VOKA_ReplayPlayback::PoseProp(int index, int64_t shown)
+{
     // The live buffer holds props in even frames only, a clip in all of them.
     const int64_t step = ClipMode ? 1 : 2;
     const int64_t f = shown - shown % step, next = f + step;
     const float blend = ClipMode ? Blend() : float(shown - f) / 2;
-    for (int i = 0; i < buffer.MaxProps(); i++) {
-        const Ref<Body> prop = capture.Props()[size_t(i)];
-        const int64_t first = capture.PropFirstFrame(i);
-        if (!prop || first < 0 || f < first || f < windowStart || !buffer.Contains(f) ||
-            director.IsParticipantPart(prop))
-            continue;
-        const VOKA_ReplayPropFrame& record = buffer.Prop(f, i);
-        if (!record.present) continue;
-        Vec3 position = record.position;
-        Quat rotation = record.rotation;
-        if (blend > 0 && next <= windowEnd && buffer.Contains(next) && buffer.Prop(next, i).present) {
-            position = Lerp(position, buffer.Prop(next, i).position, blend);
-            rotation = Slerp(rotation, buffer.Prop(next, i).rotation, blend);
-        }
-        prop->Place(position, rotation);
+    const int64_t first = capture.PropFirstFrame(index);
+    if (first < 0 || f < first || f < windowStart || !buffer.Contains(f)) return false;
+    const VOKA_ReplayPropFrame& record = buffer.Prop(f, index);
+    if (!record.present) return false;
+    Vec3 position = record.position;
+    Quat rotation = record.rotation;
+    if (blend > 0 && next <= windowEnd && buffer.Contains(next) && buffer.Prop(next, index).present) {
+        position = Lerp(position, buffer.Prop(next, index).position, blend);
+        rotation = Slerp(rotation, buffer.Prop(next, index).rotation, blend);
     }
+    capture.Props()[size_t(index)]->Place(position, rotation);
+    return true;
 }
 
 // ---- After the drivetrain ----

@@ -104,6 +104,7 @@ private:
     void Park(Slot& slot);
     void Unpark(Slot& slot);
     void PoseProps(int64_t shown);
+    bool PoseProp(int index, int64_t shown); // false: it was not recorded then
     void ApplyImpacts(int64_t through);
     bool TouchesFixedThing(const VOKA_ReplayEvent& impact);
     void TakeUnopposedBlow(int slot);
@@ -117,7 +118,7 @@ private:
     bool SyncDamage(int slot, int64_t target);
     bool SyncClipDamage(int slot, int64_t target);
     bool ReapplyDamage(int slot, int64_t from, int64_t to);
-    static void HideLostParts(const Slot& slot);
+    void PlaceLostParts(const Slot& slot, int64_t shown);
     void EnsureClipBase();
     bool ClipBaseFits(const Slot& slot) const;
     void AbandonClipBase(Slot& slot);

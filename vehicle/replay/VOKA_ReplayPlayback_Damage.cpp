@@ -83,9 +83,14 @@ void VOKA_ReplayPlayback::RestoreBases()
             VOKA_ReplayWorldState::InstantRepair(slot.car);
             VOKA_DamageData::RestoreSnapshot(slot.car, capture.GetSnapshot(slot.baseSnapshotId), true);
             ReapplyDamage(i, slot.baseSnapshotFrame, windowStart - 1);
-            HideLostParts(slot);
+            PlaceLostParts(slot, windowStart);
             restored = true;
         }
+        if (slot.car && ClipMode) // it tells of its own impacts, not of those that the car has had since
+            if (const Ref<VOKA_Damage> damage = slot.car->Damage()) {
+                damage->RepairAtOnce();
+                restored = true;
+            }
         slot.appliedThrough = windowStart - 1;
     }
     if (restored) director.AfterReplayDamageRestore();
@@ -93,13 +98,24 @@ void VOKA_ReplayPlayback::RestoreBases()
 
 // ---- Damage at the playhead ----
 
-// What came off before the playhead has just come off again, wherever the vehicle happened to stand. It never lay
-// there.
-void VOKA_ReplayPlayback::HideLostParts(const Slot& slot)
+// What came off before the playhead has just come off again, wherever the vehicle happened to stand. It goes where it
+// lay by then, or out of sight when nobody knows.
+void VOKA_ReplayPlayback::PlaceLostParts(const Slot& slot, int64_t shown)
 {
-    if (const Ref<VOKA_Damage> damage = slot.car->Damage())
-        for (const Ref<VOKA_DetachablePart>& part : damage->parts)
-            if (part && part->broken) part->node->SetActive(false);
+    const Ref<VOKA_Damage> damage = slot.car->Damage();
+    if (!damage) return;
+    for (const Ref<VOKA_DetachablePart>& part : damage->parts) {
+        if (!part || !part->broken) continue;
+        part->node->SetActive(true);
+        const std::vector<Ref<Body>>& props = capture.Props();
+        const auto recorded = std::find(props.begin(), props.end(), part->Rigid());
+        if (recorded == props.end() || !PoseProp(int(recorded - props.begin()), shown)) {
+            part->node->SetActive(false);
+            continue;
+        }
+        part->Rigid()->SetVelocity({});
+        part->Rigid()->SetAngularVelocity({});
+    }
 }
 
 bool VOKA_ReplayPlayback::ReapplyDamage(int index, int64_t from, int64_t to)

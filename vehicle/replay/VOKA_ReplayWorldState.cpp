@@ -9,6 +9,7 @@
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_Nos.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
@@ -92,6 +93,8 @@ void VOKA_ReplayWorldState::RecordVehicle(Ref<VOKA_CarController> car, const VOK
         if (r.participant && !Contains(transientVehicles, car))
             r.damageSnapshot = VOKA_DamageData::CaptureSnapshot(car);
     }
+    if ((r.mechanics = car->DamageMechanics())) r.course = *r.mechanics;
+    r.trailer = car->ConnectedTrailer();
     for (const Ref<VOKA_WheelCollider>& wheel : car->AllWheelColliders()) {
         if (!wheel) continue;
         const Ref<PhysicsWheel> physics = wheel->WheelCollider();
@@ -179,6 +182,7 @@ void VOKA_ReplayWorldState::FreezeParticipant(VehicleRecord& vehicle)
 {
     if (vehicle.ai && vehicle.ai->IsEnabled()) vehicle.ai->SetEnabled(false);
     for (const WheelRecord& wheel : vehicle.wheels) wheel.wheel->drawSkid = false;
+    if (vehicle.trailer) vehicle.trailer->HoldJoint(false); // the replay moves it too, or leaves it standing
     if (vehicle.lod) vehicle.lod->forceToFirstLevel = true;
     if (vehicle.inputs) {
         vehicle.inputs->BeginReplayLock();
@@ -234,6 +238,12 @@ void VOKA_ReplayWorldState::HoldSkidmarksOff()
         if (vehicle.participant)
             for (const WheelRecord& wheel : vehicle.wheels)
                 if (wheel.wheel) wheel.wheel->drawSkid = false;
+}
+
+void VOKA_ReplayWorldState::SetFiresBack(float seconds)
+{
+    for (const VehicleRecord& vehicle : vehicles)
+        if (vehicle.participant && vehicle.mechanics) vehicle.mechanics->GoBackTo(vehicle.course, seconds);
 }
 
 void VOKA_ReplayWorldState::CopyFrozenBodies(std::vector<Ref<Body>>& into) const

@@ -3,6 +3,7 @@
 #include "engine/math/Vec.h"
 #include "engine/physics/Body.h"
 #include "vehicle/damage/VOKA_DamageData.h"
+#include "vehicle/damage/VOKA_DamageMechanics.h"
 #include <memory>
 #include <vector>
 
@@ -18,6 +19,7 @@ class VOKA_Lod;
 class VOKA_Nos;
 class VOKA_ReplayCapture;
 class VOKA_ReplayDirector;
+class VOKA_TrailerController;
 class VOKA_WheelCollider;
 struct VOKA_Inputs;
 
@@ -59,7 +61,10 @@ public:
         LayerMask damageFilter = 0;
         std::unique_ptr<VOKA_DamageData::VOKA_DamageSnapshot> damageSnapshot;
         bool repaired = false;
+        Ref<VOKA_DamageMechanics> mechanics;
+        VOKA_DamageCourse course;
         std::vector<WheelRecord> wheels;
+        Ref<VOKA_TrailerController> trailer; // that it tows
 
         Ref<VOKA_Lights> carLights;
         bool lowBeam = false, highBeam = false, indicatorL = false, indicatorR = false, indicatorAll = false;
@@ -103,6 +108,7 @@ public:
     void RefreshIsolation(const VOKA_ReplayCapture& capture); // replayed vehicles pass through all that is loose
     void RestorePartKinematics();
     void HoldSkidmarksOff();
+    void SetFiresBack(float seconds); // replayed vehicles burn as they did so long before the replay began
 
     // The restored gear and engine speed stay in force for one more step.
     void TickPendingRelease();

@@ -7,6 +7,7 @@
 #include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_Nos.h"
+#include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
@@ -76,6 +77,11 @@ void VOKA_ReplayWorldState::Restore(const Kept& kept)
         if (!body.rigid) continue;
         body.rigid->SetDetectCollisions(body.detectCollisions);
         if (!IsKept(kept.bodies, body.rigid)) PlaceBody(body.rigid, body.motion);
+    }
+    for (const VehicleRecord& vehicle : vehicles) {
+        if (!vehicle.car || !vehicle.trailer) continue;
+        vehicle.trailer->HoldJoint(true);
+        if (IsKept(kept.cars, vehicle.car)) vehicle.trailer->MoveAlong();
     }
     for (const PartRecord& part : parts) {
         if (GoesBack(part, kept)) PlaceBody(part.rigid, part.motion);
@@ -155,6 +161,8 @@ void VOKA_ReplayWorldState::RestoreModules(const VehicleRecord& vehicle)
         nos->SetNosEmptyFired(vehicle.nosEmptyFired);
     }
     if (vehicle.damage && vehicle.repaired) vehicle.damage->repaired = true;
+    if (vehicle.mechanics) vehicle.mechanics->GoBackTo(vehicle.course, 0);
+    if (vehicle.engine) vehicle.engine->engineRunning = vehicle.engineRunning; // a repair starts one that fire stopped
 }
 
 void VOKA_ReplayWorldState::RestoreWheels(const VehicleRecord& vehicle)

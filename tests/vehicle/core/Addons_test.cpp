@@ -219,6 +219,19 @@ TEST_F(TrailerTest, SteeringWheelsGiveWayToTheSlide)
     }
 }
 
+TEST_F(TrailerTest, ItLetsGoOfAVehicleThatIsSuddenlyElsewhere)
+{
+    Build();
+    TestDriver driver(car);
+    driver.Drive(1.4f, {});
+    trailer->AttachTrailer(car);
+    driver.Drive(3, {.throttleInput = 0.6f});
+    ASSERT_EQ(car->ConnectedTrailer(), trailer);
+    car->Rigid()->SetPosition(car->Rigid()->Position() + Vec3{5, 0, 0});
+    driver.Drive(0.1f, {});
+    EXPECT_FALSE(car->ConnectedTrailer() || trailer->attached);
+}
+
 TEST_F(TrailerTest, LooseOnesStandAndCoupledOnesFollow)
 {
     Build();

@@ -122,6 +122,7 @@ TEST_F(Recorder, DamagedFilesHarmNobody)
     recorder->Play(clips[0]);
     EXPECT_LT(car->Gearbox()->currentGear, 6);
     Steps(50);
+    EXPECT_LT(Length(car->node->Position()), 1000) << "not where the file says";
     EXPECT_TRUE(std::isfinite(car->engineRPM));
     EXPECT_LT(Length(car->Rigid()->Velocity()), 400);
 }

@@ -3,6 +3,7 @@
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayClipIO.h"
@@ -176,6 +177,36 @@ TEST_F(ReplayClip, PlaysWithTheSameCarAtItsOwnPace)
     }
     OneFrame();
     EXPECT_GT(director->RecordedSeconds(), 3); // the live recording is back
+}
+
+// The clip tells of its own impact, not of what the car has suffered since. That comes back afterwards.
+TEST_F(ReplayClip, BeginsWithAWholeCar)
+{
+    const Ref<VOKA_Damage> damage = NewNode("VOKA_Damage", car->node)->Add<VOKA_Damage>();
+    std::unique_ptr<VOKA_ReplayClip> clip = Drive(3);
+    clip->events = {{100, 0, {0, 0, 2.1f}, {0, 0, -1}, {0, 0, -15000}, 12, 7}};
+    const auto hit = [&](float impulse) {
+        damage->ApplyImpact(car->node->PointToWorld({0, 0, -2.1f}), {0, 0, 1}, impulse, true, 0);
+    };
+    hit(30000);
+    OneFrame();
+    const std::vector<float> today = damage->zoneHealth;
+    ASSERT_LT(today[1], 100);
+
+    ASSERT_EQ(director->PlayClip(*clip), Result::Started) << director->LastStartMessage();
+    EXPECT_LT(damage->zoneHealth[0], 100);
+    EXPECT_EQ(damage->zoneHealth[1], 100);
+    director->Seek(0);
+    EXPECT_EQ(damage->zoneHealth, std::vector<float>(4, 100));
+    director->Seek(2.5f);
+    EXPECT_LT(damage->zoneHealth[0], 100);
+
+    // Another body meanwhile: the dents of the clip's start are of no use for it, so it keeps those it has.
+    const std::vector<float> shown = damage->zoneHealth;
+    damage->meshFilters[0]->mesh = MeshBuilder().Cylinder(1, 2).Build("Another body");
+    director->Seek(0);
+    EXPECT_EQ(damage->zoneHealth, shown);
+    EXPECT_EQ(log.Count("doesn't match"), 0);
 }
 
 TEST_F(ReplayClip, AFastClipRewindsToItsFirstFrame)

@@ -4,6 +4,7 @@
 #include "engine/physics/Physics.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/damage/VOKA_DamageMechanics.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
@@ -146,7 +147,10 @@ TEST_F(Replay, GivesTheLiveGameBackExactly)
     const Ref<Body> cone = NewNode("Cone")->Add<Body>();
     cone->node->Add<BoxCollider>();
     cone->SetPosition({5, 0.5f, 10});
-    driver.Drive(1, {1, 0, 0.2f});
+    driver.Drive(1, {.throttleInput = 1, .steerInput = 0.2f, .nosInput = 1});
+    const VOKA_Nos& nitrous = *car->node->InTree<VOKA_Nos>();
+    const float nitrousLeft = nitrous.timer;
+    ASSERT_LT(nitrousLeft, 2.5f);
 
     const Vec3 position = body->Position(), velocity = body->Velocity(), spin = body->AngularVelocity();
     const Quat rotation = body->Rotation();
@@ -172,6 +176,7 @@ TEST_F(Replay, GivesTheLiveGameBackExactly)
     EXPECT_TRUE(Identical(body->AngularVelocity(), spin));
     EXPECT_EQ(car->Gearbox()->currentGear, gear);
     EXPECT_EQ(car->Engine()->engineRPM, rpm);
+    EXPECT_EQ(nitrous.timer, nitrousLeft);
     EXPECT_EQ(car->Inputs()->inputs, inputs);
     EXPECT_FALSE(car->Inputs()->ReplayLocked());
     EXPECT_FALSE(cone->Kinematic());
@@ -248,6 +253,33 @@ TEST_F(Replay, ShowsTheDamageOfEachMoment)
     EXPECT_EQ(damage->zoneHealth, health);
     EXPECT_NEAR(dents() / dented, 1, 1e-6);
     EXPECT_EQ(damage->damageFilter, allLayers);
+}
+
+// Fire takes 3 s to begin and 20 s to kill the engine, however long one watches it meanwhile.
+TEST_F(Replay, AFireBurnsOnWhereItWas)
+{
+    const Ref<VOKA_Damage> damage = NewNode("VOKA_Damage", car->node)->Add<VOKA_Damage>();
+    damage->mechanicalDamage = true;
+    Steps(100);
+    damage->zoneHealth[0] = 5;
+    Steps(500);
+    const VOKA_DamageMechanics& mechanics = *car->DamageMechanics();
+    ASSERT_TRUE(mechanics.IsOnFire());
+    const float burnt = mechanics.fireTimer, heat = mechanics.engineHeat01;
+    PlayFromStart();
+    while (director->IsStepping()) OneFrame();
+    director->StopReplay();
+    EXPECT_TRUE(mechanics.IsOnFire() && car->Engine()->engineRunning);
+    EXPECT_EQ(mechanics.fireTimer, burnt);
+    EXPECT_EQ(mechanics.engineHeat01, heat);
+
+    Steps(150);
+    const float later = mechanics.fireTimer;
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    director->Seek(director->TimelineLength() - 2);
+    ASSERT_TRUE(director->ResumeFromReplay());
+    EXPECT_TRUE(mechanics.IsOnFire());
+    EXPECT_NEAR(mechanics.fireTimer, later - 2, 0.05f);
 }
 
 // A box that the car pushes away moves again as it did, and lies afterwards where it lay, whatever the way out.
