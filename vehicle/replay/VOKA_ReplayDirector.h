@@ -71,7 +71,8 @@ public:
     std::unique_ptr<VOKA_ReplayClip> CaptureClip(std::string_view clipName, std::string& error);
     bool SaveClip(std::string_view clipName, std::string& path, std::string& error);
     bool SaveClip(std::string_view clipName); // warns when it fails
-    VOKA_ReplayStartResult PlayClip(const VOKA_ReplayClip& clip);
+    VOKA_ReplayStartResult PlayClip(const VOKA_ReplayClip& clip) { return PlayClip(clip, false); }
+    VOKA_ReplayStartResult PlayClip(const VOKA_ReplayClip& clip, bool wholeCars); // else they begin with today's damage
     bool IsPlayingClip() const { return bool(ownCapture); }
 
     // State
@@ -178,7 +179,7 @@ private:
     void LeavePhotoMode();
     void OnReplayKey();
 
-    void TakeClip(const VOKA_ReplayClip& clip, const std::vector<Ref<VOKA_CarController>>& cars);
+    void TakeClip(const VOKA_ReplayClip& clip, const std::vector<Ref<VOKA_CarController>>& cars, bool wholeCars);
     void EndClip();
     std::vector<Ref<VOKA_CarController>> MatchVehicles(const VOKA_ReplayClip& clip, std::string& skipped);
     std::vector<Ref<Body>> FindClipProps(const VOKA_ReplayClip& clip);

@@ -74,7 +74,7 @@ bool VOKA_ReplayDirector::SaveClip(std::string_view clipName)
 
 // ---- Playing ----
 
-VOKA_ReplayStartResult VOKA_ReplayDirector::PlayClip(const VOKA_ReplayClip& clip)
+VOKA_ReplayStartResult VOKA_ReplayDirector::PlayClip(const VOKA_ReplayClip& clip, bool wholeCars)
 {
     using Result = VOKA_ReplayStartResult;
     lastStartMessage.clear();
@@ -99,7 +99,7 @@ VOKA_ReplayStartResult VOKA_ReplayDirector::PlayClip(const VOKA_ReplayClip& clip
             return Refuse(Result::Failed, "None of the clip's vehicles (" + skipped +
                                               ") is in the scene or in Clip Vehicle Prefabs.");
         }
-        TakeClip(clip, cars);
+        TakeClip(clip, cars, wholeCars);
     } catch (const std::exception& fault) {
         ReportException(this, "PlayClip");
         const std::string reason = fault.what();
@@ -117,7 +117,8 @@ VOKA_ReplayStartResult VOKA_ReplayDirector::PlayClip(const VOKA_ReplayClip& clip
 }
 
 // All is made before anything is swapped, so that a failure leaves the live recording in place.
-void VOKA_ReplayDirector::TakeClip(const VOKA_ReplayClip& clip, const std::vector<Ref<VOKA_CarController>>& cars)
+void VOKA_ReplayDirector::TakeClip(const VOKA_ReplayClip& clip, const std::vector<Ref<VOKA_CarController>>& cars,
+                                   bool wholeCars)
 {
     auto clipBuffer = VOKA_ReplayClipIO::ToBuffer(clip);
     VOKA_ReplayLimits::Apply(*clipBuffer);
@@ -126,6 +127,7 @@ void VOKA_ReplayDirector::TakeClip(const VOKA_ReplayClip& clip, const std::vecto
     clipCapture->OverrideProps(FindClipProps(clip));
     auto clipPlayback = std::make_unique<VOKA_ReplayPlayback>(*this, *clipBuffer, *clipCapture);
     clipPlayback->ClipMode = true;
+    clipPlayback->WholeCars = wholeCars;
     const float scale = LiveStepSeconds() / clip.fixedDeltaTime;
     clipPlayback->FrameScale = std::fabs(scale - 1) < 0.0001f ? 1 : scale;
 

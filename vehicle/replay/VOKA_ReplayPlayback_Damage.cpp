@@ -86,7 +86,7 @@ void VOKA_ReplayPlayback::RestoreBases()
             PlaceLostParts(slot, windowStart);
             restored = true;
         }
-        if (slot.car && ClipMode) // it tells of its own impacts, not of those that the car has had since
+        if (slot.car && WholeCars)
             if (const Ref<VOKA_Damage> damage = slot.car->Damage()) {
                 damage->RepairAtOnce();
                 restored = true;

@@ -180,7 +180,7 @@ TEST_F(ReplayClip, PlaysWithTheSameCarAtItsOwnPace)
 }
 
 // The clip tells of its own impact, not of what the car has suffered since. That comes back afterwards.
-TEST_F(ReplayClip, BeginsWithAWholeCar)
+TEST_F(ReplayClip, MayBeginWithAWholeCar)
 {
     const Ref<VOKA_Damage> damage = NewNode("VOKA_Damage", car->node)->Add<VOKA_Damage>();
     std::unique_ptr<VOKA_ReplayClip> clip = Drive(3);
@@ -193,7 +193,7 @@ TEST_F(ReplayClip, BeginsWithAWholeCar)
     const std::vector<float> today = damage->zoneHealth;
     ASSERT_LT(today[1], 100);
 
-    ASSERT_EQ(director->PlayClip(*clip), Result::Started) << director->LastStartMessage();
+    ASSERT_EQ(director->PlayClip(*clip, true), Result::Started) << director->LastStartMessage();
     EXPECT_LT(damage->zoneHealth[0], 100);
     EXPECT_EQ(damage->zoneHealth[1], 100);
     director->Seek(0);
