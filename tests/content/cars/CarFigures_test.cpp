@@ -174,8 +174,8 @@ TEST(CarFigures, ADearerCarIsBetterAtSomething)
     }
 }
 
-// Keys know only full lock: a short press has to stay a small correction, on a slow machine as on a fast one.
-TEST(CarFigures, ATapOnASteeringKeyIsASmallCorrection)
+// Keys know only full lock, so all depends on how long they are held: on a slow machine as on a fast one.
+TEST(CarFigures, ASteeringKeyTurnsThemAlikeAtEveryFrameRate)
 {
     for (const char* name : byPrice) {
         float turned[3] = {};
@@ -189,5 +189,8 @@ TEST(CarFigures, ATapOnASteeringKeyIsASmallCorrection)
         }
         std::printf("%-12sa press of 0.2 s turns it by %.1f, %.1f, %.1f degrees\n", name, turned[0], turned[1],
                     turned[2]);
+        EXPECT_NEAR(turned[0], turned[1], 1.5f) << name;
+        EXPECT_NEAR(turned[2], turned[1], 1.5f) << name;
+        EXPECT_LT(turned[1], 15) << name;
     }
 }
