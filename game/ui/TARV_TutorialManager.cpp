@@ -127,6 +127,7 @@ Routine TARV_TutorialManager::ShowQueue()
         while (currentPopupInstance) co_await NextFrame();
         if (!popupDismissed) { // it went with its scene
             tutorialQueue.push_front(data);
+            while (!Any<TARV_TutorialPopupParent>(Which::All)) co_await NextFrame(); // until one has a place for it
             continue;
         }
         CompleteTutorial(data->tutorialID);

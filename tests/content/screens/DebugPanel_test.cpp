@@ -373,7 +373,7 @@ TEST_F(DebugPanel, TheLogViewerKeepsTheLastHundredLinesAsTheyWereWritten)
     const std::string& text = console->consoleText->GetText();
     EXPECT_EQ(std::ranges::count(text, '\n'), 100);
     EXPECT_EQ(console->messages.front().message, "Line 9902");
-    EXPECT_TRUE(text.ends_with("]</color> <color=#D4A574><color=red>hot</color></color>\n"));
+    EXPECT_TRUE(text.ends_with("]</color> <color=#D4A574>" + Literal("<color=red>hot</color>") + "</color>\n"));
     EXPECT_EQ(console->scrollRect->Position(), 0);
 
     Click(console->clearButton);
