@@ -6,7 +6,6 @@
 
 namespace {
 constexpr Vec3 lift{0, 0.01f, 0};
-constexpr float metres = 6; // of the plain ground, one picture
 
 Colour Darker(Colour colour, float share) { return {colour.r * share, colour.g * share, colour.b * share, 1}; }
 
@@ -50,7 +49,7 @@ void AddRoadWear(MeshBuilder& mesh, const StreetMap::Road& road, float from, flo
         const float offset = lane(), width = road.plan->laneWidth;
         const auto [at, way] = place(offset);
         const Vec2 size{dice.Range(0.9f, 2.5f), dice.Range(1.6f, inTown ? 7.f : 3.f)};
-        AddPatch(mesh, at, way, size, dice.Range(0.8f, 0.92f),
+        AddPatch(mesh, at, way, size, dice.Range(0.88f, 0.95f),
                  {(offset - size.x / 2) / width, 0, size.x / width, size.y / width / 2});
     }
     if (!inTown) return;
@@ -67,6 +66,5 @@ void AddJunctionWear(MeshBuilder& mesh, const StreetMap::Junction& junction, Dic
                right = Cross(Vec3::Up(), flat);
     AddManhole(mesh, junction.at + flat * dice.Range(-2.f, 2.f) + right * dice.Range(1.f, 2.5f));
     const Vec2 trench{0.8f, dice.Range(5.f, 8.f)};
-    AddPatch(mesh, junction.at - right * dice.Range(1.2f, 3.f), flat, trench, 0.93f,
-             {0, 0, trench.x / metres, trench.y / metres});
+    AddPatch(mesh, junction.at - right * dice.Range(1.2f, 3.f), flat, trench, 0.93f, {0, 0, trench.x, trench.y});
 }
