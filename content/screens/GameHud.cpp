@@ -4,9 +4,9 @@
 #include "content/screens/Lessons.h"
 #include "content/screens/LoadingPicture.h"
 #include "content/screens/Minimap.h"
+#include "content/screens/MissionCaption.h"
 #include "content/screens/NewsPlace.h"
 #include "content/screens/OnlinePage.h"
-#include "content/screens/MissionCaption.h"
 #include "content/screens/Pieces.h"
 #include "content/screens/StatusPanel.h"
 #include "engine/core/Application.h"
@@ -161,6 +161,7 @@ void AddButtons(TARV_UI_Manager& hud, Ref<Node> layer)
 void AddNews(Ref<Node> root, Ref<Node> screen)
 {
     const Ref<Node> panel = NewShade("News", screen, {0.5f, 1}, {0, -130}, {520, 92})->node;
+    panel->Get<Image>()->SetAlpha(0.94f); // other words may stand behind it
     panel->Add<UiClip>()->alpha = {{{0, 0, 0, 8}, {0.15f, 1}}};
     const Ref<PlainText> title = NewLabel("Title", panel, "", {}, looks::heading, looks::text, true);
     const Ref<PlainText> line = NewLabel("Line", panel, "", {}, looks::body);
@@ -169,7 +170,7 @@ void AddNews(Ref<Node> root, Ref<Node> screen)
     AddStack(panel, Axis::Vertical, 4, 14);
     panel->Add<FitHeight>();
     const Ref<NewsPlace> place = panel->Add<NewsPlace>();
-    place->usual = -130, place->belowSign = -350;
+    place->usual = -130, place->belowSign = -350, place->overMenu = -8;
     const Ref<TARV_UI_Informer> informer = root->Add<TARV_UI_Informer>();
     informer->content = panel;
     informer->infoText = title;
@@ -199,7 +200,8 @@ void AddGameHud()
     AddNotices(*hud, menus);
     AddOnlinePage(root, menus);
     AddPauseMenu(*hud, menus);
-    AddNews(root, NewLayer("Messages", menus, ScreenRole::Message));
-    hud->loadingPanel = NewLoadingPicture(menus->Parent(), "Loading Garage...");
+    const Ref<Node> top = NewScreen("News and loading", 50); // over the developer's tools, too
+    AddNews(root, NewLayer("Messages", top, ScreenRole::Message));
+    hud->loadingPanel = NewLoadingPicture(top->Parent(), "Loading Garage...");
     hud->loadingPanel->SetActive(false);
 }

@@ -1,4 +1,5 @@
 #include "content/screens/NewsPlace.h"
+#include "engine/ui/ScreenOwner.h"
 #include "engine/ui/UiRect.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/missions/TARV_MissionMarkerInputHandler.h"
@@ -8,5 +9,5 @@ void NewsPlace::Enabled()
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     const Ref<TARV_MissionMarkerInputHandler> rings = FoundInScene<TARV_MissionMarkerInputHandler>();
     const bool atSign = rings && rings->IsMarkerActive() && gameplay && !gameplay->OnMission();
-    UiRect::Of(*node)->SetAnchoredPosition({0, atSign ? belowSign : usual});
+    UiRect::Of(*node)->SetAnchoredPosition({0, ScreenOwner::TakesKeys() ? overMenu : atSign ? belowSign : usual});
 }

@@ -3,12 +3,12 @@
 #include "engine/core/Fields.h"
 
 // On the panel of the news. While the player stands in a mission's ring, its sign fills the top of the picture: a
-// message that comes then shows below it.
+// message that comes then shows below it. Over a menu it shows at the edge, clear of the controls.
 class NewsPlace : public Component {
 public:
-    float usual = 0, belowSign = 0; // points from the top of the screen, down negative
+    float usual = 0, belowSign = 0, overMenu = 0; // points from the top of the screen, down negative
 
     void Enabled() override;
 
-    FIELDS(Component, usual, belowSign)
+    FIELDS(Component, usual, belowSign, overMenu)
 };

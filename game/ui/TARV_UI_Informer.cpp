@@ -1,6 +1,7 @@
 #include "game/ui/TARV_UI_Informer.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
+#include "engine/ui/ScreenOwner.h"
 #include "engine/ui/TextGraphic.h"
 #include "engine/ui/UiClip.h"
 #include "game/core/TARV.h"
@@ -15,18 +16,22 @@ static const AtStartFunction forgetWaiting{[] { waiting.clear(); }};
 
 void InformSoon(const std::string& title, const std::string& description)
 {
-    if (TARV_UI_Informer::Instance()) Inform(title, description);
-    else waiting.push_back({title, description});
+    const TARV_UI_Informer::InfoMessage message{title, description, true};
+    if (const Ref<TARV_UI_Informer> informer = TARV_UI_Informer::Instance())
+        informer->Tell(message);
+    else
+        waiting.push_back(message);
 }
 
 void TARV_UI_Informer::Started()
 {
-    for (const InfoMessage& message : std::exchange(waiting, {})) Info(message.title, message.description);
+    for (const InfoMessage& message : std::exchange(waiting, {})) Tell(message);
 }
 
-void TARV_UI_Informer::Info(const std::string& title, const std::string& description)
+void TARV_UI_Informer::Info(const std::string& title, const std::string& description) { Tell({title, description}); }
+
+void TARV_UI_Informer::Tell(const InfoMessage& message)
 {
-    const InfoMessage message{title, description};
     if (std::find(messageQueue.begin(), messageQueue.end(), message) != messageQueue.end()) return;
     messageQueue.push_back(message);
     if (!isDisplaying && separationTimer <= 0) ShowNext();
@@ -43,9 +48,12 @@ void TARV_UI_Informer::ShowNext()
 
 void TARV_UI_Informer::Display(const InfoMessage& message)
 {
-    timer = displayDuration;
-    if (infoText) infoText->SetText(message.title);
-    else TARV::DebugLogWarning("infoText is null in TARV_UI_Informer!");
+    shownFor = 0;
+    importantShows = message.important;
+    if (infoText)
+        infoText->SetText(message.title);
+    else
+        TARV::DebugLogWarning("infoText is null in TARV_UI_Informer!");
     if (infoDescriptionText) {
         infoDescriptionText->node->SetActive(!message.description.empty());
         infoDescriptionText->SetText(message.description);
@@ -58,20 +66,27 @@ void TARV_UI_Informer::ShowPanel(bool on)
     if (content && content->OwnActive() != on) content->SetActive(on);
 }
 
+float TARV_UI_Informer::Duration() const
+{
+    if (!importantShows) return displayDuration;
+    return messageQueue.empty() ? importantDuration : importantWhileOthersWait;
+}
+
 void TARV_UI_Informer::Frame()
 {
+    if (isDisplaying && content && ScreenOwner::Hides(*content)) return; // a photo is taken: it waits
+    const float passed = std::min(Clock::unscaledDelta, 0.25f); // goes on in a pause; nobody reads while a scene loads
     if (separationTimer > 0) {
-        separationTimer -= Clock::deltaTime;
+        separationTimer -= passed;
         ShowPanel(false);
         if (separationTimer > 0) return;
         separationTimer = 0;
         return ShowNext();
     }
-    if (timer > 0) {
-        timer -= Clock::deltaTime;
+    if (isDisplaying && shownFor < Duration()) {
+        shownFor += passed;
         return ShowPanel(true);
     }
-    timer = 0;
     if (isDisplaying) {
         isDisplaying = false;
         if (!messageQueue.empty()) {
@@ -85,7 +100,7 @@ void TARV_UI_Informer::Frame()
 void TARV_UI_Informer::ClearQueue()
 {
     messageQueue.clear();
-    timer = separationTimer = 0;
+    separationTimer = 0;
     isDisplaying = false;
     ShowPanel(false);
 }

@@ -11,17 +11,20 @@ class TARV_UI_Informer : public ATARV_Manager {
 public:
     struct InfoMessage {
         std::string title, description;
+        bool important = false; // nobody may miss it: it stays until it can be read
         bool operator==(const InfoMessage&) const = default;
     };
 
     float displayDuration = 1.5f, messageSeparationDelay = 0.2f; // s
-    Ref<Node> content;                              // the panel
-    Ref<TextGraphic> infoText, infoDescriptionText; // title; the line below it
-    Ref<UiClip> animator;                           // plays when a message appears
+    float importantDuration = 8, importantWhileOthersWait = 4;   // s
+    Ref<Node> content;                                           // the panel
+    Ref<TextGraphic> infoText, infoDescriptionText;              // title; the line below it
+    Ref<UiClip> animator;                                        // plays when a message appears
 
     static Ref<TARV_UI_Informer> Instance() { return FoundInScene<TARV_UI_Informer>(); }
 
     void Info(const std::string& title, const std::string& description = {});
+    void Tell(const InfoMessage& message);
     void ClearQueue();
     int GetQueueCount() const { return int(messageQueue.size()); } // without the one on screen
     bool IsDisplaying() const { return isDisplaying; }
@@ -29,19 +32,21 @@ public:
     void Started() override;
     void Frame() override;
 
-    FIELDS(ATARV_Manager, displayDuration, messageSeparationDelay, content, infoText, infoDescriptionText, animator)
+    FIELDS(ATARV_Manager, displayDuration, messageSeparationDelay, importantDuration, importantWhileOthersWait, content,
+           infoText, infoDescriptionText, animator)
 
 private:
     void ShowNext();
     void Display(const InfoMessage& message);
     void ShowPanel(bool on);
+    float Duration() const; // of the message on screen
 
     std::deque<InfoMessage> messageQueue;
-    bool isDisplaying = false;
-    float timer = 0, separationTimer = 0; // s left on screen; of the gap
+    bool isDisplaying = false, importantShows = false;
+    float shownFor = 0, separationTimer = 0; // s on screen; left of the gap
 };
 
 // Tells the player something when the scene has a place for it.
 void Inform(const std::string& title, const std::string& description = {});
-// The same, but what the scene has no place for waits for the next one that does.
+// Important news. What the scene has no place for waits for the next one that does.
 void InformSoon(const std::string& title, const std::string& description = {});

@@ -1,6 +1,7 @@
 // News and read-outs of the gameplay screen, on texts without a picture.
 #include "engine/ui/TextGraphic.h"
 #include "engine/ui/UiRect.h"
+#include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/missions/TARV_MissionObjective_FreeRoam_MP.h"
@@ -25,7 +26,7 @@ TEST(Informer, ShowsOneAfterTheOtherWithAGap)
     informer->infoDescriptionText = NewWords("Line");
     informer->Info("A", "first");
     informer->Info("B");
-    informer->Info("B"); // waits already
+    informer->Info("B");          // waits already
     informer->Info("A", "first"); // on screen, does not wait
     EXPECT_EQ(informer->GetQueueCount(), 2);
     Pass(0.1f);
@@ -40,6 +41,29 @@ TEST(Informer, ShowsOneAfterTheOtherWithAGap)
     EXPECT_FALSE(informer->content->OwnActive() || informer->IsDisplaying());
     informer->Info("C");
     EXPECT_EQ(informer->infoText->GetText(), "C");
+}
+
+TEST(Informer, ImportantNewsCanBeReadAndAPauseHoldsNone)
+{
+    StartGameWithCars();
+    const Ref<TARV_UI_Informer> informer = NewNode("News")->Add<TARV_UI_Informer>();
+    informer->content = NewNode("Panel", {}, false);
+    informer->infoText = NewWords("Title");
+    OneFrame();
+    Clock::timeScale = 0;
+    const auto shown = [&](float seconds) { // s of real time from now
+        for (const double end = Clock::unscaledTime + seconds - 1e-6; Clock::unscaledTime < end;) OneFrame();
+        return informer->content->OwnActive() ? informer->infoText->GetText() : "";
+    };
+    TARV::TellPlayer("Your save was damaged", "");
+    EXPECT_EQ(shown(7), "Your save was damaged");
+    EXPECT_EQ(shown(1.5f), "");
+    TARV::TellPlayer("The game can't be saved", "");
+    Inform("You win!");
+    EXPECT_EQ(shown(3.5f), "The game can't be saved");
+    EXPECT_EQ(shown(1), "You win!");
+    EXPECT_EQ(shown(1.5f), "");
+    Clock::timeScale = 1;
 }
 
 TEST(GameScreen, ReadsCountdownTimeAndProgress)
