@@ -45,11 +45,19 @@ constexpr Row rows[] = {{"Throttle", "Vehicle", "Throttle"},
 // Lies over the screen while a key is waited for.
 class Prompt : public Component {
 public:
-    Ref<TextGraphic> title;
+    Ref<TextGraphic> title, request;
 
-    void Name(const std::string& control) { title->SetText(control); }
+    void AskForKey(const std::string& control) { Ask(control, "Press the new key"); }
+    void AskForButton(const std::string& control) { Ask(control, "Press the new button of the gamepad"); }
 
-    FIELDS(Component, title)
+    FIELDS(Component, title, request)
+
+private:
+    void Ask(const std::string& control, const char* words)
+    {
+        title->SetText(control);
+        request->SetText(words);
+    }
 };
 
 Prompt& AddPrompt(Ref<Node> parent)
@@ -63,7 +71,7 @@ Prompt& AddPrompt(Ref<Node> parent)
     };
     Prompt& prompt = *shade->node->Add<Prompt>();
     prompt.title = line("", 50, looks::title, looks::accent);
-    line("Press the new key or button", 0, looks::heading, looks::text);
+    prompt.request = line("", 0, looks::heading, looks::text);
     line("Escape cancels", -44, looks::body, looks::dimText);
     shade->node->SetActive(false);
     AddScreenPart(shade->node, ScreenRole::Popup);
@@ -103,7 +111,10 @@ Ref<VOKA_UI_RebindInput> AddCell(Ref<Node> line, const Row& row, Ref<InputAction
     cell->m_BindingId = binding->id;
     cell->m_BindingText = button->node->InTree<TextGraphic>(Which::All);
     cell->m_RebindOverlay = prompt.node;
-    button->click.Add<&Prompt::Name>(&prompt, row.name);
+    if (pad)
+        button->click.Add<&Prompt::AskForButton>(&prompt, row.name);
+    else
+        button->click.Add<&Prompt::AskForKey>(&prompt, row.name);
     button->click.Add<&VOKA_UI_RebindInput::StartInteractiveRebind>(cell);
     return cell;
 }

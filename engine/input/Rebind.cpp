@@ -58,6 +58,9 @@ void Rebind::Dispose() { Cancel(); }
 
 bool Rebind::Accepts(int control) const
 {
+    if (!action || !ValidBinding(*action, binding)) return true; // Take cancels
+    const bool ofPad = action->bindings[binding].path.starts_with("Gamepad");
+    if (ofPad != (control >= controls::pad)) return false;
     if (expected != "Axis") return true;
     return control == controls::LeftTrigger || control == controls::RightTrigger || control >= controls::LeftStickUp;
 }

@@ -13,13 +13,14 @@ public:
     Rebind(const Rebind&) = delete;
     Rebind& operator=(const Rebind&) = delete;
 
-    std::string expected;               // "Button", "Axis", or empty; shown in the prompt
+    std::string expected; // "Button", "Axis", or empty; shown in the prompt
 
-    // Takes the first control that goes from rest to half its way from now on; Escape cancels. Until that control is
-    // at rest again nothing else sees the devices.
+    // Takes the first control that goes from rest to half its way from now on; Escape cancels. A binding of the pad
+    // takes only the pad's controls, any other only those of keyboard and mouse. Until that control is at rest again
+    // nothing else sees the devices.
     void Start();
     void Cancel();
-    void Dispose();                     // cancels while it waits
+    void Dispose(); // cancels while it waits
     bool Waiting() const { return waiting; }
 
 private:
@@ -47,7 +48,7 @@ inline Event<const BoundControlsChange&> boundControlsChanged;
 
 struct DisplayOptions {
     bool ignoreOverrides = false;
-    bool withDevice = false;            // "W [Keyboard]"
+    bool withDevice = false; // "W [Keyboard]"
 };
 // What a player reads: "W", "A/D", "Left Trigger". Layout and control are those of the binding, "Gamepad" and
 // "buttonSouth"; for a pad binding the layout is that of the pad in use. Both may be null.

@@ -84,6 +84,13 @@ TEST_F(Screens, OptionsControlsAndPhotos)
     EXPECT_TRUE(Named("Waiting"));
     Tap(KeyCode::J);
     EXPECT_FALSE(Named("Waiting"));
+    feed.PadConnected("Gamepad");
+    Press("Pad");
+    Tap(KeyCode::K);
+    EXPECT_TRUE(Named("Waiting")) << "that column is the gamepad's";
+    feed.Pad("buttonNorth", 1), Frames(2), feed.Pad("buttonNorth", 0), Frames(2);
+    EXPECT_FALSE(Named("Waiting"));
+    feed.PadLost();
     Tap(KeyCode::Escape);
     EXPECT_TRUE(Named("Settings"));
     Tap(KeyCode::Escape);
