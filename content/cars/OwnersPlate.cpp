@@ -4,6 +4,7 @@
 #include "content/cars/body/Fittings.h"
 #include "content/cars/body/NumberPlate.h"
 #include "engine/math/Rotation.h"
+#include "engine/net/Client.h"
 #include "engine/net/NetView.h"
 #include "engine/render/Decal.h"
 #include "engine/render/Material.h"
@@ -27,10 +28,12 @@ void OwnersPlate::AddTo(Node& car, const std::string& model)
         });
 }
 
-std::string OwnersPlate::PlateOf(int playerNumber) const
+std::string OwnersPlate::PlateOf(std::string_view owner) const
 {
     std::string text = plate;
-    unsigned step = unsigned(playerNumber - 1) % 10000 * 2731; // no two of 10,000 players alike
+    unsigned step = 0;
+    for (const char letter : owner) step = step * 31 + uint8_t(letter);
+    step = step % 10000 * 2731; // so that "Player 1" and "Player 2" look different
     for (size_t i = text.size(); i-- > 0 && text[i] >= '0' && text[i] <= '9'; step /= 10)
         text[i] = char('0' + (unsigned(text[i] - '0') + step) % 10);
     return text;
@@ -39,9 +42,11 @@ std::string OwnersPlate::PlateOf(int playerNumber) const
 void OwnersPlate::Started()
 {
     const Ref<NetView> view = node->Get<NetView>();
-    if (!view || view->ownerNumber <= 1) return;
+    const Player* owner = view ? view->Owner() : nullptr;
+    if (!owner || owner->local) return;
+    lettering = PlateOf(owner->nickname);
     look = Material::Create("Decal");
-    look->Set("Base_Map", picture = PlateLettering(PlateOf(view->ownerNumber)));
+    look->Set("Base_Map", picture = PlateLettering(lettering));
     for (const Ref<Decal>& patch : patches) {
         patch->material = look;
         patch->node->SetActive(true);

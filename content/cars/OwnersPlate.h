@@ -2,21 +2,22 @@
 #include "engine/core/Component.h"
 #include "engine/core/Fields.h"
 #include <string>
+#include <string_view>
 #include <vector>
 
 class Decal;
 class Material;
 class Texture;
 
-// The plates are part of a model's panels. In a room each player but the first gets a number of his own, thrown over
-// them, so that two cars of one model can be told apart.
+// The plates are part of a model's panels, and the player's own car keeps them everywhere. In a room the others get a
+// number each, thrown over them, so that two cars of one model can be told apart. It follows from the owner's name.
 class OwnersPlate : public Component {
 public:
     std::string plate;               // the model's; it ends in four digits
     std::vector<Ref<Decal>> patches; // off until then
+    std::string lettering;           // on them
 
     static void AddTo(Node& car, const std::string& model);
-    std::string PlateOf(int playerNumber) const;
 
     void Started() override;
     void Destroyed() override;
@@ -24,6 +25,8 @@ public:
     FIELDS(Component, plate, patches)
 
 private:
+    std::string PlateOf(std::string_view owner) const;
+
     Ref<Material> look;
     Ref<Texture> picture;
 };

@@ -34,7 +34,7 @@ Ref<VOKA_UI_ReplayClipList> AddList(Ref<Node> page)
 }
 } // namespace
 
-void AddClipsPage(MenuSheet& menu, UiEvent<> close)
+Ref<Button> AddClipsPage(MenuSheet& menu, UiEvent<> close)
 {
     const Ref<Button> open = menu.AddAction("Saved replays", "Saved replays");
     const Ref<Node> page = AddPage(menu.root);
@@ -46,4 +46,5 @@ void AddClipsPage(MenuSheet& menu, UiEvent<> close)
         event->Add<&Node::SetActive>(menu.sheet, !opens);
         event->Add<&Node::SetActive>(page, opens);
     }
+    return open;
 }

@@ -5,6 +5,7 @@
 #include "content/screens/OptionsPage.h"
 #include "content/screens/PhotoPanel.h"
 #include "content/screens/Pieces.h"
+#include "content/screens/PlateForText.h"
 #include "content/screens/ReplayPanel.h"
 #include "content/screens/TouchControls.h"
 #include "engine/core/Application.h"
@@ -32,6 +33,9 @@ void AddMessage(Ref<Node> root, Ref<Node> parent)
     informer->cGroup = panel->node->Add<UiGroup>();
     const Ref<PlainText> text = NewLabel("Text", panel->node, "", {}, looks::body + 2);
     text->Rect().Fill(10);
+    const Ref<PlateForText> plate = panel->node->Add<PlateForText>();
+    plate->text = text;
+    plate->narrowest = panel->Rect().SizeDelta().x;
     informer->informerText = text;
     text->node->Add<UiClip>()->alpha = {{{0, 0, 0, 8}, {0.12f, 1}}};
 }

@@ -71,7 +71,7 @@ Drawing Bolt()
     return icon;
 }
 
-Drawing Camera()
+Drawing PhotoCamera()
 {
     Drawing icon;
     icon.Add([](Vec2 p) { return Rounded(p, {0, -0.08f}, {0.86f, 0.56f}, 0.16f); });
@@ -220,7 +220,7 @@ Drawing Draw(Icon icon)
         for (const float y : {-0.46f, 0.f, 0.46f})
             d.Add([=](Vec2 p) { return Line(p, {-0.62f, y}, {0.62f, y}, 0.18f); });
         return d;
-    case Icon::Camera: return Camera();
+    case Icon::Camera: return PhotoCamera();
     case Icon::Record: return d.Add([](Vec2 p) { return Circle(p, {}, 0.7f); });
     case Icon::Play: return d.Add([](Vec2 p) { return Triangle(p, {-0.5f, 0.75f}, {-0.5f, -0.75f}, {0.8f, 0}); });
     case Icon::Pause:

@@ -1,5 +1,6 @@
 #include "content/screens/OnlinePage.h"
 #include "content/screens/Pieces.h"
+#include "content/screens/PlateForText.h"
 #include "content/screens/RoomHud.h"
 #include "engine/core/Assets.h"
 #include "engine/ui/UiGroup.h"
@@ -44,6 +45,7 @@ void AddQuestion(Menu& menu, Ref<Node> screen)
     const Ref<Node> row = Row(page);
     menu.confirmCancelButton = NewButton("Cancel online", row, "Cancel");
     menu.confirmEnterButton = NewButton("Enter online", row, "Enter", ButtonLook::Accent);
+    page->Get<ScreenPart>()->first = menu.confirmEnterButton;
 }
 
 void AddNewRoom(Menu& menu, Ref<Node> page)
@@ -119,22 +121,6 @@ void AddMainPage(Menu& menu, Ref<Node> screen)
     menu.loadingPanel = Section("Loading", page);
     menu.loadingText = TextRow("Words", menu.loadingPanel, "");
 }
-class PlateForText : public Component { // as wide as what stands on it
-public:
-    Ref<TextGraphic> text;
-
-    void AfterFrame() override
-    {
-        if (text->GetText() == measured) return;
-        measured = text->GetText();
-        UiRect::Of(*node)->SetSizeDelta({text->PreferredWidth() + 44, 26});
-    }
-
-    FIELDS(Component, text)
-
-private:
-    std::string measured;
-};
 
 void BuildNameTag(Node& root)
 {

@@ -5,6 +5,7 @@
 #include "content/screens/MenuSheet.h"
 #include "content/screens/TelemetryPanel.h"
 #include "engine/core/Application.h"
+#include "engine/net/Client.h"
 #include "engine/render/Render.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_Settings.h"
@@ -24,6 +25,12 @@
 namespace {
 using Dashboard = VOKA_UI_ModernDashboard;
 using ButtonType = VOKA_UI_DashboardButton::ButtonType;
+
+// On a button: greyed in a room, which has no replays.
+class OnlyAlone : public Component {
+public:
+    void Frame() override { node->Get<Button>()->SetInteractable(!Net().InRoom()); }
+};
 
 void AddAid(Ref<Node> row, const char* name, ButtonType type) // lit while the car has it on
 {
@@ -138,7 +145,7 @@ void AddCarOptions(MenuSheet& menu, Dashboard& dashboard, UiEvent<> close)
     const Ref<Button> replay = wayOut("Replay", "Replay");
     replay->click.Add<&VOKA_UI_ReplayPanel::StartReplayFromSettings>(panel);
     panel->settingsReplayButton = replay->node;
-    AddClipsPage(menu, close);
+    for (const Ref<Button>& button : {replay, AddClipsPage(menu, close)}) button->node->Add<OnlyAlone>();
     wayOut("Photo", "Photo mode")->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(Any<VOKA_UI_PhotoMode>(Which::All));
 }
 

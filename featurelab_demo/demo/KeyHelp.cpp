@@ -3,6 +3,7 @@
 #include "engine/core/Node.h"
 #include "engine/input/Rebind.h"
 #include "engine/math/Numbers.h"
+#include "engine/net/Client.h"
 #include "engine/ui/Build.h"
 #include "engine/ui/ScreenOwner.h"
 #include "engine/ui/UiGroup.h"
@@ -15,11 +16,10 @@ namespace {
 struct Row {
     const char *map, *action, *meaning;
 };
-constexpr Row rows[] = {{"Vehicle", "Throttle", "Throttle"},   {"Vehicle", "Brake", "Brake, reverse"},
-                        {"Vehicle", "Steering", "Steer"},      {"Vehicle", "Handbrake", "Handbrake"},
-                        {"Vehicle", "NOS", "Nitrous"},         {"Camera", "Change Camera", "Camera"},
-                        {"Camera", "Look Back", "Look back"},  {"Vehicle", "Low Beam Lights", "Lights"},
-                        {"Optional", "Replay", "Replay"}};
+constexpr Row rows[] = {{"Vehicle", "Throttle", "Throttle"},  {"Vehicle", "Brake", "Brake, reverse"},
+                        {"Vehicle", "Steering", "Steer"},     {"Vehicle", "Handbrake", "Handbrake"},
+                        {"Vehicle", "NOS", "Nitrous"},        {"Camera", "Change Camera", "Camera"},
+                        {"Camera", "Look Back", "Look back"}, {"Vehicle", "Low Beam Lights", "Lights"}};
 constexpr size_t rowsOfAColumn = 6;
 constexpr float rowHeight = 32, columnWidth = 216, margin = 14;
 constexpr float stays = 1.6f, fades = 0.9f; // s
@@ -47,17 +47,20 @@ void KeyHelp::Started()
     place.SetAnchoredPosition({-24, -190}); // between the money and the gauges
     place.SetSizeDelta({2 * (columnWidth + margin) - 36, rowsOfAColumn * rowHeight + 2 * margin});
     back->node->SetLocalScale({0.83f, 0.83f, 1}); // clear of the messages in the smallest window
-    for (const Row& row : rows)
-        if (const Ref<InputAction> action = player->inputActions->FindAction(row.map, row.action))
-            AddRow(back->node, KeysOf(*action), row.meaning);
+    const auto add = [&](const Row& row) {
+        const Ref<InputAction> action = player->inputActions->FindAction(row.map, row.action);
+        return action ? AddRow(back->node, KeysOf(*action), row.meaning) : Ref<Node>();
+    };
+    for (const Row& row : rows) add(row);
     if (withGameKeys) {
         AddRow(back->node, "R", "Reset car");
         AddRow(back->node, "Y", "Start mission");
     }
     AddRow(back->node, "Esc", withGameKeys ? "Pause" : "Options");
+    replay = add({"Optional", "Replay", "Replay"}); // the last: it leaves no gap when it goes
 }
 
-void KeyHelp::AddRow(Ref<Node> parent, std::string_view keys, std::string_view meaning)
+Ref<Node> KeyHelp::AddRow(Ref<Node> parent, std::string_view keys, std::string_view meaning)
 {
     const size_t number = size_t(parent->ChildCount());
     const bool second = number >= rowsOfAColumn;
@@ -65,7 +68,8 @@ void KeyHelp::AddRow(Ref<Node> parent, std::string_view keys, std::string_view m
     const Ref<UiRect> row = NewRect("Row", parent);
     row->SetAnchors({0, 1}, {0, 1});
     row->SetPivot({0, 1});
-    row->SetAnchoredPosition({margin + (second ? columnWidth : 0), -margin - float(number % rowsOfAColumn) * rowHeight});
+    row->SetAnchoredPosition(
+        {margin + (second ? columnWidth : 0), -margin - float(number % rowsOfAColumn) * rowHeight});
     row->SetSizeDelta({columnWidth, rowHeight});
     float right = keysEnd; // keys stand side by side and end at one line
     while (!keys.empty()) {
@@ -91,15 +95,17 @@ void KeyHelp::AddRow(Ref<Node> parent, std::string_view keys, std::string_view m
     text->SetWraps(false);
     text->Rect().Fill();
     text->Rect().SetOffsetMin({keysEnd + 10, 0});
+    return row->node;
 }
 
 void KeyHelp::Frame()
 {
+    if (!panel) return;
     const Ref<VOKA_CarController> car = VOKA_SceneManager::Instance()->activePlayerVehicle;
-    if (!panel || !car) return;
-    if (driven > 0 || car->absoluteSpeed() > 10) driven += Clock::unscaledDelta;
+    if (driven > 0 || (car && car->absoluteSpeed() > 10)) driven += Clock::unscaledDelta;
+    if (replay) replay->SetActive(!Net().InRoom());
     const Ref<VOKA_FeatureLabUI> lab = Any<VOKA_FeatureLabUI>();
-    const bool covered = (lab && lab->PanelVisible()) || ScreenOwner::TakesKeys();
+    const bool covered = !car || (lab && lab->PanelVisible()) || ScreenOwner::TakesKeys();
     panel->SetAlpha(covered ? 0 : Clamp01((stays + fades - driven) / fades));
     if (driven > stays + fades) Destroy(node->TopParent());
 }

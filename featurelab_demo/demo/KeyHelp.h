@@ -17,8 +17,9 @@ public:
     FIELDS(Component, withGameKeys)
 
 private:
-    void AddRow(Ref<Node> rows, std::string_view keys, std::string_view meaning);
+    Ref<Node> AddRow(Ref<Node> rows, std::string_view keys, std::string_view meaning);
 
     Ref<UiGroup> panel;
+    Ref<Node> replay; // its row: there are none in a room
     float driven = 0; // s since the player drove off
 };

@@ -117,19 +117,23 @@ void Marker::EnterMarkerZone()
     if (TARV::IsMultiplayer())
         SetPresent(true); // who is ready is told when the room has counted this car
     else
-        reminder = Run(Invite());
+        invitation = Run(Invite());
     UpdateMarkerUI();
 }
 
 Routine Marker::Invite() // not across the buttons of a menu, which has the key anyway
 {
     while (ScreenOwner::TakesKeys()) co_await NextFrame();
-    if (!TARV::IsMultiplayer()) Inform("Press " + GetConfirmKeyName() + " to start " + missionName + "!");
+    if (TARV::IsMultiplayer())
+        UpdateReadyStatus();
+    else
+        Inform("Press " + GetConfirmKeyName() + " to start " + missionName + "!");
 }
 
 void Marker::LeaveMarkerZone()
 {
     playerInZone = false;
+    invitation.Stop();
     reminder.Stop();
     TARV_MissionMarkerInputHandler::Instance()->OnExitedMultiplayerMarker(this);
     SetPresent(false);

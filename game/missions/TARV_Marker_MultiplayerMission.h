@@ -119,7 +119,7 @@ private:
 
     bool processingTrigger = false;          // an entry waits for the next frame
     bool carInside = false, touched = false; // by any collider of the player's car: in the last step, in this one
-    RoutineHandle cooldown, reminder, firstState;
+    RoutineHandle cooldown, invitation, reminder, firstState;
     MarkerLogicalState networkLogicalState = MarkerLogicalState::Ready; // what the master told last
     float networkRemainingCooldown = 0;                                 // s
     bool networkStateReceived = false;                                  // and not applied yet

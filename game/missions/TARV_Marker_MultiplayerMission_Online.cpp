@@ -1,6 +1,7 @@
 // A mission marker in a room: who stands in it, the start for all of them, and the state that the master shares.
 #include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
+#include "engine/ui/ScreenOwner.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
@@ -70,7 +71,10 @@ void Marker::SetPresent(bool inZone)
 void Marker::OnMarkerPlayerCountChanged(int markerViewID, int)
 {
     if (markerViewID != ViewID()) return;
-    if (playerInZone && logicalState == MarkerLogicalState::Ready) UpdateReadyStatus();
+    if (playerInZone && logicalState == MarkerLogicalState::Ready) {
+        invitation.Stop();
+        invitation = Run(Invite());
+    }
     ShowState();
 }
 
@@ -93,7 +97,7 @@ Routine Marker::Remind()
         co_await Seconds(5);
         const Crowd crowd = CountCrowd();
         if (!playerInZone || !TARV::IsMultiplayer() || (!crowd.TooMany() && !crowd.TooFew())) co_return;
-        Inform(crowd.Complaint());
+        if (!ScreenOwner::TakesKeys()) Inform(crowd.Complaint());
     }
 }
 
@@ -190,6 +194,7 @@ void Marker::RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std:
     networkStateReceived = false;
     logicalState = networkLogicalState = MarkerLogicalState::Running;
     StopCooldownIfRunning();
+    invitation.Stop();
     reminder.Stop();
     if (SharedMission()) SharedMission()->BeginRun(actors);
     ShowState();

@@ -1,7 +1,7 @@
 // The vehicle package's own lobby and its town.
 #include "content/cars/OwnersPlate.h"
-#include "engine/render/Decal.h"
 #include "engine/net/Client.h"
+#include "engine/render/Decal.h"
 #include "engine/ui/TextField.h"
 #include "engine/ui/TextGraphic.h"
 #include "featurelab_demo/demo/VOKA_Demo.h"
@@ -81,14 +81,18 @@ TEST_F(SampleLobby, TwoGamesMeetChatAndSeeEachOthersCars)
     Spawn(bert, 1);
     EXPECT_EQ(bert.Run(OthersCars), Texts{"Offroader_Realtime(Clone)"}) << "it stood there before he came";
     EXPECT_EQ(anna.Run(OthersCars), Texts{"Sport_Coupe_Realtime(Clone)"});
-    const auto withOwnPlate = [] {
-        Texts cars;
-        for (const Ref<OwnersPlate>& plate : All<OwnersPlate>())
-            if (plate->patches.at(1)->IsActiveAndEnabled())
-                cars.push_back(plate->PlateOf(plate->node->Get<NetView>()->ownerNumber));
-        return cars;
+    const auto plates = [] {
+        Texts all; // his own first
+        for (const Ref<OwnersPlate>& car : All<OwnersPlate>())
+            all.insert(car->patches.at(1)->IsActiveAndEnabled() ? all.end() : all.begin(), car->lettering);
+        return all;
     };
-    for (Game* game : {&anna, &bert}) EXPECT_EQ(game->Run(withOwnPlate), Texts{"OC 2738"}) << "the second player's";
+    for (Game* game : {&anna, &bert}) {
+        const Texts seen = game->Run(plates);
+        ASSERT_EQ(seen.size(), 2u);
+        EXPECT_TRUE(seen[0].empty()) << "the model's, as in the garage";
+        EXPECT_EQ(seen[1].size(), 7u);
+    }
 
     // Her car moves on his screen; a second choice takes its place there.
     const auto hers = [] {

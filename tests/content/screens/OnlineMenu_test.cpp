@@ -56,11 +56,16 @@ struct OnlineMenu : testing::Test {
         EXPECT_EQ(PressAt(feed, Named(name)), "") << name;
         Pass(0.6f);
     }
+    void Tap(KeyCode key)
+    {
+        feed.Key(key, true), Pass(0.02f);
+        feed.Key(key, false), Pass(0.06f);
+    }
     void Enter()
     {
         Press("Pause");
         Press("Online");
-        Press("Enter online");
+        Tap(KeyCode::Tab), Tap(KeyCode::Enter); // the mark is on the way in
         Pass(1);
         ASSERT_TRUE(Net().InLobby());
     }
@@ -100,7 +105,8 @@ TEST_F(OnlineMenu, OpensARoomAndLeavesIt)
     EXPECT_NE(TARV::GetChatPanel()->isChatVisible, chatShown);
     Press("Pause");
     EXPECT_EQ(Clock::timeScale, 1); // the others drive on
-    EXPECT_FALSE(Named("Online")->Get<Button>()->IsInteractable());
+    for (const char* name : {"Online", "Replay", "Saved replays"})
+        EXPECT_FALSE(Named(name)->Get<Button>()->IsInteractable()) << name;
     Press("Resume");
     TARV_NetworkManager::Instance()->SetSinglePlayerMode();
     Pass(1);

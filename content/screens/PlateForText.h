@@ -1,0 +1,20 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Fields.h"
+#include <string>
+
+class TextGraphic;
+
+// Keeps its node as wide as the line that stands on it.
+class PlateForText : public Component {
+public:
+    Ref<TextGraphic> text;
+    float margin = 22, narrowest = 0; // on each side of the line; of the plate
+
+    void AfterFrame() override;
+
+    FIELDS(Component, text, margin, narrowest)
+
+private:
+    std::string measured;
+};
