@@ -9,6 +9,7 @@
 #include "engine/core/Scene.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UiEvents.h"
+#include "game/core/TARV.h"
 #include "game/ui/ChosenSceneMark.h"
 #include "game/ui/ShownCarText.h"
 #include "game/ui/TARV_UI_Drag.h"
@@ -183,6 +184,12 @@ void FillStartPanel(Menu& menu, const Panels& panels)
 
 // ---- the player ----
 
+// Holds the present name whenever its page opens.
+class PresentName : public Component {
+public:
+    void Enabled() override { node->Get<TextInput>()->SetSilently(TARV::GetPlayerName()); }
+};
+
 Ref<TextInput> AddNameField(Menu& menu, Ref<Node> card, const char* accept)
 {
     const Ref<TextInput> field = NewTextField("Name", card, "Your name");
@@ -212,7 +219,7 @@ void FillProfilePanels(Menu& menu, const Panels& panels)
 {
     const Ref<Node> card = NewDialog(panels.profile, "Profile", {520, 260});
     NewLine("Text", card, "Other drivers see this name.", {0, 1}, {28, -60}, 460, 20, looks::dimText);
-    AddNameField(menu, card, "Rename");
+    AddNameField(menu, card, "Rename")->node->Add<PresentName>();
     AddBackButton(menu, card, "Back", panels.main, "Main Menu");
     LeadsTo(*NewGarageButton("New game", card, "New game", {1, 0}, {-28, 24}, {164, 54}), menu, panels.reset,
             "Profile");

@@ -221,6 +221,12 @@ Ref<Node> NewRow(const char* name, Ref<Node> shelf, float y, float height)
     return row->node;
 }
 
+// Keyboard and gamepad begin at the open tab, also when a mouse opened it.
+class FocusOnTab : public Component {
+public:
+    void Set(Ref<Button> tab) { node->Get<ScreenPart>()->first = tab; }
+};
+
 void AddShelves(Ref<Node> panel, Ref<Node> mainPanel)
 {
     const Ref<Node> shelf = NewCard("Shelf", panel, {0.5f, 0}, {0, 12}, {shelfWidth, shelfHeight})->node;
@@ -233,6 +239,7 @@ void AddShelves(Ref<Node> panel, Ref<Node> mainPanel)
     back->click.Add<&TARV_UI_CustomizationBackButton::OnClick>(wayOut);
     LeadsBack(back);
 
+    const Ref<FocusOnTab> focus = panel->Add<FocusOnTab>();
     const auto tab = [&](const char* name, Ref<Node>& row, Ref<Button>& button, void (*fill)(Ref<Node>)) {
         row = NewRow(name, shelf, inside, tileHeight);
         fill(row);
@@ -242,6 +249,7 @@ void AddShelves(Ref<Node> panel, Ref<Node> mainPanel)
         AddClick(*button);
         MarkTab(*button, row);
         button->click.Add<&VOKA_UI_Customizer::OpenCustomizationPanel>(&ui, row);
+        button->click.Add<&FocusOnTab::Set>(focus, button);
     };
     tab("Paint", ui.paints, ui.paintsButton, FillPaints);
     tab("Wheels", ui.wheels, ui.wheelsButton, FillWheels);
@@ -250,7 +258,7 @@ void AddShelves(Ref<Node> panel, Ref<Node> mainPanel)
     tab("Neon", ui.neons, ui.neonsButton, FillNeons);
     tab("Upgrades", ui.upgrades, ui.upgradesButton, FillUpgrades);
     ui.paints->SetActive(true);
-    panel->Get<ScreenPart>()->first = ui.paintsButton;
+    focus->Set(ui.paintsButton);
 }
 
 // The shelf takes the lower quarter of the picture: the car moves up, or its wheels would stand behind it.

@@ -176,6 +176,16 @@ TEST_F(InGarage, ANewGameAsksFirst)
     EXPECT_TRUE(Sees("Welcome"));
 }
 
+TEST_F(InGarage, PagesBeginWithWhatThePlayerHas)
+{
+    Launch();
+    Press({"Profile"});
+    EXPECT_EQ(Any<TextInput>()->GetText(), "Ann");
+    Press({"Back", "Customize", "Upgrades", "Engine"});
+    hands->Tap(KeyCode::Escape); // the cart holds him back
+    EXPECT_EQ(UiNavigation::Get().Focus()->node->name, "Upgrades") << "the open tab";
+}
+
 TEST_F(PlayedGame, AGamepadAloneBuysAPartAndGetsToTheRoad)
 {
     Launch();
