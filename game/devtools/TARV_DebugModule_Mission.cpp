@@ -112,13 +112,13 @@ void MissionTab::OnMissionStarted()
     TARV::DebugLog("Mission started event detected");
 }
 
-void MissionTab::OnMissionCompleted()
+void MissionTab::OnMissionCompleted() // also after a failed or cancelled one
 {
-    ++missionsCompleted;
-    const bool paid =
-        gameplayManager && gameplayManager->lastMissionWon && currentMission && currentMission->rewardPlayer;
-    if (paid && currentMission->reward > 0)
-        totalRewardsEarned = AddSaturated(totalRewardsEarned, currentMission->reward);
+    if (gameplayManager && gameplayManager->lastMissionWon) {
+        ++missionsCompleted;
+        if (currentMission && currentMission->rewardPlayer && currentMission->reward > 0)
+            totalRewardsEarned = AddSaturated(totalRewardsEarned, currentMission->reward);
+    }
     TARV::DebugLog("Mission completed event detected");
 }
 

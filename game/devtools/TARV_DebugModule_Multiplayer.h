@@ -57,6 +57,7 @@ private:
     void OnLossSwitched(bool on);
     void OnAutoReconnect(bool on);
 
+    void UpdateNetworkMode();
     void UpdateNetworkModeText(bool isMultiplayer);
     void UpdateConnectionStatus();
     void UpdateRoomInfo();

@@ -5,6 +5,7 @@
 #include "engine/ui/Optional.h"
 #include "engine/ui/OptionalControls.h"
 #include "game/devtools/TARV_DebugModule_Multiplayer.h"
+#include "game/multiplayer/TARV_NetworkManager.h"
 
 using RoomTab = TARV_DebugModule_Multiplayer;
 
@@ -41,11 +42,20 @@ static std::string Described(NetState state)
 void RoomTab::OnModuleUpdate()
 {
     if (!RefreshDue(statsUpdateTimer, 0.5f)) return;
+    UpdateNetworkMode();
     UpdateConnectionStatus();
     UpdateRoomInfo();
     UpdatePlayerList();
     UpdateNetworkStats();
     UpdateButtonStates();
+}
+
+void RoomTab::UpdateNetworkMode() // other screens and the command line change it too
+{
+    const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance();
+    if (!network || !networkModeToggle) return;
+    networkModeToggle->SetSilently(network->IsMultiplayer());
+    UpdateNetworkModeText(network->IsMultiplayer());
 }
 
 void RoomTab::UpdateNetworkModeText(bool isMultiplayer)

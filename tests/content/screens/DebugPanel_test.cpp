@@ -205,8 +205,8 @@ TEST_F(DebugPanel, TheMissionsTab)
     Pass(0.3f);
     EXPECT_EQ(TARV::GetMoney(), money + reward);
     EXPECT_EQ(tab->missionsStarted - startedBefore, 4);
-    EXPECT_TRUE(Reads(tab->missionStatsText, "Completed: 4\n"));
-    EXPECT_TRUE(Reads(tab->missionStatsText, Format("Total Rewards: ${0}", 777 + reward))) << "two were not won";
+    EXPECT_TRUE(Reads(tab->missionStatsText, "Completed: 2\n")) << "one failed, one was cancelled";
+    EXPECT_TRUE(Reads(tab->missionStatsText, Format("Total Rewards: ${0}", 777 + reward)));
     EXPECT_TRUE(Car()->IsControllableByPlayer());
 }
 
