@@ -9,7 +9,7 @@ namespace {
 
 using LampType = VOKA_Light::LightType;
 
-struct Plan {
+struct Bulb {
     const char* name;
     LampType type;
     int part; // that glows; -1 none
@@ -19,17 +19,17 @@ struct Plan {
     float glow, flareSize; // m
 };
 constexpr Colour warmWhite{1, 0.97f, 0.88f, 1}, redLight{1, 0.06f, 0.04f, 1}, amberLight{1, 0.48f, 0.03f, 1};
-constexpr Plan frontLamps[] = {
+constexpr Bulb frontLamps[] = {
     // left, then right
     {"Low beam", LampType::Headlight_LowBeam, BodyMeshes::HeadLeft, warmWhite, 1.1f, 42, 84, 2.5f, 0.9f},
     {"High beam", LampType::Headlight_HighBeam, -1, warmWhite, 0.9f, 95, 44, 0, 1.3f},
 };
-constexpr Plan rearLamps[] = {
+constexpr Bulb rearLamps[] = {
     {"Tail lamp", LampType::Taillight, BodyMeshes::TailLeft, redLight, 0.5f, 3, 165, 1.1f, 0.35f},
     {"Brake lamp", LampType::Brakelight, BodyMeshes::BrakeLeft, redLight, 1, 6, 165, 1.3f, 0.6f},
 };
 
-Ref<VOKA_Light> AddLamp(Node& group, const Plan& plan, const char* side, Vec3 place, float yaw, Ref<Model> glass,
+Ref<VOKA_Light> AddLamp(Node& group, const Bulb& plan, const char* side, Vec3 place, float yaw, Ref<Model> glass,
                         int part)
 {
     const Ref<Node> node = NewNode(std::string(plan.name) + side, &group);
@@ -68,11 +68,11 @@ void AddLamps(Node& root, const LampPlaces& places, Ref<Model> glass)
         const char* side = right ? " R" : " L";
         const auto mirrored = [&](Vec3 p) { return Vec3{right ? p.x : -p.x, p.y, p.z}; };
         const Vec3 front = mirrored(places.front + Vec3{0, 0, 0.08f}), rear = mirrored(places.rear - Vec3{0, 0, 0.10f});
-        for (const Plan& plan : frontLamps)
+        for (const Bulb& plan : frontLamps)
             AddLamp(group, plan, side, front, right ? 2.f : -2.f, glass, plan.part < 0 ? -1 : plan.part + right);
-        for (const Plan& plan : rearLamps) AddLamp(group, plan, side, rear, 180, glass, plan.part + right);
+        for (const Bulb& plan : rearLamps) AddLamp(group, plan, side, rear, 180, glass, plan.part + right);
 
-        const Plan indicator{"Indicator",
+        const Bulb indicator{"Indicator",
                              right ? LampType::IndicatorRightLight : LampType::IndicatorLeftLight,
                              BodyMeshes::IndicatorLeft,
                              amberLight,
@@ -83,7 +83,7 @@ void AddLamps(Node& root, const LampPlaces& places, Ref<Model> glass)
                              0.4f};
         AddLamp(group, indicator, side, rear, 180, glass, indicator.part + right);
     }
-    const Plan reverse{
+    const Bulb reverse{
         "Reversing lamp", LampType::Reverselight, BodyMeshes::Reverse, {0.95f, 0.98f, 1, 1}, 1, 9, 110, 1.8f, 0.4f};
     AddLamp(group, reverse, "", {0, places.rear.y, places.rear.z - 0.12f}, 180, glass, reverse.part);
 }

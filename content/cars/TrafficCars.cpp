@@ -23,7 +23,7 @@
 
 namespace {
 using Type = NIVO_VehicleTypes::VehicleType;
-using LampType = NIVO_CarController::LightType;
+using LampKind = NIVO_CarController::LightType;
 
 struct Plan {
     TrafficCar row;
@@ -195,14 +195,14 @@ private:
         const Vec3 front{side, high, box.max.z + 0.03f}, rear{side, high + 0.08f, box.min.z - 0.03f};
         for (const float x : {-1.f, 1.f}) {
             const bool left = x < 0;
-            const LampType blinker = left ? LampType::Indicator_L : LampType::Indicator_R;
+            const LampKind blinker = left ? LampKind::Indicator_L : LampKind::Indicator_R;
             const TrafficPart glass = left ? TrafficPart::LeftIndicators : TrafficPart::RightIndicators;
             constexpr Colour amber{1, 0.48f, 0.03f, 1}, red{1, 0.06f, 0.04f, 1}, warmWhite{1, 0.95f, 0.84f, 1};
-            AddLamp(LampType::Brake, TrafficPart::TailLamps, red, {rear.x * x, rear.y, rear.z}, 180, 0.42f);
+            AddLamp(LampKind::Brake, TrafficPart::TailLamps, red, {rear.x * x, rear.y, rear.z}, 180, 0.42f);
             AddLamp(blinker, glass, amber, {(front.x + 0.12f) * x, front.y, front.z}, 0, 0.3f);
             AddLamp(blinker, glass, amber, {(rear.x + 0.12f) * x, rear.y, rear.z}, 180, 0.3f);
             const Ref<Light> beam =
-                AddLamp(LampType::Headlight, TrafficPart::Headlamps, warmWhite, {front.x * x, front.y, front.z}, 0,
+                AddLamp(LampKind::Headlight, TrafficPart::Headlamps, warmWhite, {front.x * x, front.y, front.z}, 0,
                         0.7f);
             if (!left) continue; // one beam lights the road for both
             beam->shape = LightShape::Spot;
@@ -212,7 +212,7 @@ private:
         }
     }
 
-    Ref<Light> AddLamp(LampType type, TrafficPart glass, Colour colour, Vec3 place, float yaw, float flareSize)
+    Ref<Light> AddLamp(LampKind type, TrafficPart glass, Colour colour, Vec3 place, float yaw, float flareSize)
     {
         const Ref<Node> node = NewNode("Lamp", &root);
         node->SetLocalPose(place, Euler(0, yaw, 0));

@@ -6,13 +6,13 @@
 #include "vehicle/input_camera_hud/input/VOKA_UI_RebindInputReset.h"
 
 namespace {
-constexpr float nameEnds = 0.44f, keyEnds = 0.72f; // of a row's width
+constexpr float actionEnds = 0.44f, keyEnds = 0.72f; // of a row's width
 
-struct Row {
+struct Key {
     const char *name, *map, *action;
     const char* part = nullptr; // of an axis that is made of two keys
 };
-constexpr Row rows[] = {{"Throttle", "Vehicle", "Throttle"},
+constexpr Key rows[] = {{"Throttle", "Vehicle", "Throttle"},
                         {"Brake, reverse", "Vehicle", "Brake"},
                         {"Steer left", "Vehicle", "Steering", "negative"},
                         {"Steer right", "Vehicle", "Steering", "positive"},
@@ -78,7 +78,7 @@ Prompt& AddPrompt(Ref<Node> parent)
     return prompt;
 }
 
-const Binding* BindingOf(const InputAction& action, const Row& row, bool pad)
+const Binding* BindingOf(const InputAction& action, const Key& row, bool pad)
 {
     for (const Binding& binding : action.bindings) {
         if (binding.composite || binding.path.starts_with("Gamepad") != pad) continue;
@@ -90,12 +90,12 @@ const Binding* BindingOf(const InputAction& action, const Row& row, bool pad)
 void PlaceInColumn(Node& cell, bool pad)
 {
     UiRect& rect = *UiRect::Of(cell);
-    rect.SetAnchors({pad ? keyEnds : nameEnds, 0}, {pad ? 1 : keyEnds, 1});
+    rect.SetAnchors({pad ? keyEnds : actionEnds, 0}, {pad ? 1 : keyEnds, 1});
     rect.SetOffsetMin({6, 0});
     rect.SetOffsetMax({-6, 0});
 }
 
-Ref<VOKA_UI_RebindInput> AddCell(Ref<Node> line, const Row& row, Ref<InputAction> action, bool pad, Prompt& prompt)
+Ref<VOKA_UI_RebindInput> AddCell(Ref<Node> line, const Key& row, Ref<InputAction> action, bool pad, Prompt& prompt)
 {
     const Binding* binding = BindingOf(*action, row, pad);
     if (!binding) return {};
@@ -123,7 +123,7 @@ void AddRows(Ref<Node> list, Prompt& prompt, VOKA_UI_RebindInputReset& reset)
 {
     const Ref<VOKA_InputActions> player = VOKA_InputActions::Instance();
     if (!player || !player->inputActions) return;
-    for (const Row& row : rows) {
+    for (const Key& row : rows) {
         const Ref<InputAction> action = player->inputActions->FindAction(row.map, row.action);
         if (!action) continue;
         const Ref<Node> line = NewRect(row.name, list)->node;

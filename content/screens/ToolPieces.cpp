@@ -2,7 +2,7 @@
 #include "engine/ui/UiGroup.h"
 
 namespace {
-constexpr float margin = 14, cardMargin = 10, cardType = 15;
+constexpr float windowMargin = 14, cardMargin = 10, cardType = 15;
 
 template<class T> Ref<T> Smaller(Ref<T> control, float width = 0)
 {
@@ -18,7 +18,7 @@ Ref<Node> tool::NewWindow(std::string name, Ref<Node> parent, Vec2 anchor, Vec2 
     const Ref<Image> window = NewPanel(std::move(name), parent);
     window->SetAlpha(0.97f); // it lies over the HUD, whose words would show through
     Place(window->Rect(), anchor, at, size);
-    AddStack(window->node, Axis::Vertical, gap + 2, margin);
+    AddStack(window->node, Axis::Vertical, gap + 2, windowMargin);
     if (size.y == 0) window->node->Add<FitHeight>();
     window->node->Add<UiGroup>();
     AddScreenPart(window->node, ScreenRole::Window);

@@ -76,7 +76,6 @@ public:
     // Calls on game time, at most one a frame; they go on while the component is off and end with it.
     template<auto Method> void After(float seconds) { AddCall(&CallThunk<Method>, seconds, 0); }
     template<auto Method> void Every(float first, float period) { AddCall(&CallThunk<Method>, first, period); }
-    template<auto Method> bool CallPending() const { return HasCall(&CallThunk<Method>); }
     template<auto Method> void StopCall() { StopCallsTo(&CallThunk<Method>); }
     void StopCalls() { StopCallsTo(nullptr); }
 
@@ -97,7 +96,6 @@ private:
         (static_cast<typename OwnerOf<Method>::Class*>(c)->*Method)();
     }
     void AddCall(CallFunction, float first, float period);
-    bool HasCall(CallFunction) const;
     void StopCallsTo(CallFunction); // null: all
 };
 

@@ -19,13 +19,6 @@ void Component::AddCall(CallFunction call, float first, float period)
     hasCalls = true;
 }
 
-bool Component::HasCall(CallFunction call) const
-{
-    for (const TimedCall& c : calls)
-        if (c.component == this && c.call == call) return true;
-    return false;
-}
-
 void Component::StopCallsTo(CallFunction call)
 {
     for (TimedCall& c : calls)

@@ -84,7 +84,6 @@ public:
 
 private:
     friend struct BodyCore;
-    friend class PhysicsWorld;
     bool Accepts(int setter, bool good); // false and one notice for a bad value
 
     float mass = 1;

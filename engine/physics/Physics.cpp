@@ -30,9 +30,3 @@ void SetWorldGravity(Vec3 gravity)
 }
 
 int SolverIterations() { return PhysicsWorld::Get().bullet.getSolverInfo().m_numIterations; }
-
-void SetSolverIterations(int count)
-{
-    if (count < 1 || count > 1000) return Notice("SetSolverIterations: refused a count out of range");
-    PhysicsWorld::Get().bullet.getSolverInfo().m_numIterations = count;
-}

@@ -12,4 +12,3 @@ void CollectBodies(std::vector<Ref<Body>>&);  // all in active nodes; refills th
 Vec3 WorldGravity();                          // m/s²
 void SetWorldGravity(Vec3);
 int SolverIterations();
-void SetSolverIterations(int);

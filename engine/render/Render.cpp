@@ -9,7 +9,6 @@
 #include "engine/math/FloatMode.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Captures.h"
-#include "engine/render/DebugLines.h"
 #include "engine/render/Gl.h"
 #include "engine/render/GpuStore.h"
 #include "engine/render/ParticleSystem.h"
@@ -198,7 +197,6 @@ void DrawFrame()
         ShowPicture();
     else if (mode == RenderMode::OffScreen)
         gl.Flush();
-    DebugLines::FrameDrawn();
     if (mode != RenderMode::None) UseExactFloats();
 }
 [[maybe_unused]] const bool drawn = (AtPhase(Phase::Draw, DrawFrame), AtEnd(Captures::Finish), true);

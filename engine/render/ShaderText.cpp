@@ -36,8 +36,6 @@ StageFiles FilesOf(ShaderKind kind, int variant)
         return {"Flare.vert", "Flare.frag"};
     case ShaderKind::Interface:
         return {"Interface.vert", "Interface.frag"};
-    case ShaderKind::Lines:
-        return {"Lines.vert", "Lines.frag"};
     case ShaderKind::GlowDown:
         return {"Whole.vert", "GlowDown.frag"};
     case ShaderKind::GlowBlur:

@@ -27,18 +27,3 @@ void UiMesh::Quad(const Corner& a, const Corner& b, const Corner& c, const Corne
     corners.insert(corners.end(), {a, b, c, d});
     indices.insert(indices.end(), {n, n + 1, n + 2, n, n + 2, n + 3});
 }
-
-void UiMesh::Triangle(const Corner& a, const Corner& b, const Corner& c)
-{
-    const uint32_t n = uint32_t(corners.size());
-    corners.insert(corners.end(), {a, b, c});
-    indices.insert(indices.end(), {n, n + 1, n + 2});
-}
-
-void UiMesh::Append(const UiMesh& other)
-{
-    const uint32_t n = uint32_t(corners.size());
-    corners.insert(corners.end(), other.corners.begin(), other.corners.end());
-    indices.reserve(indices.size() + other.indices.size());
-    for (uint32_t i : other.indices) indices.push_back(n + i);
-}

@@ -20,6 +20,4 @@ public:
     bool Empty() const { return indices.empty(); }
     void Quad(Area place, Area uv, uint32_t colour);
     void Quad(const Corner& a, const Corner& b, const Corner& c, const Corner& d); // in turn, either way round
-    void Triangle(const Corner& a, const Corner& b, const Corner& c);
-    void Append(const UiMesh&);
 };

@@ -109,7 +109,6 @@ void UiRect::SetAnchors(Vec2 min, Vec2 max)
     anchorMax = max;
     Place();
 }
-void UiRect::SetAnchorMin(Vec2 a) { SetAnchors(a, anchorMax); }
 void UiRect::SetAnchorMax(Vec2 a) { SetAnchors(anchorMin, a); }
 void UiRect::SetPivot(Vec2 p)
 {

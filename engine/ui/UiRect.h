@@ -24,8 +24,7 @@ public:
     Vec2 OffsetMin() const;             // lower left corner from the lower left anchor
     Vec2 OffsetMax() const;
 
-    void SetAnchorMin(Vec2);            // anchors and pivot keep anchored position and size delta
-    void SetAnchorMax(Vec2);
+    void SetAnchorMax(Vec2);            // anchors and pivot keep anchored position and size delta
     void SetAnchors(Vec2 min, Vec2 max);
     void SetPivot(Vec2);
     void SetAnchoredPosition(Vec2);

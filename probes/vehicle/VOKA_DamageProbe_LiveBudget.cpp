@@ -12,7 +12,7 @@
 using Budget = VOKA_DeformationBudget;
 using Tier = VOKA_DeformationTier;
 
-static constexpr float tinyBudget = 0.001f; // ms
+static constexpr float starvedBudget = 0.001f; // ms
 
 VOKA_DamageProbe::ProbeImpact VOKA_DamageProbe::ImpactAhead() const
 {
@@ -75,7 +75,7 @@ Routine VOKA_DamageProbe::CheckTiers(Solver solver)
                  Budget::EffectiveBudgetMs(), tSettle));
 
     inject();
-    Budget::SetBudgetOverride(tinyBudget);
+    Budget::SetBudgetOverride(starvedBudget);
     co_await WaitSteps(2);
     const int awakeAtExempt = solver->AwakeParticleCount();
     const Tier exemptTier = solver->CurrentTier();
@@ -108,7 +108,7 @@ Routine VOKA_DamageProbe::CheckTiers(Solver solver)
 
     inject();
     const int awake = solver->AwakeParticleCount();
-    Budget::SetBudgetOverride(tinyBudget);
+    Budget::SetBudgetOverride(starvedBudget);
     Budget::RecomputeNow();
     Check("budget-recompute-demotes-to-legacy",
           awake > 0 && solver->CurrentTier() == Tier::Legacy && !solver->repairMode,

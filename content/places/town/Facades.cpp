@@ -7,8 +7,8 @@
 #include <vector>
 
 namespace {
-constexpr int columns = 8, rows = 4, tile = 256; // pixels
-constexpr int width = columns * tile, height = rows * tile;
+constexpr int tilesAcross = 8, tilesUp = 4, tile = 256; // pixels
+constexpr int width = tilesAcross * tile, height = tilesUp * tile;
 
 // Paints into one tile; places run from 0 to 1, from the lower left.
 class FacadePainter {
@@ -20,7 +20,7 @@ public:
     std::vector<uint8_t> picture, glow;
     float lit = 0; // 0 = dark at night
 
-    void Begin(int index) { left = index % columns * tile, bottom = index / columns * tile; }
+    void Begin(int index) { left = index % tilesAcross * tile, bottom = index / tilesAcross * tile; }
 
     // shade(x, y) gives the colour; alpha = gloss
     template<class F> void Fill(Area area, F&& shade, float glowing = 0, Colour light = {1, 0.74f, 0.42f, 1})
@@ -208,7 +208,7 @@ void PaintAll(FacadePainter& p)
     begin(Tile::LowWindow), Plaster(p, 1), Window(p, {0.3f, 0.3f, 0.4f, 0.46f}, 2, false);
     begin(Tile::Lobby), GlassWall(p, true, true);
     for (const bool lit : {false, true}) {
-        const auto pick = [&](Tile t) { p.Begin(int(t) + (lit ? columns : 0)), Plaster(p); };
+        const auto pick = [&](Tile t) { p.Begin(int(t) + (lit ? tilesAcross : 0)), Plaster(p); };
         pick(Tile::Sash), Window(p, {0.31f, 0.2f, 0.38f, 0.58f}, 2, lit);
         pick(Tile::Shutters), Window(p, {0.34f, 0.2f, 0.32f, 0.56f}, 2, lit);
         for (const float x : {0.15f, 0.675f}) // their colour is the wall's, only deeper
@@ -237,7 +237,7 @@ void PaintAll(FacadePainter& p)
 Area facades::PartOf(Tile t)
 {
     constexpr float edge = 0.75f; // pixels that neighbours may bleed over
-    return {(float(int(t) % columns * tile) + edge) / width, (float(int(t) / columns * tile) + edge) / height,
+    return {(float(int(t) % tilesAcross * tile) + edge) / width, (float(int(t) / tilesAcross * tile) + edge) / height,
             (tile - 2 * edge) / width, (tile - 2 * edge) / height};
 }
 

@@ -65,7 +65,6 @@ void Drawer::DrawScene(const Camera& camera, const SkyLook& look)
     StageDone(Render::stageDecals);
     DrawSeeThrough();
     flares.Draw();
-    stream.DrawLines();
     StageDone(Render::stageSeeThrough);
 }
 

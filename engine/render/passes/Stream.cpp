@@ -3,7 +3,6 @@
 #include "engine/core/Frame.h"
 #include "engine/core/Node.h"
 #include "engine/math/Matrix.h"
-#include "engine/render/DebugLines.h"
 #include "engine/render/Environment.h"
 #include "engine/render/Gl.h"
 #include "engine/render/GpuStore.h"
@@ -119,16 +118,4 @@ void Stream::Draw(int firstBatch, int end)
         pen.Count(int(batch.count));
     }
     gl.Enable(GL_CULL_FACE);
-}
-
-void Stream::DrawLines()
-{
-    const std::vector<DebugLines::Corner>& lines = DebugLines::Current();
-    if (lines.empty()) return;
-    corners.clear();
-    for (const DebugLines::Corner& c : lines) corners.push_back({c.position, {}, c.colour});
-    Shaders::Use(ShaderKind::Lines);
-    array.Fill(corners);
-    gl.DrawArrays(GL_LINES, 0, GLsizei(corners.size()));
-    pen.figures.calls++;
 }

@@ -1,5 +1,5 @@
 #pragma once
-// What renderers paint anew for each picture (particles, texts, world canvases), and the lines of developers.
+// What renderers paint anew for each picture (particles, texts, world canvases).
 #include "engine/math/Vec.h"
 #include "engine/render/Painter.h"
 #include "engine/render/passes/GlObjects.h"
@@ -16,7 +16,6 @@ public:
     ~Stream();
     void Paint(const SkyLook&, std::vector<SeeThrough>&); // adds to the list what is there
     void Draw(int firstBatch, int end);
-    void DrawLines();
 
 private:
     struct Batch {
