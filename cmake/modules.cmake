@@ -38,6 +38,7 @@ function(game_batches target)
     return()
   endif()
   set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+  target_compile_options(${target} PRIVATE -Wno-subobject-linkage) # GCC takes a batch's sources for headers
   foreach(source ${ARGN})
     file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${source})
     if(path IN_LIST edited_sources)
@@ -101,8 +102,7 @@ function(game_tests name)
     add_executable(test_${name} ${tests} ${CMAKE_SOURCE_DIR}/tests/SameChance.cpp)
     game_precompile(test_${name} <gtest/gtest.h>)
     game_batches(test_${name} ${tests})
-    target_compile_options(test_${name} PRIVATE -Wno-subobject-linkage  # fixtures in unnamed namespaces
-                           $<$<CONFIG:RelWithDebInfo>:-O1>)            # half the time to compile, no slower to run
+    target_compile_options(test_${name} PRIVATE $<$<CONFIG:RelWithDebInfo>:-O1>) # half the time to compile, no slower to run
     game_link(test_${name} ${name} ${T_USES})
     target_link_libraries(test_${name} PRIVATE GTest::gtest GTest::gtest_main)
   endif()
