@@ -36,7 +36,6 @@ struct Application { // all members static
     static std::string Device();     // model of the machine
     static std::string Processor();
     inline static std::string graphicsCard = "none"; // written by the renderer
-    inline static int64_t graphicsMemory = 0;        // bytes, 0 = not known
     static int64_t SystemMemory();                   // bytes
     static int ProcessId();
 };

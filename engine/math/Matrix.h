@@ -14,7 +14,6 @@ struct Matrix {
     Vec3 Direction(Vec3 v) const; // without translation
     Vec4 Clip(Vec3 p) const;      // the full product with w = 1
     Vec3 Column(int c) const { return {m[c][0], m[c][1], m[c][2]}; }
-    Vec3 Translation() const { return Column(3); }
 };
 
 Matrix operator*(const Matrix& a, const Matrix& b); // b first, then a

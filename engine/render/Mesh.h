@@ -25,7 +25,6 @@ public:
 
     std::span<const Vec3> Vertices() const { return vertices; }
     std::span<const Vec3> Normals() const { return normals; }
-    std::span<const Vec4> Tangents() const { return tangents; } // w = side of the third axis, 1 or -1
     std::span<const Colour> Colours() const { return colours; }
     std::span<const Vec2> Uvs() const { return uvs; }
 

@@ -16,11 +16,8 @@ public:
     void SetSize(float);
     bool Bold() const { return bold; }
     void SetBold(bool);
-    Align Alignment() const { return alignment; }
     void SetAlignment(Align);
-    bool Wraps() const { return wraps; }
     void SetWraps(bool);
-    bool Markup() const { return markup; }
     void SetMarkup(bool);
     void SetAutoSize(float smallest, float largest); // the largest size that fits; 0, 0 switches it off
 

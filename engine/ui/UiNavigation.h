@@ -10,9 +10,8 @@ class UiNavigation {
 public:
     static UiNavigation& Get();
 
-    Ref<Control> Focus() const { return focus; }           // none while the player uses a pointer, or drives
-    void SetFocus(Ref<Control>);                           // a control of the page on top
-    bool UsesPad() const { return device == Device::Pad; } // what the player touched last
+    Ref<Control> Focus() const { return focus; } // none while the player uses a pointer, or drives
+    void SetFocus(Ref<Control>);                 // a control of the page on top
 
     // For the interface itself.
     void Process();

@@ -8,7 +8,6 @@ class TARV_NetworkSceneBootstrap : public Component {
 public:
     static constexpr int executionOrder = -32000;
 
-    const std::vector<Ref<NetView>>& SceneViews() const { return sceneViews; }
 
     void Created() override;
     void Destroyed() override;
