@@ -11,8 +11,8 @@ const BoxyCar BoxyCar::Bus{"Bus", 9.6f, 2.45f, 2.95f, 0, 0.18f, 1.15f, true, 3.1
 const BoxyCar BoxyCar::Lorry{"Lorry", 6.6f, 2.2f, 2.7f, 0, 0.22f, 1.25f, false, 2.2f, -1.9f, 0.42f};
 
 namespace {
-constexpr Colour white{1, 1, 1, 1}, glass{0.15f, 0.18f, 0.21f, 1}, black{0.10f, 0.10f, 0.11f, 1},
-    lens{0.86f, 0.88f, 0.92f, 1}, red{0.72f, 0.08f, 0.07f, 1}, amber{0.85f, 0.42f, 0.08f, 1};
+constexpr Colour white{1, 1, 1, 1}, darkGlass{0.15f, 0.18f, 0.21f, 1}, darkTrim{0.10f, 0.10f, 0.11f, 1},
+    clearLens{0.86f, 0.88f, 0.92f, 1}, redLens{0.72f, 0.08f, 0.07f, 1}, amber{0.85f, 0.42f, 0.08f, 1};
 
 struct BoxyCarBuilder {
     explicit BoxyCarBuilder(const BoxyCar& c) : car(c), front(c.length / 2), half(c.width / 2) {}
@@ -48,7 +48,7 @@ private:
         side.push_back({front, sill});
         for (Vec2& p : side) p.y -= BoxyCar::rootHeight;
         mesh.At({}, Euler(0, -90, 0)).Extrude(side, -half, half, 25).At({});
-        Use(TrafficPart::Rest, black); // bumpers and floor
+        Use(TrafficPart::Rest, darkTrim); // bumpers and floor
         Box({car.width + 0.04f, 0.22f, 0.12f}, {0, 0.42f, front});
         Box({car.width + 0.04f, 0.2f, 0.12f}, {0, 0.42f, -front});
         Box({car.width * 0.9f, 0.12f, car.length * 0.94f}, {0, 0.26f, 0});
@@ -56,7 +56,7 @@ private:
 
     void AddWindows()
     {
-        Use(TrafficPart::Rest, glass);
+        Use(TrafficPart::Rest, darkGlass);
         const float base = car.bonnet + 0.06f, top = car.height - 0.2f, z = front - car.nose;
         const auto screen = [&](float height) { // on the leaning plane, a little before it
             const float s = (height - car.bonnet) / (car.height - 0.07f - car.bonnet);
@@ -83,7 +83,7 @@ private:
 
     void AddFace() // grille and plates
     {
-        Use(TrafficPart::Rest, black);
+        Use(TrafficPart::Rest, darkTrim);
         Box({car.width - 1.1f, 0.2f, 0.03f}, {0, car.nose > 0 ? 0.72f : 0.85f, front});
         const float y = 0.42f - BoxyCar::rootHeight;
         AddPlainPlate(mesh, {0, y, front + 0.065f}, {});
@@ -100,18 +100,18 @@ private:
         Box({1.3f, 0.18f, 0.03f}, {0, car.height - 0.36f, front - car.slope + 0.05f});
         Box({0.5f, 0.18f, 0.03f}, {0.6f, car.height - 0.2f, -front});
         for (const float z : {front - 0.8f, -0.4f}) { // folding doors, on the side of the kerb
-            Use(TrafficPart::Rest, black);
+            Use(TrafficPart::Rest, darkTrim);
             Box({0.04f, 2.3f, 1.1f}, {half, 1.55f, z});
-            Use(TrafficPart::Rest, glass);
+            Use(TrafficPart::Rest, darkGlass);
             for (const float wing : {-0.27f, 0.27f}) Box({0.05f, 2.05f, 0.44f}, {half, 1.58f, z + wing});
         }
-        Use(TrafficPart::Rest, black); // the engine's vents
+        Use(TrafficPart::Rest, darkTrim); // the engine's vents
         for (const float y : {0.68f, 0.78f, 0.88f}) Box({1.3f, 0.04f, 0.02f}, {0, y, -front});
     }
 
     void AddSideTrim() // the seams of cab and rear doors, and a rubbing strip
     {
-        Use(TrafficPart::Rest, black);
+        Use(TrafficPart::Rest, darkTrim);
         const float cab = front - car.nose - car.slope - 1.05f, tall = car.height - sill - 0.14f;
         Box({car.width + 0.008f, tall, car.nose > 0 ? 0.02f : 0.12f}, {0, sill + tall / 2, cab});
         Box({0.02f, tall, 0.012f}, {0, sill + tall / 2, -front});
@@ -120,7 +120,7 @@ private:
 
     void AddArches()
     {
-        Use(TrafficPart::Rest, black);
+        Use(TrafficPart::Rest, darkTrim);
         mesh.smoothSides = 14;
         for (const float z : {car.frontWheels, car.rearWheels})
             mesh.At({0, car.wheelRadius + 0.02f - BoxyCar::rootHeight, z}, Euler(0, 0, 90))
@@ -138,9 +138,9 @@ private:
         for (const float side : {-1.f, 1.f}) {
             const TrafficPart blinker = side < 0 ? TrafficPart::LeftIndicators : TrafficPart::RightIndicators;
             const float x = side * (half - 0.26f), outer = side * (half - 0.07f);
-            lamp(TrafficPart::Headlamps, lens, x, high, front, {0.26f, 0.16f, 0.04f});
+            lamp(TrafficPart::Headlamps, clearLens, x, high, front, {0.26f, 0.16f, 0.04f});
             lamp(blinker, amber, outer, high, front, {0.11f, 0.16f, 0.04f});
-            lamp(TrafficPart::TailLamps, red, side * (half - 0.09f), 0.86f, -front, {0.15f, 0.26f, 0.04f});
+            lamp(TrafficPart::TailLamps, redLens, side * (half - 0.09f), 0.86f, -front, {0.15f, 0.26f, 0.04f});
             lamp(blinker, amber, side * (half - 0.09f), 1.06f, -front, {0.15f, 0.12f, 0.04f});
         }
     }

@@ -13,7 +13,7 @@ using List = TARV_UI_MultiplayerIngame;
 
 namespace {
 enum Column { nameColumn, scoreColumn, pingColumn, missionColumn };
-constexpr Colour gold{1, 0.84f, 0, 1}, lightBlue{0.4f, 0.8f, 1, 1}, white{1, 1, 1, 1};
+constexpr Colour gold{1, 0.84f, 0, 1}, lightBlue{0.4f, 0.8f, 1, 1}, plainWhite{1, 1, 1, 1};
 constexpr Colour green{0.4f, 1, 0.4f, 1}, grey{0.6f, 0.6f, 0.6f, 1}, ownRow{0.2f, 0.3f, 0.5f, 0.8f};
 constexpr int longestName = 64;
 
@@ -129,7 +129,7 @@ void List::UpdatePlayerListItem(const Player& player, Ref<Node> row)
     if (texts.size() <= pingColumn) return;
     texts[nameColumn]->SetText((player.master ? "[HOST] " : "") + Literal(OneLine(player.nickname, longestName)) +
                                (player.local ? " (You)" : ""));
-    texts[nameColumn]->SetColour(player.master ? gold : player.local ? lightBlue : white);
+    texts[nameColumn]->SetColour(player.master ? gold : player.local ? lightBlue : plainWhite);
     texts[scoreColumn]->SetText(Format("Score: {0}", ScoreOf(player)));
     if (texts.size() <= missionColumn) return;
     const bool onMission = Prop(player.props, "onMission", false);

@@ -24,6 +24,8 @@ TEST_F(Tools, ALaneIsEditedAndStaysLinked)
     for (Ref<NIVO_Waypoint> at = first; at && count < 9; at = at->nextWaypoint, ++count)
         EXPECT_LT(Distance(at->waypointPosition, {3, 2, 10.f * float(count)}), 0.001f) << count;
     EXPECT_EQ(count, 4);
+    NIVO::AlignZ(lane);
+    EXPECT_LT(Distance(first->node->Position(), {3, 2, 15}), 0.001f) << "all in one place";
 }
 
 TEST_F(Tools, APathIsSmoothedAndLaidOnTheGround)

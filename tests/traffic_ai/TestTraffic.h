@@ -68,7 +68,7 @@ struct Traffic : testing::Test {
         }
         const Ref<NIVO_Lane> lane = NIVO::CreateNewLaneWithWaypoints(places, 1.5f, speed);
         NIVO::CloseCircuit(lane);
-        NIVO_SceneManager::Instance()->UpdateEverything();
+        NIVO::UpdateEverything();
         return lane;
     }
     static Ref<NIVO_CarController> Drive(Ref<NIVO_Waypoint> from)

@@ -2,6 +2,7 @@
 #include "engine/core/Application.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
+#include "engine/input/DeviceState.h"
 #include "engine/input/Devices.h"
 #include "engine/input/Screen.h"
 #include "engine/input/Window.h"
@@ -94,6 +95,32 @@ TEST_F(WindowEvents, KeysMouseAndFocusArrive)
     OneFrame();
     EXPECT_TRUE(Application::focused && !Application::paused);
     EXPECT_TRUE(Application::QuitRequested());
+}
+
+TEST_F(WindowEvents, FingersTakeTheLowestFreeNumber)
+{
+    const auto finger = [](uint32_t type, SDL_FingerID id, float x, float y) {
+        SDL_Event e{.type = type};
+        e.tfinger.fingerId = id, e.tfinger.x = x, e.tfinger.y = y;
+        Push(e);
+    };
+    const auto seen = [] {
+        OneFrame();
+        std::string text;
+        for (const Finger& f : DeviceState::Get().fingers)
+            text += std::to_string(f.id) + "@" + std::to_string(int(f.position.x)) + "," + std::to_string(int(f.position.y)) + " ";
+        return text;
+    };
+    finger(SDL_FINGERDOWN, 70, 0.25f, 0.25f);
+    finger(SDL_FINGERDOWN, 71, 0.5f, 0.5f);
+    EXPECT_EQ(seen(), "0@200,450 1@400,300 ");
+    EXPECT_TRUE(TouchScreen::PrimaryPressed());
+    finger(SDL_FINGERUP, 70, 0.25f, 0.25f);
+    seen(), seen();
+    finger(SDL_FINGERMOTION, 71, 0.75f, 0.5f);
+    finger(SDL_FINGERMOTION, 99, 0, 0); // never pressed
+    finger(SDL_FINGERDOWN, 72, 0, 1);
+    EXPECT_EQ(seen(), "1@600,300 0@0,0 ");
 }
 
 TEST_F(WindowEvents, APadUnpluggedInAPressLeavesNothingHeld)

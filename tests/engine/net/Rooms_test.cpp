@@ -59,6 +59,14 @@ TEST_F(Rooms, AreCreatedListedJoinedAndRefused)
     ASSERT_EQ(cat.RoomList().size(), 1u);
     EXPECT_TRUE(cat.RoomList()[0].removed && !cat.RoomList()[0].open);
     EXPECT_EQ(net.service.Rooms(), 0);
+
+    ASSERT_TRUE(cat.LeaveLobby());
+    Run(0.1);
+    cat.Heard();
+    EXPECT_FALSE(cat.InLobby() || cat.LeaveLobby());
+    ann.CreateRoom("Town");
+    Run(1.5);
+    EXPECT_EQ(cat.Heard(), "") << "lists are for the lobby";
 }
 
 TEST_F(Rooms, KnowANameThatWasChosenDuringTheGreeting)

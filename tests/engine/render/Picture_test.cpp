@@ -8,6 +8,7 @@
 #include "engine/render/Gl.h"
 #include "engine/render/PictureFile.h"
 #include "engine/render/Shaders.h"
+#include "engine/render/Trail.h"
 #include "engine/render/UiMesh.h"
 #include "tests/engine/render/RenderTest.h"
 #include "tests/engine/render/Street.h"
@@ -173,6 +174,18 @@ TEST_F(PictureTest, WhatIsWrittenShowsInTheNextPicture)
     OneFrame();
     EXPECT_GT(PixelAt(*camera, {-2, 0, -0.5f}).g, 0.9f);
     EXPECT_LT(PixelAt(*camera, {-2, 0, -0.5f}).r, 0.1f);
+}
+
+TEST_F(PictureTest, ATrailShowsWhereItsNodeWas)
+{
+    Camera* const camera = AddCamera({0, 10, 0.01f});
+    const Ref<Trail> trail = NewNode("Trail")->Add<Trail>();
+    trail->width = 1;
+    trail->colour = {1, 0, 0, 1};
+    for (int i = 0; i <= 20; ++i) trail->node->SetPosition({-3 + 0.3f * float(i), 0, 0}), OneFrame();
+    EXPECT_GT(PixelAt(*camera, {0, 0, 0}).r, PixelAt(*camera, {0, 0, 1}).r + 0.2f);
+    for (int i = 0; i < 55; ++i) OneFrame();
+    EXPECT_NEAR(PixelAt(*camera, {0, 0, 0}).r, PixelAt(*camera, {0, 0, 1}).r, 0.05f) << "it is gone after a second";
 }
 
 TEST_F(PictureTest, AMapIsDrawnFromAboveWithItsOwnLayers)

@@ -33,6 +33,24 @@ TEST(GameEvents, HandlersRunBeforeTheLineAndOnlyErrorsAreAlwaysWritten)
     EXPECT_EQ(messages.Count("Game state has been changed to: Countdown."), 1);
 }
 
+TEST(GameEvents, ScriptsMayRaiseThoseThatTheGameLeavesToThem)
+{
+    StartGameWithCars();
+    struct {
+        std::string heard;
+        void Changed() { heard += "mission "; }
+        void Ready(TARV_Events::Text name, bool ready) { heard += std::string(name) + (ready ? " ready" : " waits"); }
+    } ear;
+    using Ear = decltype(ear);
+    TARV_Events::OnMissionChanged.Add<&Ear::Changed>(&ear);
+    TARV_Events::OnNetworkPlayerReadyStatusChanged.Add<&Ear::Ready>(&ear);
+    TARV_Events::Event_OnMissionChanged();
+    TARV_Events::Event_OnNetworkPlayerReadyStatusChanged("Ann", true);
+    TARV_Events::OnMissionChanged.Remove<&Ear::Changed>(&ear);
+    TARV_Events::OnNetworkPlayerReadyStatusChanged.Remove<&Ear::Ready>(&ear);
+    EXPECT_EQ(ear.heard, "mission Ann ready");
+}
+
 TEST(GameEvents, AHandlerAddedTwiceIsCalledTwiceAndRemovedOnce)
 {
     Counter counter, stranger;

@@ -1,6 +1,7 @@
 #include "engine/ui/Build.h"
 #include "engine/ui/Canvas.h"
 #include "game/devtools/FrameRateHistory.h"
+#include "game/devtools/TARV_DebugConsole.h"
 #include "game/devtools/TARV_DebugModule.h"
 #include "game/devtools/TARV_DebugPanel.h"
 #include "tests/game/TestGame.h"
@@ -67,6 +68,12 @@ TEST(DebugPanel, ATabOfOnesOwnMakesItsControlsAndWorksOnlyWhileItIsSeen)
     EXPECT_EQ(second->clicks, 1);
     EXPECT_EQ(second->value, 4);
     EXPECT_NEAR(second->slider->fill->Size().x, 200, 0.1f);
+
+    panel->debugConsole = NewNode("Console")->Add<TARV_DebugConsole>();
+    for (const bool shown : {true, false}) {
+        panel->SetConsoleVisibility(shown);
+        EXPECT_EQ(panel->debugConsole->isVisible, shown);
+    }
     EndGame();
 }
 

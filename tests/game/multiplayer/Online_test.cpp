@@ -3,12 +3,15 @@
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_SceneManager.h"
+#include "game/devtools/TARV_DebugPanel.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/multiplayer/TARV_NetworkSceneBootstrap.h"
 #include "game/multiplayer/TARV_RealtimeBindingRuntime.h"
 #include "game/multiplayer/TARV_RealtimePrefabPool.h"
+#include "game/multiplayer/TARV_UI_ChatPanel.h"
 #include "game/multiplayer/VOKA_RealtimeSync.h"
+#include "game/ui/TARV_UI_Manager.h"
 #include "tests/engine/net/TestNet.h"
 #include "tests/game/TestGame.h"
 #include "engine/math/Rotation.h"
@@ -96,6 +99,8 @@ TEST_F(Online, TheDriveGoesOnInTheRoomAndAfterIt)
     ASSERT_TRUE(seen);
     EXPECT_NEAR(TARV_GameplayManager::GetPlayerStats(seen).health, 70, 1e-3f);
     EXPECT_TRUE(TARV_NetworkManager::IsPlayerLoaded(seen));
+    EXPECT_EQ(TARV_NetworkManager::PlayerCount(), 2);
+    EXPECT_EQ(network->GetCurrentMissionType(), "FreeRoam");
 
     network->LeaveRoom();
     Pass(1);
@@ -105,6 +110,24 @@ TEST_F(Online, TheDriveGoesOnInTheRoomAndAfterIt)
     EXPECT_LT(Distance(gameplay->player->node->Position(), place), 1);
     EXPECT_NEAR(gameplay->player->health, 70, 1e-3f);
     EXPECT_EQ(log.exceptions, 0);
+}
+
+TEST_F(Online, DevelopersAndButtonsOpenTheTalkAndLeave)
+{
+    const Ref<TARV_UI_Manager> screen = NewNode("Screen")->Add<TARV_UI_Manager>();
+    const Ref<TARV_UI_ChatPanel> talk = screen->chatPanel = NewNode("Talk")->Add<TARV_UI_ChatPanel>();
+    screen->OpenChat();
+    EXPECT_FALSE(talk->isChatVisible) << "nobody to talk to";
+    Meet();
+    screen->CloseChat();
+    EXPECT_FALSE(talk->isChatVisible);
+    screen->OpenChat();
+    EXPECT_TRUE(talk->isChatVisible);
+
+    NewNode("Developers")->Add<TARV_DebugPanel>()->DisconnectNetwork();
+    Pass(1);
+    EXPECT_FALSE(TARV::IsMultiplayer() || Net().Connected());
+    EXPECT_TRUE(gameplay->player) << "alone again";
 }
 
 TEST_F(Online, ACarThatIsHandedOverRunsItsOwnDrivetrain)

@@ -89,6 +89,14 @@ TEST_F(GameCamera, HitsOfThePlayersCarShakeTheChaseView)
     EXPECT_NEAR(lens->nearPlane, 0.1f, 1e-4f);
 }
 
+TEST_F(GameCamera, EffectsCanBeStoppedAtOnce)
+{
+    Hit(car, 5000);
+    EXPECT_GT(Largest(0.1f), 0.001f);
+    effects->ResetAllEffects();
+    EXPECT_LT(Largest(0.3f), 0.0005f);
+}
+
 TEST_F(GameCamera, LandingsSpeedAndHardBrakingMoveTheView)
 {
     rig->enableCollisionEffects = effects->enableEnhancedCollision = effects->enableDriftEnhancement = false;

@@ -9,6 +9,7 @@
 #include "game/ui/TARV_UI_KeyInvoker.h"
 #include "game/ui/TARV_UI_LayoutGroupElementPopper.h"
 #include "game/ui/TARV_UI_PanelTransition.h"
+#include "game/ui/TARV_UI_TextHighlighter.h"
 #include "game/ui/TARV_UI_TextPopperOnTextChange.h"
 #include "tests/game/TestGame.h"
 
@@ -65,6 +66,18 @@ TEST(ScreenPieces, TextsAndElementsPopAndComeToRest)
     EXPECT_GT(element->LocalScale().x, 1.05f);
     PassInRealTime(2);
     EXPECT_EQ(element->LocalScale().x, 1);
+}
+
+TEST(ScreenPieces, AHighlightIsMadeFromTheTextsColour)
+{
+    StartGameWithCars();
+    const Ref<PlainText> text = NewRect("Text", {})->node->Add<PlainText>();
+    const Ref<TARV_UI_TextHighlighter> highlight = text->node->Add<TARV_UI_TextHighlighter>();
+    highlight->text = text;
+    text->SetColour({0.25f, 0.5f, 1, 0.5f});
+    highlight->GetCurrentTextColorAsDefault();
+    highlight->InvertHighlightColor();
+    EXPECT_TRUE(Same(highlight->highlightColor, {0.75f, 0.5f, 0, 0.5f}));
 }
 
 TEST(ScreenPieces, AKeyPressesItsButtonUnlessAMenuHidesIt)

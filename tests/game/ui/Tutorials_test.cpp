@@ -63,6 +63,21 @@ TEST_F(Tutorials, EachIsShownOnceOneAfterTheOther)
     EXPECT_TRUE(lessons->ShowTutorial(Lesson::DrivingControls_Basic));
 }
 
+TEST_F(Tutorials, ASequenceCompletesItsCategory)
+{
+    const auto category = TARV_TutorialData::TutorialCategory::DrivingControls;
+    for (const Ref<TARV_TutorialData>& lesson : lessons->allTutorials) lesson->category = category;
+    lessons->ShowTutorialSequence(std::array{Lesson::DrivingControls_Basic, Lesson::DrivingControls_Camera});
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_FALSE(lessons->IsCategoryCompleted(category));
+        Pass(0.6f);
+        ASSERT_TRUE(Shown());
+        lessons->currentPopupInstance->OnSkipMessageButtonClicked();
+        Pass(0.1f);
+    }
+    EXPECT_TRUE(lessons->IsCategoryCompleted(category));
+}
+
 TEST_F(Tutorials, GoOnAfterBeingSwitchedOffOrSkipped)
 {
     lessons->ShowTutorial(Lesson::DrivingControls_Basic);

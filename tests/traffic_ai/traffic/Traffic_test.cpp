@@ -40,6 +40,7 @@ TEST_F(Traffic, WaypointsSlowCarsForTheirTurns)
 TEST_F(Traffic, TheRegistryKnowsWhoIsThere)
 {
     const Ref<NIVO_SceneManager> registry = NIVO_SceneManager::Instance();
+    EXPECT_EQ(NIVO::CreateSceneManager(), registry->node) << "there is one already";
     const Ref<NIVO_Lane> lane = Ring(60, 16, 50);
     Drive(lane->waypoints[0]), Drive(lane->waypoints[8]);
     const std::vector<Car> before = registry->allVehicles;

@@ -6,6 +6,7 @@
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
+#include <functional>
 #include <gtest/gtest.h>
 
 namespace {
@@ -112,6 +113,34 @@ TEST_F(Vehicles, TheCameraFollowsExceptInAReplay)
     VOKA_ReplayDirector::IsActive = false;
     scene->RegisterPlayer(second);
     EXPECT_EQ(rig->cameraTarget.playerVehicle, second);
+}
+
+TEST_F(Vehicles, ScriptsReachEachModuleThroughTheFrontDoor)
+{
+    const Ref<VOKA_CarController> car = NewTestCar();
+    for (int i = 0; i < 3; i++) OneFrame(); // the preset has been applied
+    const auto settings = [] { return VOKA_RuntimeSettings::VOKASettingsInstance(); };
+    struct Call {
+        const char* name;
+        std::function<void()> make;
+        std::function<bool()> works;
+    };
+    const Call calls[] = {
+        {"hill start", [&] { VOKA::SetHillStartAssist(car, true); }, [&] { return car->Inputs()->hillStartAssist; }},
+        {"cruise", [&] { VOKA::SetCruiseControl(car, true); }, [&] { return car->Inputs()->cruiseControl; }},
+        {"gears", [&] { VOKA::SetAutomaticGear(car, false); },
+         [&] { return car->Gearbox()->transmissionType == VOKA_Gearbox::TransmissionType::Manual; }},
+        {"preset", [] { VOKA::SetBehavior("drift"); }, [&] { return settings()->overrideBehavior; }},
+        {"no preset", [] { VOKA::ClearBehavior(); }, [&] { return !settings()->overrideBehavior; }},
+    };
+    for (const Call& call : calls) {
+        EXPECT_FALSE(call.works()) << call.name;
+        call.make();
+        EXPECT_TRUE(call.works()) << call.name;
+    }
+    EXPECT_TRUE(VOKA::GetBehaviorByName("DRIFT")->driftMode);
+    EXPECT_FALSE(VOKA::GetBehaviorByName("Rally"));
+    EXPECT_EQ(log.faults, std::vector<std::string>());
 }
 
 TEST_F(Vehicles, MissingThingsAreWarnings)

@@ -32,6 +32,18 @@ TEST(WheelModule, TakesPlaceAndSizeFromItsModel)
     EXPECT_NEAR(wheel.WheelCollider()->radius, 1.5f * radius, 0.01f);
 }
 
+TEST(WheelModule, TakesTheEngineBrakeAsAShareToo)
+{
+    ModuleBench bench;
+    bench.car->node->SetActive(true);
+    VOKA_WheelCollider& wheel = *bench.rear->leftWheelCollider;
+    wheel.SetNegativeFeedbackIntensity(0.2f);
+    EXPECT_EQ(wheel.engineBrakeTorqueNm, 100);
+    wheel.AddNegativeFeedback(3); // as much as there is
+    EXPECT_EQ(wheel.engineBrakeTorqueNm, 600);
+    EXPECT_EQ(wheel.NegativeFeedbackIntensity(), 1);
+}
+
 TEST(WheelModule, TurnsRequestsIntoTorques)
 {
     ModuleBench bench;

@@ -1,5 +1,10 @@
 // What a player chooses for a car: kept, found again, seen by others, taken back.
 #include "tests/vehicle/customization/CustomCar.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_Neon.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_NeonManager.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_Siren.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_SirenManager.h"
+#include "vehicle/damage/VOKA_Damage.h"
 
 namespace {
 
@@ -146,6 +151,9 @@ TEST_F(CustomCar, UpgradesScaleTheCarsOwnValues)
     EXPECT_EQ(car->GetLoadout().brakeLevel, 5);
     car->Initialize();
     EXPECT_NEAR(Torque(*car), 230, 1e-3f); // each stored upgrade takes all four levels along
+    upgrades.UpgradeBrakeWithoutSave(0); // tried on
+    EXPECT_EQ(car->CarController()->RearAxle()->maxBrakeTorque, brake);
+    EXPECT_EQ(car->GetLoadout().brakeLevel, 5);
     upgrades.Restore();
     EXPECT_EQ(Torque(*car), 200);
     EXPECT_EQ(car->CarController()->RearAxle()->maxBrakeTorque, brake);
@@ -175,6 +183,49 @@ TEST_F(CustomCar, WheelsAreMirroredOnTheRight)
     EXPECT_TRUE(wheels.instantiatedWheels.empty());
     EXPECT_TRUE(front.leftWheelCollider->wheelModel->Child(0)->OwnActive());
     EXPECT_EQ(car->GetLoadout().wheel, 0); // going back is not kept
+}
+
+TEST_F(CustomCar, SirensAndNeonAreShownAllAtOnce)
+{
+    const Ref<VOKA_Customizer> car = NewCar();
+    const auto sirens = NewNode("Sirens", car->node)->Add<VOKA_VehicleUpgrade_SirenManager>();
+    const auto neon = NewNode("Neon", car->node)->Add<VOKA_VehicleUpgrade_NeonManager>();
+    for (int i = 0; i < 2; ++i) NewNode("Siren", sirens->node, false)->Add<VOKA_VehicleUpgrade_Siren>();
+    sirens->GetAllSirens();
+    const auto shown = [&] { return sirens->node->AllInTree<VOKA_VehicleUpgrade_Siren>().size(); };
+    sirens->EnableAll(), neon->EnableAll();
+    EXPECT_EQ(shown(), 2u);
+    EXPECT_TRUE(neon->Neon()->node->OwnActive());
+    sirens->DisableAll(), neon->DisableAll();
+    EXPECT_EQ(shown(), 0u);
+    EXPECT_FALSE(neon->Neon()->node->OwnActive());
+}
+
+TEST_F(CustomCar, TheWorkshopMendsAndLiftsIt)
+{
+    const Ref<VOKA_Customizer> car = NewCar();
+    const Ref<VOKA_Damage> damage = NewNode("Damage", car->CarController()->node)->Add<VOKA_Damage>();
+    Frames(3);
+    car->CustomizationManager()->SetAllSuspensionsTargetPos(0.3f);
+    for (const Ref<VOKA_WheelCollider>& wheel : car->CarController()->AllWheelColliders())
+        EXPECT_NEAR(wheel->WheelCollider()->suspensionSpring.targetPosition, 0.7f, 1e-5f);
+    car->CustomizationManager()->Repair();
+    EXPECT_TRUE(damage->repairNow);
+}
+
+TEST_F(CustomCar, APartThatIsTriedOnIsKeptOnlyWhenAsked)
+{
+    const Ref<VOKA_Customizer> car = NewCar();
+    Frames(3);
+    VOKA_VehicleUpgrade_SpoilerManager& spoilers = *car->SpoilerManager();
+    spoilers.UpgradeWithoutSave(1);
+    EXPECT_EQ(car->GetLoadout().spoiler, -1);
+    spoilers.Refresh(&spoilers);
+    EXPECT_EQ(car->GetLoadout().spoiler, 1);
+    spoilers.Save();
+    car->GetLoadout().spoiler = 0;
+    spoilers.Load();
+    EXPECT_EQ(car->GetLoadout().spoiler, 1);
 }
 
 TEST_F(CustomCar, PartsAreShownAndHiddenAllAtOnce)

@@ -409,7 +409,7 @@ TEST_F(SoftCar, GivesItsMemoryBackWhileNobodyLooks)
         for (const double end = Clock::physicsTime + seconds; Clock::physicsTime < end;) Hit(), OneFrame();
     };
     run(4);
-    EXPECT_TRUE(solver->IslandsBuilt());
+    EXPECT_TRUE(solver->IslandsBuilt() && Budget::OverMemoryCapWithNothingToRelease());
     run(1.5f);
     EXPECT_EQ(solver->CurrentTier(), Tier::Dormant);
     EXPECT_EQ(solver->EstimatedIslandBytes(), 0);

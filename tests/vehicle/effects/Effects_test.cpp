@@ -2,6 +2,7 @@
 #include "engine/render/Light.h"
 #include "engine/render/Particles.h"
 #include "tests/vehicle/core/ModuleBench.h"
+#include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/effects/VOKA_Exhaust.h"
@@ -221,6 +222,20 @@ TEST_F(SkidmarksTest, StripsNeverJoinStrangers)
     for (int i = 0; i < marks->maxMarks; ++i) Lay(float(i), -1);
     const int section = Lay(0.3f, 0); // overwritten meanwhile
     EXPECT_EQ(marks->skidmarks[size_t(section % marks->maxMarks)].lastIndex, -1);
+    EXPECT_EQ(Quads(), 0u);
+}
+
+TEST_F(SkidmarksTest, AreWipedOfOneGroundOrOfAll)
+{
+    VOKA_SkidmarksManager::Instance()->skidmarks = {{}, marks};
+    Lay(0.25f, Lay(0, -1));
+    VOKA::CleanSkidmarks(0);
+    VOKA::CleanSkidmarks(2); // there is none
+    EXPECT_EQ(Quads(), 1u);
+    VOKA::CleanSkidmarks(1);
+    EXPECT_EQ(Quads(), 0u);
+    Lay(0.25f, Lay(0, -1));
+    VOKA::CleanSkidmarks();
     EXPECT_EQ(Quads(), 0u);
 }
 

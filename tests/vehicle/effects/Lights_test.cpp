@@ -74,6 +74,20 @@ TEST_F(LightsTest, FollowTheSwitches)
     EXPECT_TRUE(log.faults.empty());
 }
 
+TEST_F(LightsTest, AreListedByKind)
+{
+    using List = std::vector<Ref<VOKA_Light>>;
+    const Ref<VOKA_Light> high = Lamp(Type::Headlight_HighBeam), tail = Lamp(Type::Taillight),
+                          brake = Lamp(Type::Brakelight), back = Lamp(Type::Reverselight),
+                          left = Lamp(Type::IndicatorLeftLight);
+    lights->lights.clear();
+    lights->GetAllLights();
+    EXPECT_EQ(lights->Headlights(), List{high});
+    EXPECT_EQ(lights->Brakelights(), (List{tail, brake}));
+    EXPECT_EQ(lights->Reverselights(), List{back});
+    EXPECT_EQ(lights->Indicatorlights(), List{left});
+}
+
 TEST_F(LightsTest, BreakUnderHitsAndGlowInTheirMaterial)
 {
     const Ref<VOKA_Light> lamp = Lamp(Type::Headlight_LowBeam, 1);

@@ -6,6 +6,7 @@
 #include "engine/core/Allocations.h"
 #include "engine/physics/Contact.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/effects/VOKA_Audio.h"
 #include "vehicle/effects/VOKA_AudioSource.h"
@@ -210,10 +211,11 @@ TEST_F(VehicleAudioTest, OutputGoesThroughTheHostsMixerAndBack)
     EXPECT_EQ(log.Count("would create a routing cycle"), 1);
     VOKA_Audio::ClearOutputBus();
     EXPECT_EQ(VOKA_Audio::OutputBus(), before);
-    EXPECT_TRUE(VOKA_Audio::SetOutputBus(host));
+    EXPECT_TRUE(VOKA::SetAudioOutputBus(host));
+    EXPECT_EQ(VOKA_Audio::OutputBus(), host);
     EXPECT_TRUE(VOKA_Audio::SetOutputBus({}));
     EXPECT_FALSE(VOKA_Audio::OutputBus());
-    VOKA_Audio::ClearOutputBus();
+    VOKA::ClearAudioOutputBus();
     EXPECT_EQ(VOKA_Audio::OutputBus(), before);
     VOKA_Settings::Instance()->audioMixer = {};
     EXPECT_FALSE(VOKA_Audio::SetOutputBus(host));

@@ -2,6 +2,7 @@
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA.h"
 #include "vehicle/replay/VOKA_RecordIO.h"
 #include "vehicle/replay/VOKA_Records.h"
 #include "vehicle/replay/VOKA_ReplayClipIO.h"
@@ -69,6 +70,17 @@ TEST_F(Recorder, DrivesTheRecordAgain)
     Steps(5);
     EXPECT_FALSE(car->Gearbox()->overrideGear || car->Inputs()->overrideExternalInputs);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(Recorder, ScriptsStartAndStopIt)
+{
+    VOKA::StartStopRecord(car);
+    Steps(20);
+    VOKA::StartStopRecord(car);
+    VOKA::StartStopReplay(car);
+    EXPECT_EQ(recorder->mode, VOKA_Recorder::RecorderMode::Play);
+    VOKA::StopRecordReplay(car);
+    EXPECT_EQ(recorder->mode, VOKA_Recorder::RecorderMode::Neutral);
 }
 
 TEST_F(Recorder, AFolderThatCannotBeListedIsReported)

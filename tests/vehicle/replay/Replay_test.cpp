@@ -3,6 +3,7 @@
 #include "engine/core/Allocations.h"
 #include "engine/physics/Physics.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DamageMechanics.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
@@ -210,6 +211,21 @@ TEST_F(Replay, ResumesFromTheShownMoment)
     EXPECT_GT(car->Rigid()->Position().z, shown.position.z + 5);
     ASSERT_EQ(director->StartReplay(), Result::Started);
     EXPECT_NEAR(director->TimelineLength(), 3, 0.1f); // across the moment of the resume
+}
+
+TEST_F(Replay, ResumesAsOftenAsTheGameAllows)
+{
+    director->maxResumes = 1;
+    Steps(150);
+    EXPECT_FALSE(VOKA::CanResumeReplay());
+    ASSERT_EQ(VOKA::StartReplay(), Result::Started);
+    EXPECT_TRUE(VOKA::CanResumeReplay());
+    EXPECT_TRUE(VOKA::ResumeFromReplay());
+    Steps(100);
+    ASSERT_EQ(VOKA::StartReplay(), Result::Started);
+    EXPECT_FALSE(VOKA::CanResumeReplay() || VOKA::ResumeFromReplay());
+    director->ResetResumeCount(); // a new round
+    EXPECT_TRUE(VOKA::CanResumeReplay());
 }
 
 // A crash into a wall: the dents are there after it, gone before it, and come back the same way.

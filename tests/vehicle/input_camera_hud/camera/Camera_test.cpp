@@ -298,6 +298,20 @@ TEST_F(Cameras, StoppedTimeHoldsTheViewExceptWhenAsked)
     EXPECT_TRUE(Same(Eye()->Position(), after));
 }
 
+TEST_F(Cameras, TheChaseViewFitsWhatItShallShow)
+{
+    const Ref<VOKA_CarController> car = NewCar(), other = NewCar(true, {6, 0.47f, 0});
+    const auto distance = [&](Routine focus) {
+        rig->Run(std::move(focus));
+        Run(0.3f);
+        return rig->TPSDistance;
+    };
+    const float one = distance(rig->AutoFocus(car->node, 0.2f));
+    EXPECT_GT(one, 4);
+    EXPECT_NEAR(distance(rig->AutoFocus(car->node, other->node, 0.2f)), 2 * one, 0.01f);
+    EXPECT_NEAR(distance(rig->AutoFocus(0.2f)), one, 0.01f) << "the player's vehicle";
+}
+
 TEST_F(Cameras, ABorrowedViewIsGivenBackAsItWas)
 {
     NewCar();

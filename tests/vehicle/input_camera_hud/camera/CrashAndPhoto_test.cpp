@@ -5,12 +5,15 @@
 #include "engine/core/Application.h"
 #include "engine/render/Camera.h"
 #include "tests/vehicle/ScreenTest.h"
+#include "vehicle/core/VOKA.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/input_camera_hud/camera/VOKA_ShotScoring.h"
 #include "vehicle/input_camera_hud/camera/VOKA_UI_PhotoMode.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
+
+#include <functional>
 
 namespace {
 
@@ -213,6 +216,32 @@ TEST_F(Shots, PhotoModeFreezesTheGameAndLetsItGo)
     VOKA_SceneManager::Instance()->DeRegisterPlayer();
     VOKA_PhotoMode::Instance()->EnterPhotoMode();
     EXPECT_EQ(log.Count("EnterPhotoMode skipped: no active player vehicle."), 1);
+}
+
+TEST_F(Shots, ScriptsAskForEachView)
+{
+    using Way = VOKA_PhotoMode::PhotoCameraMode;
+    const Ref<VOKA_PhotoMode> photo = VOKA_PhotoMode::Instance();
+    struct Call {
+        const char* name;
+        std::function<void()> make;
+        std::function<bool()> works;
+    };
+    const Call calls[] = {
+        {"next", [] { VOKA::ChangeCamera(); }, [&] { return view->cameraMode != VOKA_Camera::CameraMode::TPS; }},
+        {"crash", [] { VOKA::TriggerCrashCam(); }, [] { return VOKA::IsCrashCamActive(); }},
+        {"no crash", [] { VOKA::CancelCrashCam(); }, [] { return !VOKA::IsCrashCamActive(); }},
+        {"photo", [] { VOKA::EnterPhotoMode(); }, [] { return VOKA_PhotoMode::IsActive; }},
+        {"free", [] { VOKA::SetPhotoCameraMode(Way::FreeCam); }, [&] { return photo->cameraMode == Way::FreeCam; }},
+        {"turning", [] { VOKA::CyclePhotoCameraMode(); }, [&] { return photo->cameraMode == Way::AutoOrbit; }},
+        {"lens", [] { VOKA::SetPhotoFieldOfView(35); }, [&] { return photo->photoCamComponent->fieldOfView == 35; }},
+        {"no photo", [] { VOKA::ExitPhotoMode(); }, [] { return !VOKA_PhotoMode::IsActive; }},
+    };
+    for (const Call& call : calls) {
+        EXPECT_FALSE(call.works()) << call.name;
+        call.make();
+        EXPECT_TRUE(call.works()) << call.name;
+    }
 }
 
 TEST_F(Shots, ThePhotoPanelPutsTheScreenBack)

@@ -151,6 +151,8 @@ TEST_F(Dashboard, GraphsKeepTheNewestSamples)
     EXPECT_EQ(graph->series[0].count, 256);
     EXPECT_EQ(graph->series[0].Sample(0), 44);
     EXPECT_EQ(graph->series[0].Sample(255), 299);
+    graph->PushSamples(std::array{5.f, 6.f, 7.f}); // one for each series, and one too many
+    EXPECT_EQ(graph->series[0].Sample(255) + 10 * graph->series[1].Sample(0), 65);
 
     UiMesh mesh;
     const auto built = [&]() -> const UiMesh& {

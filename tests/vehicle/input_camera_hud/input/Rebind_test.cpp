@@ -46,6 +46,8 @@ TEST_F(Rebinding, PartsInTurnAndBackAgain)
     const Ref<VOKA_UI_RebindInput> steering = Row("Steering", "axis"), horn = Row("Horn", "horn");
     const Ref<InputAction> steer = steering->m_Action;
     EXPECT_EQ(steering->m_ActionLabel->GetText() + " " + steering->m_BindingText->GetText(), "Steering A/D");
+    horn->SetDisplayStringOptions({.withDevice = true});
+    EXPECT_EQ(horn->m_BindingText->GetText(), "H [Keyboard]");
     steering->StartInteractiveRebind();
     EXPECT_EQ(steering->m_RebindText->GetText(), "Binding 'negative'. Waiting for Button input...");
     EXPECT_FALSE(steer->Enabled());
