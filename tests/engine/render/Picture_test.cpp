@@ -183,9 +183,9 @@ TEST_F(PictureTest, ATrailShowsWhereItsNodeWas)
     trail->width = 1;
     trail->colour = {1, 0, 0, 1};
     for (int i = 0; i <= 20; ++i) trail->node->SetPosition({-3 + 0.3f * float(i), 0, 0}), OneFrame();
-    EXPECT_GT(PixelAt(*camera, {0, 0, 0}).r, PixelAt(*camera, {0, 0, 1}).r + 0.2f);
+    EXPECT_LT(PixelAt(*camera, {0, 0, 0}).g, PixelAt(*camera, {0, 0, 1}).g - 0.2f);
     for (int i = 0; i < 55; ++i) OneFrame();
-    EXPECT_NEAR(PixelAt(*camera, {0, 0, 0}).r, PixelAt(*camera, {0, 0, 1}).r, 0.05f) << "it is gone after a second";
+    EXPECT_NEAR(PixelAt(*camera, {0, 0, 0}).g, PixelAt(*camera, {0, 0, 1}).g, 0.05f) << "it is gone after a second";
 }
 
 TEST_F(PictureTest, AMapIsDrawnFromAboveWithItsOwnLayers)

@@ -1,4 +1,5 @@
 // What only developers use: buttons that change the save, and checks of a scene's content.
+#include "engine/audio/Clip.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_MainMenuManager.h"
 #include "game/missions/TARV_SpawnPoint.h"

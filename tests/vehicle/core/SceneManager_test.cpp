@@ -130,8 +130,8 @@ TEST_F(Vehicles, ScriptsReachEachModuleThroughTheFrontDoor)
         {"cruise", [&] { VOKA::SetCruiseControl(car, true); }, [&] { return car->Inputs()->cruiseControl; }},
         {"gears", [&] { VOKA::SetAutomaticGear(car, false); },
          [&] { return car->Gearbox()->transmissionType == VOKA_Gearbox::TransmissionType::Manual; }},
-        {"preset", [] { VOKA::SetBehavior("drift"); }, [&] { return settings()->overrideBehavior; }},
         {"no preset", [] { VOKA::ClearBehavior(); }, [&] { return !settings()->overrideBehavior; }},
+        {"preset", [] { VOKA::SetBehavior("drift"); }, [&] { return settings()->overrideBehavior; }},
     };
     for (const Call& call : calls) {
         EXPECT_FALSE(call.works()) << call.name;

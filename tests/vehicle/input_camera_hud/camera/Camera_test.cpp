@@ -302,7 +302,7 @@ TEST_F(Cameras, TheChaseViewFitsWhatItShallShow)
 {
     const Ref<VOKA_CarController> car = NewCar(), other = NewCar(true, {6, 0.47f, 0});
     const auto distance = [&](Routine focus) {
-        rig->Run(std::move(focus));
+        rig->StartAutoFocus(std::move(focus));
         Run(0.3f);
         return rig->TPSDistance;
     };
