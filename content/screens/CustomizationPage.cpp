@@ -30,7 +30,7 @@
 
 namespace {
 
-constexpr float rowHeight = 42, sliderRow = 30;
+constexpr float choiceHeight = 42, sliderRow = 30;
 
 Ref<Node> NewRow(Ref<Node> parent, float height)
 {
@@ -50,7 +50,7 @@ public:
     }
     Ref<Button> Add(const std::string& label)
     {
-        if (count++ % inRow == 0) row = NewRow(panel, rowHeight);
+        if (count++ % inRow == 0) row = NewRow(panel, choiceHeight);
         const Ref<Button> button = NewButton(label, row, label);
         SetWidth(button->node, 50); // all are equally wide
         return button;
@@ -69,11 +69,11 @@ Ref<Node> NewSection(Ref<Node> page, const char* name)
     return panel;
 }
 
-void AddHeading(Ref<Node> panel, const char* text) { NewText(text, panel, text, looks::small, looks::dimText); }
+void AddCaption(Ref<Node> panel, const char* text) { NewText(text, panel, text, looks::small, looks::dimText); }
 
 void AddPicker(Ref<Node> panel, const char* title, VOKA_ColorPickerBySliders::ColorType type)
 {
-    AddHeading(panel, title);
+    AddCaption(panel, title);
     const Ref<Node> row = NewRow(panel, sliderRow);
     const auto slider = [&](const char* name) {
         const Ref<Slider> made = NewSlider(name, row);
@@ -109,7 +109,7 @@ void FillPaints(Ref<Node> panel)
         colour->_pickedColor = picked;
         button->click.Add<&VOKA_UI_Color::OnClick>(colour);
         const Colour paint = VOKA_UI_Color::ColourOf(picked);
-        AddPicture(*button, {}, {paint.r, paint.g, paint.b, 1})->SetRadius(rowHeight);
+        AddPicture(*button, {}, {paint.r, paint.g, paint.b, 1})->SetRadius(choiceHeight);
         MarkChoice(*button);
     }
     AddPicker(panel, "Custom: red, green, blue", VOKA_ColorPickerBySliders::ColorType::Paint);
@@ -146,7 +146,7 @@ template<class Choice> void FillMaterials(Ref<Node> panel, Ref<Material> none, s
 
 void FillDecals(Ref<Node> panel)
 {
-    AddHeading(panel, "Where");
+    AddCaption(panel, "Where");
     ButtonRows places(panel, 4);
     int location = 0;
     for (const char* name : {"Front", "Back", "Left", "Right"}) {
@@ -156,7 +156,7 @@ void FillDecals(Ref<Node> panel)
         button->click.Add<&VOKA_UI_DecalSetLocation::Upgrade>(place);
         MarkChoice(*button);
     }
-    AddHeading(panel, "What");
+    AddCaption(panel, "What");
     FillMaterials<VOKA_UI_Decal>(panel, EmptyDecal(), DecalMaterials());
 }
 
@@ -174,7 +174,7 @@ void FillTuning(Ref<Node> panel)
                               {"Damper, Ns/m", Class::SuspensionDampers_Front, 1000, 8000},
                               {"Ride height", Class::SuspensionTargets_Front, 0, 1}};
     for (const Line& line : lines) {
-        AddHeading(panel, (std::string(line.name) + ": front and rear").c_str());
+        AddCaption(panel, (std::string(line.name) + ": front and rear").c_str());
         const Ref<Node> row = NewRow(panel, sliderRow);
         for (int axle : {0, 1}) {
             const Ref<Slider> slider = NewSlider(axle == 0 ? "Front" : "Rear", row, line.min, line.max);
@@ -197,7 +197,7 @@ void FillUpgrades(Ref<Node> panel)
     using Class = VOKA_UI_Upgrade::UpgradeClass;
     for (const auto& [name, kind] : {std::pair{"Engine", Class::Engine}, std::pair{"Handling", Class::Handling},
                                      std::pair{"Brakes", Class::Brake}, std::pair{"Top speed", Class::Speed}}) {
-        const Ref<Node> row = NewRow(panel, rowHeight);
+        const Ref<Node> row = NewRow(panel, choiceHeight);
         const Ref<Button> button = NewButton(name, row, name);
         SetWidth(button->node, 120);
         const Ref<VOKA_UI_Upgrade> upgrade = row->Add<VOKA_UI_Upgrade>();

@@ -9,8 +9,8 @@
 #include "vehicle/input_camera_hud/hud/VOKA_UIGraphDriver.h"
 
 namespace {
-constexpr float type = 16, lineHeight = 20;
-constexpr float width = 1232, height = 10 * lineHeight + 24, top = -144; // of the texts, below the mission's clock
+constexpr float type = 16, textHeight = 20;
+constexpr float width = 1232, height = 10 * textHeight + 24, top = -144; // of the texts, below the mission's clock
 
 Ref<Node> AddColumn(Ref<Node> panel, float width)
 {
@@ -26,7 +26,7 @@ Ref<TextGraphic> AddLine(Ref<Node> column, Colour colour = looks::text)
     line->SetWraps(false);
     line->SetMarkup(false);
     line->SetAutoSize(12, type);
-    SetHeight(line->node, lineHeight);
+    SetHeight(line->node, textHeight);
     return line;
 }
 
