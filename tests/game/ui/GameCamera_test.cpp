@@ -91,7 +91,7 @@ TEST_F(GameCamera, HitsOfThePlayersCarShakeTheChaseView)
 
 TEST_F(GameCamera, EffectsCanBeStoppedAtOnce)
 {
-    Hit(car, 5000);
+    Hit(car, 450); // too little for the rig's own shake
     EXPECT_GT(Largest(0.1f), 0.001f);
     effects->ResetAllEffects();
     EXPECT_LT(Largest(0.3f), 0.0005f);
