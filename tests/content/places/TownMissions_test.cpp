@@ -33,6 +33,8 @@
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/damage/VOKA_DamageMechanics.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <gtest/gtest.h>
 
@@ -195,6 +197,25 @@ TEST_P(Rivals, FinishTheLapAfterABump)
 }
 
 INSTANTIATE_TEST_SUITE_P(FramesASecond, Rivals, testing::Values(15, 60, 144));
+
+// Its start lies out of sight of the ring, where a car's damage sleeps.
+TEST_F(TownMissions, ABurningWreckOfACarBeginsWhole)
+{
+    StandIn("Town Sprint");
+    const Ref<VOKA_CarController> car = gameplay->player->CarController();
+    const Ref<VOKA_Damage> damage = car->Damage();
+    damage->ApplyImpact(car->node->PointToWorld({0, 0.6f, 2}), car->node->Forward() * -1, 20000, true, 0);
+    damage->zoneHealth[0] = 5;
+    damage->MarkDamaged();
+    Pass(4);
+    ASSERT_TRUE(car->DamageMechanics()->isOnFire);
+    Press(KeyCode::Y);
+    ASSERT_TRUE(gameplay->OnMission());
+    Pass(3.5f);
+    EXPECT_EQ(damage->zoneHealth[0], 100);
+    EXPECT_FALSE(car->DamageMechanics()->isOnFire);
+    EXPECT_TRUE(car->engineRunning);
+}
 
 TEST_F(TownMissions, RingsAndStartPlacesAreFreeAndOffTheWays)
 {
