@@ -70,8 +70,9 @@ tell_progress() {
     done
 }
 
-# build TARGET...
+# build TARGET...: whatever is built, the layers are checked beside it.
 build() {
+    set -- layers "$@"
     if [ -t 2 ]; then NINJA_STATUS='Building: %p, %f of %t  ' ninja -C $build_folder "$@" >&2 && return
     else
         say "Building ..."
