@@ -8,6 +8,7 @@
 #include "engine/net/Client.h"
 #include "engine/render/Render.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
+#include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/input_camera_hud/camera/VOKA_UI_PhotoMode.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_DashboardButton.h"
@@ -30,6 +31,15 @@ using ButtonType = VOKA_UI_DashboardButton::ButtonType;
 class OnlyAlone : public Component {
 public:
     void Frame() override { node->Get<Button>()->SetInteractable(!Net().InRoom()); }
+};
+
+// On a button: greyed without a car, as a wreck's player is.
+class OnlyWithACar : public Component {
+public:
+    void Frame() override
+    {
+        node->Get<Button>()->SetInteractable(bool(VOKA_SceneManager::Instance()->activePlayerVehicle));
+    }
 };
 
 void AddAid(Ref<Node> row, const char* name, ButtonType type) // lit while the car has it on
@@ -146,7 +156,9 @@ void AddCarOptions(MenuSheet& menu, Dashboard& dashboard, UiEvent<> close)
     replay->click.Add<&VOKA_UI_ReplayPanel::StartReplayFromSettings>(panel);
     panel->settingsReplayButton = replay->node;
     for (const Ref<Button>& button : {replay, AddClipsPage(menu, close)}) button->node->Add<OnlyAlone>();
-    wayOut("Photo", "Photo mode")->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(Any<VOKA_UI_PhotoMode>(Which::All));
+    const Ref<Button> photo = wayOut("Photo", "Photo mode");
+    photo->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(Any<VOKA_UI_PhotoMode>(Which::All));
+    photo->node->Add<OnlyWithACar>();
 }
 
 void AddOptionsPage(Dashboard& dashboard, Ref<Node> parent)

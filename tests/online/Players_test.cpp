@@ -10,13 +10,11 @@
 #include "game/core/TARV_Player.h"
 #include "tests/online/Sights.h"
 #include "tests/online/harness/Games.h"
+#include "tests/vehicle/RollBackToTheTrailer.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Input.h"
-#include "vehicle/core/VOKA_OtherAddons.h"
-#include "vehicle/core/VOKA_TrailerAttacher.h"
-#include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 
@@ -147,22 +145,12 @@ bool Tows()
     return trailer->attached && trailer->carController == orders::Me().CarController();
 }
 
-void StandBeforeTheTrailer() // and roll back to it
-{
-    const Ref<VOKA_CarController> car = orders::Me().CarController();
-    const Ref<VOKA_TrailerController> trailer = Any<VOKA_TrailerController>();
-    const Vec3 coupling = trailer->attacher->node->Position(), ahead = trailer->node->Forward();
-    const float hitch = car->node->PointToLocal(car->OtherAddonsManager()->TrailAttacher()->node->Position()).z;
-    VOKA::Transport(car, Vec3{coupling.x, 0.55f, coupling.z} + ahead * (0.6f - hitch), LookAlong(ahead));
-    car->Rigid()->SetVelocity(ahead * -1.5f);
-}
-
 TEST_F(Games, EachMachinesTrailerIsItsOwnPlayers)
 {
     Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
     Join(ann), Join(bob);
     for (Game* game : {&bob, &ann}) {
-        game->Run(StandBeforeTheTrailer);
+        game->Run([] { RollBackToTheTrailer(orders::Me().CarController()); });
         EXPECT_TRUE(Until(4, [&] { return game->Run(Tows); })) << game->name;
         game->Run(orders::Key, KeyCode::W, true);
         Pass(3);

@@ -2,6 +2,8 @@
 #include "engine/core/Allocations.h"
 #include "engine/core/Jobs.h"
 #include "engine/net/Client.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Model.h"
 #include "engine/ui/Button.h"
 #include "featurelab_demo/demo/BenchExit.h"
 #include "featurelab_demo/demo/OnlineDemoExit.h"
@@ -32,8 +34,23 @@ void EnterOfflineRoom() // else the online town calls whatever service runs on t
 // Lessons and rooms outlive a scene, so those that have them are left as a player leaves them.
 void Leave()
 {
-    if (const Ref<OnlineDemoExit> exit = Any<OnlineDemoExit>()) exit->Leave();
-    else LoadSceneNow(ActiveScene().name == "Garage" ? "Town" : "Test field");
+    if (const Ref<OnlineDemoExit> exit = Any<OnlineDemoExit>())
+        exit->Leave();
+    else
+        LoadSceneNow(ActiveScene().name == "Garage" ? "Town" : "Test field");
+}
+
+std::set<std::string> WithoutMesh() // what is neither drawn nor hit
+{
+    std::set<std::string> names;
+    const auto add = [&](const Node& node) {
+        names.insert((node.Parent() ? node.Parent()->name : "") + "/" + node.name);
+    };
+    for (const Ref<Model>& model : All<Model>(Which::All))
+        if (!model->mesh || model->mesh->Vertices().empty()) add(*model->node);
+    for (const Ref<MeshCollider>& collider : All<MeshCollider>(Which::All))
+        if (!collider->mesh) add(*collider->node);
+    return names;
 }
 
 TEST_F(Scenes, EachRunsIsLeftAndComesAgainWithoutAComplaint)
@@ -43,11 +60,17 @@ TEST_F(Scenes, EachRunsIsLeftAndComesAgainWithoutAComplaint)
         EndGame();
         StartGame();
         Clock::UseTestClock(0.04f);
+        std::set<std::string> empty;
         for (const float seconds : {10.f, 1.f}) {
             if (scene->path == VOKA_DemoScenes_Realtime::Instance()->path_demo_OnlineCity) EnterOfflineRoom();
             LoadSceneNow(scene->index);
             Pass(seconds);
             EXPECT_EQ(&ActiveScene(), scene);
+            if (seconds > 1)
+                empty = WithoutMesh();
+            else
+                for (const std::string& name : WithoutMesh())
+                    EXPECT_TRUE(empty.contains(name)) << scene->name << " lost the mesh of " << name;
             for (const Ref<Model>& model : All<Model>())
                 EXPECT_TRUE(model->mesh) << scene->name << ": " << model->node->name;
             Leave();
@@ -128,7 +151,8 @@ TEST_F(Scenes, ClicksLeadFromTheMenuToEachDemoAndBack)
         if (Any<BenchExit>()) {
             feed.MouseTo({float(Screen::Width()) - 75, float(Screen::Height()) - 30});
             for (const bool down : {true, false}) feed.MouseButton(0, down), Pass(0.04f);
-        } else Press("Back to the demos");
+        } else
+            Press("Back to the demos");
         Settle();
         ASSERT_EQ(ActiveScene().name, "Demos");
         EXPECT_EQ(All<VOKA_DemoAIO>(Which::All), std::vector{menu});

@@ -312,6 +312,22 @@ TEST_F(Cameras, TheChaseViewFitsWhatItShallShow)
     EXPECT_NEAR(distance(rig->AutoFocus(0.2f)), one, 0.01f) << "the player's vehicle";
 }
 
+TEST_F(Cameras, ADriftIsWatchedAlongItsWay)
+{
+    const Ref<VOKA_CarController> car = NewCar();
+    const auto view = [&](bool drifts) { // degrees to the right of the car's nose, on a slide that way
+        for (const Ref<VOKA_WheelCollider>& wheel : car->AllWheelColliders()) wheel->driftMode = drifts;
+        for (int i = 0; i < 50; ++i) {
+            car->Rigid()->Place({0, 0.47f, 0}, {});
+            car->Rigid()->SetVelocity({8, 0, 15});
+            OneFrame();
+        }
+        return std::remainder(ViewYaw() - HeadingDegrees(car->node->Forward()), 360.f);
+    };
+    EXPECT_NEAR(view(false), 0, 1);
+    EXPECT_GT(view(true), 5);
+}
+
 TEST_F(Cameras, ABorrowedViewIsGivenBackAsItWas)
 {
     NewCar();
