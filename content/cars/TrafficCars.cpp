@@ -28,11 +28,11 @@ using LampType = NIVO_CarController::LightType;
 struct Plan {
     TrafficCar row;
     Type type;
-    const char* shape;    // of a player's car, or none
-    const BoxyCar* boxy;  // else this
-    Colour paint;         // of all; clear = each its own
-    const char* engine;   // its sound
-    float mass = 1350;    // kg
+    const char* shape;   // of a player's car, or none
+    const BoxyCar* boxy; // else this
+    Colour paint;        // of all; clear = each its own
+    const char* engine;  // its sound
+    float mass = 1350;   // kg
 };
 constexpr Colour any{0, 0, 0, 0};
 const Plan plans[] = {
@@ -58,12 +58,13 @@ const TrafficShape& ShapeOf(const Plan& plan)
     return shape;
 }
 
-class Builder {
+class TrafficCarBuilder {
 public:
-    Builder(Node& carRoot, const Plan& carPlan)
+    TrafficCarBuilder(Node& carRoot, const Plan& carPlan)
         : root(carRoot), plan(carPlan), look(ShapeOf(carPlan)), car(root.Add<NIVO_CarController>())
     {
-        if (plan.shape) data = CarData::Of(plan.shape);
+        if (plan.shape)
+            data = CarData::Of(plan.shape);
         else {
             data.rootHeight = BoxyCar::rootHeight;
             data.front.z = plan.boxy->frontWheels, data.rear.z = plan.boxy->rearWheels;
@@ -201,9 +202,8 @@ private:
             AddLamp(LampType::Brake, TrafficPart::TailLamps, red, {rear.x * x, rear.y, rear.z}, 180, 0.42f);
             AddLamp(blinker, glass, amber, {(front.x + 0.12f) * x, front.y, front.z}, 0, 0.3f);
             AddLamp(blinker, glass, amber, {(rear.x + 0.12f) * x, rear.y, rear.z}, 180, 0.3f);
-            const Ref<Light> beam =
-                AddLamp(LampType::Headlight, TrafficPart::Headlamps, warmWhite, {front.x * x, front.y, front.z}, 0,
-                        0.7f);
+            const Ref<Light> beam = AddLamp(LampType::Headlight, TrafficPart::Headlamps, warmWhite,
+                                            {front.x * x, front.y, front.z}, 0, 0.7f);
             if (!left) continue; // one beam lights the road for both
             beam->shape = LightShape::Spot;
             beam->range = 24, beam->spotAngle = 75, beam->innerAngle = 0.3f;
@@ -243,7 +243,7 @@ private:
 void BuildTrafficCar(Node& root)
 {
     for (const Plan& plan : plans)
-        if (root.name == plan.row.name) Builder(root, plan).Build();
+        if (root.name == plan.row.name) TrafficCarBuilder(root, plan).Build();
 }
 } // namespace
 

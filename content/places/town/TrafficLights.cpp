@@ -14,7 +14,7 @@
 #include "traffic_ai/traffic/NIVO_TrafficLight.h"
 
 namespace {
-constexpr float stopLine = 5; // m from the mouth, its near edge
+constexpr float stopZone = 5; // m from the mouth, its near edge
 constexpr float gap = 2.4f;   // m that a car keeps from the box that stops it
 constexpr float clear = 1.4f; // m from the middle of the road: who turns in on the other side must not see that box
 constexpr float red = 23.5f, green = 17, yellow = 3; // s; both ways see red for 1.75 s in between
@@ -87,7 +87,7 @@ void AddTrafficLight(Ref<Node> parent, const StreetMap::Road& road, const Street
     const auto at = [&](float fromMouth) {
         return road.On(arm.leaves ? road.line.front().way + fromMouth : road.line.back().way - fromMouth);
     };
-    const StreetMap::Station line = at(stopLine), behind = at(stopLine - gap);
+    const StreetMap::Station line = at(stopZone), behind = at(stopZone - gap);
     const float side = arm.leaves ? -1.f : 1.f; // drivers keep right on their way to the junction
     const Vec3 foot = line.at + line.right * (side * (road.half + 0.5f)) + Vec3{0, kerbHeight, 0};
     const Ref<Node> whole =
