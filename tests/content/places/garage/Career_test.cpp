@@ -115,7 +115,7 @@ TEST_F(Career, FromANewSaveToTheSecondCar)
     EXPECT_NE(Music().find("Casual"), std::string::npos);
     ExpectTunedSedan(*TARV_GameplayManager::Instance()->player->CarController());
 
-    DriveUntil(5000); // the price of the next car
+    DriveUntil(9000); // more than the next car costs
     Pause();
     const int earned = TARV::GetMoney();
     Press({"Garage"});
