@@ -304,6 +304,8 @@ TEST_F(TownMissions, TheSignNamesWhatTheDeviceInHandHasAndEachOneStartsIt)
         Pass(0.1f);
         return panel->node->Get<SignHint>()->line->GetText().find(">" + name + "<") != std::string::npos;
     };
+    EXPECT_FALSE(says("Y")) << "the notice before it does";
+    Pass(1);
     const auto push = [&](const char* control) {
         for (const float value : {1.f, 0.f}) feed.Pad(control, value), OneFrame();
     };
