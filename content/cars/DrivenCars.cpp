@@ -97,7 +97,7 @@ void BuildRival(Node& root, const char* model, float throttle) // a good lap in 
 void BuildSuspect(Node& root)
 {
     BuildMissionCar(root, "Offroader");
-    root.Add<TARV_MissionObjective_Pursuit_Vehicle_MP>()->damageMP = 13; // ten good hits, or fewer that push it into a wall
+    root.Add<TARV_MissionObjective_Pursuit_Vehicle_MP>()->damageMP = 16; // eight good hits, or fewer that push it into a wall
     AddConditionMarks(root);
 }
 
@@ -150,9 +150,9 @@ void OfferDrivenCars()
 {
     OfferConditionMarks();
     for (const char* name : {"Sport_Coupe", "Hatchback"}) OfferTemplate("AI Vehicles/" + std::string(name), BuildRacer);
-    OfferTemplate("AI Vehicles/Rival Coupe", [](Node& root) { BuildRival(root, "Sport_Coupe", 0.42f); });
-    OfferTemplate("AI Vehicles/Rival Hatchback", [](Node& root) { BuildRival(root, "Hatchback", 0.8f); });
-    OfferTemplate("AI Vehicles/Rival Sedan", [](Node& root) { BuildRival(root, "Sedan", 0.8f); });
+    OfferTemplate("AI Vehicles/Rival Coupe", [](Node& root) { BuildRival(root, "Sport_Coupe", 0.27f); });
+    OfferTemplate("AI Vehicles/Rival Hatchback", [](Node& root) { BuildRival(root, "Hatchback", 0.5f); });
+    OfferTemplate("AI Vehicles/Rival Sedan", [](Node& root) { BuildRival(root, "Sedan", 0.5f); });
     OfferTemplate("AI Vehicles/Suspect", BuildSuspect);
     OfferTemplate("AI Vehicles/Police", BuildPoliceCar);
 }

@@ -28,11 +28,11 @@ using LampKind = NIVO_CarController::LightType;
 struct Plan {
     TrafficCar row;
     Type type;
-    const char* shape;    // of a player's car, or none
-    const BoxyCar* boxy;  // else this
-    Colour paint;         // of all; clear = each its own
-    const char* engine;   // its sound
-    float mass = 1350;    // kg
+    const char* shape;   // of a player's car, or none
+    const BoxyCar* boxy; // else this
+    Colour paint;        // of all; clear = each its own
+    const char* engine;  // its sound
+    float mass = 1350;   // kg
 };
 constexpr Colour any{0, 0, 0, 0};
 const Plan plans[] = {
@@ -58,12 +58,13 @@ const TrafficShape& ShapeOf(const Plan& plan)
     return shape;
 }
 
-class Builder {
+class TrafficCarBuilder {
 public:
-    Builder(Node& carRoot, const Plan& carPlan)
+    TrafficCarBuilder(Node& carRoot, const Plan& carPlan)
         : root(carRoot), plan(carPlan), look(ShapeOf(carPlan)), car(root.Add<NIVO_CarController>())
     {
-        if (plan.shape) data = CarData::Of(plan.shape);
+        if (plan.shape)
+            data = CarData::Of(plan.shape);
         else {
             data.rootHeight = BoxyCar::rootHeight;
             data.front.z = plan.boxy->frontWheels, data.rear.z = plan.boxy->rearWheels;
@@ -243,7 +244,7 @@ private:
 void BuildTrafficCar(Node& root)
 {
     for (const Plan& plan : plans)
-        if (root.name == plan.row.name) Builder(root, plan).Build();
+        if (root.name == plan.row.name) TrafficCarBuilder(root, plan).Build();
 }
 } // namespace
 

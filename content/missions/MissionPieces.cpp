@@ -1,6 +1,6 @@
 #include "content/missions/MissionPieces.h"
-#include "content/missions/GateLight.h"
 #include "content/missions/SignHint.h"
+#include "content/missions/TurnLight.h"
 #include "content/props/Props.h"
 #include "content/screens/Minimap.h"
 #include "content/screens/Pieces.h"
@@ -197,7 +197,7 @@ Ref<Node> AddMissionSign(Vec3 onTheGround, const MissionSign& words, Ref<ATARV_M
 }
 
 namespace {
-constexpr float gateHalf = 3.5f, gateHeight = 4.4f; // m
+constexpr float gateHeight = 4.4f, besideTheRoad = 5; // m; who drives on the pavement passes too
 
 Ref<Node> AddGateZone(const char* name, Vec3 onTheRoad, float yaw, float half, Ref<Node> mission)
 {
@@ -206,7 +206,7 @@ Ref<Node> AddGateZone(const char* name, Vec3 onTheRoad, float yaw, float half, R
     gate->layer = LayerNamed("TARV_Checkpoint");
     const Ref<BoxCollider> zone = gate->Add<BoxCollider>();
     zone->trigger = true;
-    zone->size = {half * 2 + 1, gateHeight, 2};
+    zone->size = {(half + besideTheRoad) * 2, gateHeight, 2};
     zone->centre = {0, gateHeight / 2, 0};
     return gate;
 }
@@ -221,15 +221,15 @@ Ref<Model> AddFrame(Ref<Node> gate, float half)
 }
 } // namespace
 
-void AddGate(Vec3 onTheRoad, float yaw, Ref<Node> mission)
+void AddGate(Vec3 onTheRoad, float yaw, float half, Ref<Node> mission)
 {
-    const Ref<Node> gate = AddGateZone("Gate", onTheRoad, yaw, gateHalf, mission);
+    const Ref<Node> gate = AddGateZone("Gate", onTheRoad, yaw, half, mission);
     gate->Add<TARV_MissionObjective_CheckpointItem_MP>()->passClip = SoundNamed("Checkpoint");
     MeshBuilder curtain;
     constexpr float top = gateHeight * 0.8f;
-    curtain.Card({-gateHalf, 0, 0}, {-gateHalf, top, 0}, {gateHalf, top, 0}, {gateHalf, 0, 0});
-    const Ref<GateLight> light = gate->Add<GateLight>();
-    light->frame = AddFrame(gate, gateHalf);
+    curtain.Card({-half, 0, 0}, {-half, top, 0}, {half, top, 0}, {half, 0, 0});
+    const Ref<TurnLight> light = gate->Add<TurnLight>();
+    light->frame = AddFrame(gate, half);
     light->curtain = AddShape("Curtain", gate, curtain, RisingLight());
     light->sign = AddMapSign(gate, MapSign::Gate);
 }
@@ -238,7 +238,6 @@ Ref<TARV_MissionObjective_Race_Finisher_MP> AddFinishLine(Vec3 onTheRoad, float 
 {
     constexpr float half = 7, square = 0.5f; // m, of a wide street
     const Ref<Node> line = AddGateZone("Finish", onTheRoad, yaw, half, race);
-    line->Get<BoxCollider>()->size.x += 10; // the pavements count too
     AddFrame(line, half);
     MeshBuilder chequers; // on the road, and on the board over it
     for (int row = 0; row < 2; ++row)
@@ -253,9 +252,26 @@ Ref<TARV_MissionObjective_Race_Finisher_MP> AddFinishLine(Vec3 onTheRoad, float 
     return line->Add<TARV_MissionObjective_Race_Finisher_MP>();
 }
 
+namespace {
+Ref<Model> AddConeLight(Ref<Node> place) // a beam that is seen over the cars, on a ring
+{
+    MeshBuilder light;
+    AddRing(light, 0.9f, 0.7f);
+    const Vec3 up{0, 7, 0}; // m
+    for (const Vec3 side : {Vec3{0.12f, 0, 0}, Vec3{0, 0, 0.12f}})
+        light.Card(-side, up - side, up + side, side, {0, 0.12f, 1, 0.88f});
+    return AddShape("Light", place, light, RisingLight());
+}
+} // namespace
+
 void AddTrailCone(Vec3 onTheRoad, float yaw, Ref<Node> mission, Ref<HiddenThings> hidden)
 {
     const Ref<Node> cone = AddProp(PropKind::Cone, onTheRoad, yaw, mission, hidden);
     cone->SetLocalScale({1.6f, 1.6f, 1.6f}); // seen from a fast car
     cone->Add<TARV_MissionObjective_TrailblazerItem_MP>()->collisionClip = SoundNamed("Bump");
+    const Ref<Node> mark = NewNode("Mark", mission); // stays when the cone flies
+    mark->SetPosition(onTheRoad);
+    const Ref<TurnLight> light = cone->Add<TurnLight>();
+    light->curtain = AddConeLight(mark);
+    light->sign = AddMapSign(mark, MapSign::Gate);
 }

@@ -13,6 +13,6 @@ struct MissionSign {
 };
 Ref<Node> AddMissionSign(Vec3 onTheGround, const MissionSign&, Ref<ATARV_Mission>, Ref<Node> parent);
 void AddLightRing(Ref<Node> place, float radius, float height, Colour); // marks a zone
-void AddGate(Vec3 onTheRoad, float yaw, Ref<Node> mission); // the next one to drive through
+void AddGate(Vec3 onTheRoad, float yaw, float half, Ref<Node> mission); // half: m from its middle to each post
 Ref<TARV_MissionObjective_Race_Finisher_MP> AddFinishLine(Vec3 onTheRoad, float yaw, Ref<Node> race);
 void AddTrailCone(Vec3 onTheRoad, float yaw, Ref<Node> mission, Ref<HiddenThings>);

@@ -16,11 +16,19 @@
 #include <memory>
 
 namespace {
-constexpr float cell = 0.5f, cellHeight = 0.2f;                  // m
+struct Grid {
+    float cell; // m
+    int radius; // cells that a driver keeps from the edge
+    int least;  // cells of a place worth having: between two houses there is one row of them
+};
+constexpr Grid roadGrid{0.5f, 3, 64}, openGrid{1, 1, 4};             // the coarse one costs a quarter
+constexpr float cellHeight = 0.2f;                                   // m
 constexpr float driverRadius = 1.2f, driverHeight = 3, climb = 0.5f; // m
-constexpr float steepest = 45;                                   // degrees
-constexpr float reach[] = {8, 4, 8};                             // m, from a point to the mesh
-constexpr int longestWay = 2048, mostCorners = 512;              // faces; corners
+constexpr unsigned char road = RC_WALKABLE_AREA, open = road - 1; // of two that lie on each other the higher one counts
+constexpr float openCost = 3;                                     // how many times as long the way on roads may be
+constexpr float steepest = 45;                                    // degrees
+constexpr float reach[] = {8, 4, 8};                              // m, from a point to the mesh
+constexpr int longestWay = 2048, mostCorners = 512;               // faces; corners
 constexpr int searchNodes = 8192;
 
 template<auto Free> struct Freer {
@@ -31,10 +39,11 @@ template<class T, auto Free> using Owned = std::unique_ptr<T, Freer<Free>>;
 struct Triangles {
     std::vector<float> points;
     std::vector<int> corners;
+    int roads = 0; // how many of them, the first ones
     int Count() const { return int(corners.size() / 3); }
 };
 
-Triangles CollectSurfaces()
+Triangles Collect(std::vector<uint32_t> NavSurface::*kind)
 {
     Triangles all;
     for (const Ref<NavSurface>& surface : All<NavSurface>()) {
@@ -44,27 +53,45 @@ Triangles CollectSurfaces()
             const Vec3 p = surface->node->PointToWorld(vertex);
             all.points.insert(all.points.end(), {p.x, p.y, p.z});
         }
-        for (size_t i = 0; i + 2 < surface->indices.size(); i += 3) {
-            const uint32_t* face = &surface->indices[i];
+        const std::vector<uint32_t>& indices = (*surface).*kind;
+        for (size_t i = 0; i + 2 < indices.size(); i += 3) {
+            const uint32_t* face = &indices[i];
             if (std::max({face[0], face[1], face[2]}) >= uint32_t(count)) continue;
             for (int k = 0; k < 3; ++k) all.corners.push_back(first + int(face[k]));
         }
     }
+    all.roads = all.Count();
     return all;
 }
 
-rcConfig ConfigFor(const Triangles& ground)
+struct Ground {
+    Triangles roads, all; // all: none without open ground
+};
+
+Ground CollectSurfaces()
+{
+    Ground ground{Collect(&NavSurface::indices), {}};
+    const Triangles beside = Collect(&NavSurface::openGround);
+    if (beside.Count() == 0) return ground;
+    ground.all = ground.roads;
+    const int first = int(ground.all.points.size() / 3);
+    ground.all.points.insert(ground.all.points.end(), beside.points.begin(), beside.points.end());
+    for (const int corner : beside.corners) ground.all.corners.push_back(first + corner);
+    return ground;
+}
+
+rcConfig ConfigFor(const Triangles& ground, const Grid& grid)
 {
     rcConfig config{};
-    config.cs = cell;
+    config.cs = grid.cell;
     config.ch = cellHeight;
     config.walkableSlopeAngle = steepest;
     config.walkableHeight = int(std::ceil(driverHeight / cellHeight));
     config.walkableClimb = int(climb / cellHeight);
-    config.walkableRadius = int(std::ceil(driverRadius / cell));
+    config.walkableRadius = grid.radius;
     config.maxSimplificationError = 1.3f; // cells
-    config.minRegionArea = 64;            // cells
-    config.mergeRegionArea = 400;
+    config.minRegionArea = grid.least;
+    config.mergeRegionArea = int(100 / (grid.cell * grid.cell));
     config.maxVertsPerPoly = 6;
     rcCalcBounds(ground.points.data(), int(ground.points.size() / 3), config.bmin, config.bmax);
     config.bmin[1] -= 1, config.bmax[1] += 1;
@@ -76,7 +103,7 @@ Owned<rcPolyMesh, rcFreePolyMesh> MeshOver(const Triangles& ground, const rcConf
 {
     rcContext context(false);
     const Owned<rcHeightfield, rcFreeHeightField> solid(rcAllocHeightfield());
-    const Owned<rcCompactHeightfield, rcFreeCompactHeightfield> open(rcAllocCompactHeightfield());
+    const Owned<rcCompactHeightfield, rcFreeCompactHeightfield> field(rcAllocCompactHeightfield());
     const Owned<rcContourSet, rcFreeContourSet> outlines(rcAllocContourSet());
     Owned<rcPolyMesh, rcFreePolyMesh> mesh(rcAllocPolyMesh());
 
@@ -84,15 +111,17 @@ Owned<rcPolyMesh, rcFreePolyMesh> MeshOver(const Triangles& ground, const rcConf
     const int points = int(ground.points.size() / 3);
     rcMarkWalkableTriangles(&context, config.walkableSlopeAngle, ground.points.data(), points, ground.corners.data(),
                             ground.Count(), areas.data());
+    for (size_t i = size_t(ground.roads); i < areas.size(); ++i)
+        if (areas[i] != RC_NULL_AREA) areas[i] = open;
     const bool built =
         rcCreateHeightfield(&context, *solid, config.width, config.height, config.bmin, config.bmax, config.cs,
                             config.ch) &&
         rcRasterizeTriangles(&context, ground.points.data(), points, ground.corners.data(), areas.data(),
                              ground.Count(), *solid, config.walkableClimb) &&
-        rcBuildCompactHeightfield(&context, config.walkableHeight, config.walkableClimb, *solid, *open) &&
-        rcErodeWalkableArea(&context, config.walkableRadius, *open) && rcBuildDistanceField(&context, *open) &&
-        rcBuildRegions(&context, *open, 0, config.minRegionArea, config.mergeRegionArea) &&
-        rcBuildContours(&context, *open, config.maxSimplificationError, config.maxEdgeLen, *outlines) &&
+        rcBuildCompactHeightfield(&context, config.walkableHeight, config.walkableClimb, *solid, *field) &&
+        rcErodeWalkableArea(&context, config.walkableRadius, *field) && rcBuildDistanceField(&context, *field) &&
+        rcBuildRegions(&context, *field, 0, config.minRegionArea, config.mergeRegionArea) &&
+        rcBuildContours(&context, *field, config.maxSimplificationError, config.maxEdgeLen, *outlines) &&
         rcBuildPolyMesh(&context, *outlines, config.maxVertsPerPoly, *mesh) && mesh->npolys > 0;
     if (!built) return {};
     std::fill_n(mesh->flags, mesh->npolys, 1); // all of it may be driven on
@@ -107,6 +136,8 @@ struct World {
     float corners[mostCorners][3];
 
     bool Build(const rcPolyMesh& ground, const rcConfig& config);
+    NavMesh::Place Nearest(Vec3 point) const;
+    bool FindWay(const NavMesh::Place& from, const NavMesh::Place& to, std::vector<Vec3>& corners);
 };
 
 bool World::Build(const rcPolyMesh& ground, const rcConfig& config)
@@ -133,36 +164,68 @@ bool World::Build(const rcPolyMesh& ground, const rcConfig& config)
     if (!dtCreateNavMeshData(&params, &data, &size)) return false;
     mesh.reset(dtAllocNavMesh());
     if (dtStatusFailed(mesh->init(data, size, DT_TILE_FREE_DATA))) return dtFree(data), false;
+    everything.setAreaCost(open, openCost);
     query.reset(dtAllocNavMeshQuery());
     return dtStatusSucceed(query->init(mesh.get(), searchNodes));
 }
 
-std::unique_ptr<World> BuildWorld(const Triangles& ground) // on any thread
+NavMesh::Place World::Nearest(Vec3 point) const
 {
-    const rcConfig config = ConfigFor(ground);
+    NavMesh::Place place;
+    if (IsFinite(point)) query->findNearestPoly(&point.x, reach, &everything, &place.face, &place.at.x);
+    return place;
+}
+
+bool World::FindWay(const NavMesh::Place& from, const NavMesh::Place& to, std::vector<Vec3>& result)
+{
+    if (!from.face || !to.face) return false;
+    int faces = 0, count = 0;
+    const dtStatus search =
+        query->findPath(from.face, to.face, &from.at.x, &to.at.x, &everything, way, &faces, longestWay);
+    if (dtStatusFailed(search) || dtStatusDetail(search, DT_PARTIAL_RESULT) || faces == 0) return false;
+    query->findStraightPath(&from.at.x, &to.at.x, way, faces, corners[0], nullptr, nullptr, &count, mostCorners);
+    for (int i = 0; i < count; ++i) result.push_back({corners[i][0], corners[i][1], corners[i][2]});
+    return count > 0;
+}
+
+std::unique_ptr<World> BuildWorld(const Triangles& ground, const Grid& grid)
+{
+    if (ground.Count() == 0) return nullptr;
+    const rcConfig config = ConfigFor(ground, grid);
     const auto mesh = MeshOver(ground, config);
     auto next = std::make_unique<World>();
     return mesh && next->Build(*mesh, config) ? std::move(next) : nullptr;
 }
 
-std::unique_ptr<World> world; // none while there is no ground
+struct Worlds {                        // none while there is no ground
+    std::unique_ptr<World> roads, all; // all: coarse, for ways that leave the roads
+};
+
+Worlds BuildWorlds(const Ground& ground) // on any thread
+{
+    return {BuildWorld(ground.roads, roadGrid), BuildWorld(ground.all, openGrid)};
+}
+
+Worlds worlds;
 uint32_t version = 1, builtVersion = 0;
-std::future<std::unique_ptr<World>> prepared; // while a scene goes on loading
+std::future<Worlds> prepared; // while a scene goes on loading
 uint32_t preparedVersion = 0;
 
-World* Current()
+const Worlds& Current()
 {
-    if (builtVersion == version) return world.get();
+    if (builtVersion == version) return worlds;
     builtVersion = version;
-    world.reset();
-    if (prepared.valid() && preparedVersion == version) world = prepared.get();
+    worlds = {};
+    if (prepared.valid() && preparedVersion == version)
+        worlds = prepared.get();
     else {
-        const Triangles ground = CollectSurfaces();
-        if (ground.Count() == 0) return nullptr;
-        world = BuildWorld(ground);
+        const Ground ground = CollectSurfaces();
+        if (ground.roads.Count() == 0) return worlds;
+        worlds = BuildWorlds(ground);
     }
-    if (!world) LogWarning("The roads are too narrow or too many for a navigation mesh: AI drivers find no way.");
-    return world.get();
+    if (!worlds.roads)
+        LogWarning("The roads are too narrow or too many for a navigation mesh: AI drivers find no way.");
+    return worlds;
 }
 
 AtStartFunction forgetMesh{[] { NavMesh::SurfacesChanged(); }};
@@ -176,32 +239,29 @@ void NavMesh::Prepare()
 {
     using namespace std::chrono_literals;
     if (prepared.valid() && prepared.wait_for(0s) != std::future_status::ready) return; // one at a time
-    Triangles ground = CollectSurfaces();
-    if (ground.Count() == 0) return;
+    Ground ground = CollectSurfaces();
+    if (ground.roads.Count() == 0) return;
     preparedVersion = version;
-    prepared = std::async(std::launch::async, [ground = std::move(ground)] { return BuildWorld(ground); });
+    prepared = std::async(std::launch::async, [ground = std::move(ground)] { return BuildWorlds(ground); });
 }
 uint32_t NavMesh::Version() { return version; }
 
 NavMesh::Place NavMesh::Nearest(Vec3 point)
 {
-    const World* const w = Current();
-    Place place;
-    if (w && IsFinite(point)) w->query->findNearestPoly(&point.x, reach, &w->everything, &place.face, &place.at.x);
+    const Worlds& now = Current();
+    Place place = now.roads ? now.roads->Nearest(point) : Place();
+    if (place.face || !now.all) return place;
+    place = now.all->Nearest(point);
+    place.offRoad = place.face != 0;
     return place;
 }
 
 bool NavMesh::FindWay(const Place& from, const Place& to, std::vector<Vec3>& corners)
 {
     corners.clear();
-    World* const w = Current();
-    if (!w || !from.face || !to.face) return false;
-    int faces = 0, count = 0;
-    const dtStatus search = w->query->findPath(from.face, to.face, &from.at.x, &to.at.x, &w->everything, w->way, &faces,
-                                               longestWay);
-    if (dtStatusFailed(search) || dtStatusDetail(search, DT_PARTIAL_RESULT) || faces == 0) return false;
-    w->query->findStraightPath(&from.at.x, &to.at.x, w->way, faces, w->corners[0], nullptr, nullptr, &count,
-                               mostCorners);
-    for (int i = 0; i < count; ++i) corners.push_back({w->corners[i][0], w->corners[i][1], w->corners[i][2]});
-    return count > 0;
+    const Worlds& now = Current();
+    if (!now.roads || !from.face || !to.face) return false;
+    if (!from.offRoad && !to.offRoad) return now.roads->FindWay(from, to, corners);
+    const auto inAll = [&](const Place& place) { return place.offRoad ? place : now.all->Nearest(place.at); };
+    return now.all && now.all->FindWay(inAll(from), inAll(to), corners);
 }

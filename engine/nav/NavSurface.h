@@ -4,15 +4,17 @@
 #include "engine/math/Vec.h"
 #include <vector>
 
-// Ground for the AI drivers: roads, not pavements. All that are switched on make up one navigation mesh.
-// It is built while the scene goes on loading.
+// Ground for the AI drivers: roads, and the open ground beside them. All that are switched on make up one navigation
+// mesh. It is built while the scene goes on loading.
 class NavSurface : public Component {
 public:
     std::vector<Vec3> vertices;    // m, node frame
-    std::vector<uint32_t> indices; // three for each triangle, clockwise from above
+    std::vector<uint32_t> indices; // the roads: three for each triangle, clockwise from above
+    // Likewise; crossed only to or from a place that no road leads to. What looks down is an obstacle over it.
+    std::vector<uint32_t> openGround;
 
     void Enabled() override;
     void Disabled() override;
 
-    FIELDS(Component, vertices, indices)
+    FIELDS(Component, vertices, indices, openGround)
 };

@@ -43,9 +43,9 @@ void TARV_MissionObjective_Race_Finisher_MP::PlayerCrossed(TARV_Player& player)
     if (!raceMission)
         return TARV::DebugLogError("Race finisher triggered but raceMission is not configured. Please assign the "
                                    "raceMission in the inspector.");
-    if (!TARV::IsMultiplayer()) return raceMission->PlayerFinished(0, 0);
     const Ref<TARV_RacePositioner> progress = player.node->Get<TARV_RacePositioner>();
-    if ((progress ? progress->LapShare() : 0) < lapShareInRoom) return;
+    if ((progress ? progress->LapShare() : 0) < lapShare) return;
+    if (!TARV::IsMultiplayer()) return raceMission->PlayerFinished(0, 0);
     const double now = Net().ServerTime();
     TARV::DebugLog("Local player crossed finish line at time " + Text(now));
     raceMission->PlayerFinished(Net().Local().number, now); // publishes it, and keeps the first collider's time

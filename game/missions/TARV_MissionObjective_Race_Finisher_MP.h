@@ -8,7 +8,7 @@ class TARV_Player;
 class TARV_MissionObjective_Race_Finisher_MP : public ATARV_Component {
 public:
     Ref<TARV_MissionObjective_Race_MP> raceMission;
-    float lapShareInRoom = 0; // 0..1, to be driven first: in a room the earliest crossing wins, whoever leads
+    float lapShare = 0; // 0..1, to be driven first: who is put back to the start, or reverses, has not finished
 
     bool CheckIfPlayerCanWinTheRace();
     bool IsReachedBy(const Node& car) const; // also while the line is switched off
@@ -16,7 +16,7 @@ public:
     void Created() override;
     void TriggerEntered(Ref<Collider> other) override;
 
-    FIELDS(ATARV_Component, raceMission, lapShareInRoom)
+    FIELDS(ATARV_Component, raceMission, lapShare)
 
 private:
     void PlayerCrossed(TARV_Player& player);

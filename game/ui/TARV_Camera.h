@@ -8,6 +8,8 @@ class VOKA_Camera;
 // What the game adds to the player's camera, on the same object: the mission arrow, and how near things are drawn.
 class TARV_Camera : public ATARV_Component {
 public:
+    static constexpr int executionOrder = 2; // behind the missions, which say where the arrow points
+
     Ref<VOKA_Camera> VOKACamera();
     Ref<Camera> ActualCamera();
     Ref<TARV_ArrowIndicator> ArrowIndicator(); // made at first use; none without a template

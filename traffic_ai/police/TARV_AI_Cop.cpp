@@ -17,11 +17,11 @@
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 namespace {
-constexpr float TARGET_CHECK_INTERVAL = 0.2f;        // s
-constexpr float wanted = 25;                         // felony
-constexpr float arrestRange = 15, arrestSpeed = 20;  // m, km/h
-constexpr float impulsePerHealth = 1200;             // N·s
-constexpr float harmlessSpeed = 5;                   // m/s
+constexpr float TARGET_CHECK_INTERVAL = 0.2f;       // s
+constexpr float wanted = 25;                        // felony
+constexpr float arrestRange = 15, arrestSpeed = 20; // m, km/h
+constexpr float impulsePerHealth = 1200;            // N·s
+constexpr float harmlessSpeed = 5;                  // m/s
 } // namespace
 
 bool TARV_AI_Cop::ShouldRunAI() { return !TARV::IsMultiplayer() || Net().IsMaster(); }
@@ -44,8 +44,10 @@ void TARV_AI_Cop::PhysicsStep()
     if (VOKA_ReplayDirector::IsActive) return;
     if (const bool rests = !ShouldRunAI(); std::exchange(driverRests, rests) != rests && AI()) AI()->SetEnabled(!rests);
     if (driverRests) return;
-    if (CanDrive()) CheckTargets();
-    else targetChase = {};
+    if (CanDrive())
+        CheckTargets();
+    else
+        targetChase = {};
     const bool caught = targetChase && HasCaught(*targetChase);
     if (const Ref<VOKA_AI> driver = AI()) {
         driver->target = targetChase ? Ref<Node>(targetChase->node) : Ref<Node>();
@@ -61,6 +63,20 @@ void TARV_AI_Cop::CheckTargets()
     targetCheckTimer = 0;
     FindTargets();
     targetChase = BestTarget();
+    if (targetChase && GivesUp(*targetChase)) targetChase = {};
+}
+
+// Who stands where no way leads would else be fined for ever, without an arrest.
+bool TARV_AI_Cop::GivesUp(TARV_Player& player)
+{
+    constexpr float elsewhere = 10, nearer = 5, patience = 30; // m, m, s
+    const Vec3 place = player.node->Position();
+    const float away = Distance(place, node->Position());
+    const bool drivesOn = Distance(place, hideout) > elsewhere;
+    if (drivesOn) hideout = place;
+    if (drivesOn || away < closest - nearer) closest = away, timeInVain = 0;
+    timeInVain += TARGET_CHECK_INTERVAL;
+    return timeInVain > patience && away > arrestRange;
 }
 
 void TARV_AI_Cop::FindTargets()
@@ -101,8 +117,10 @@ void TARV_AI_Cop::Frame()
 void TARV_AI_Cop::TriggerBusting(Ref<TARV_Player> target)
 {
     const Ref<NetView> view = TARV::IsMultiplayer() ? target->node->Get<NetView>() : Ref<NetView>();
-    if (view && view->Owner()) view->Call("RPC_TriggerBustingRPC", *view->Owner());
-    else target->Busting();
+    if (view && view->Owner())
+        view->Call("RPC_TriggerBustingRPC", *view->Owner());
+    else
+        target->Busting();
 }
 
 void TARV_AI_Cop::ContactBegan(const Contact& collision)

@@ -17,12 +17,12 @@ public:
     float detectorRadius = 100;                  // m
     Ref<TARV_Player> targetChase;
     Ref<VOKA_PoliceLights> policeSiren;
-    Ref<Source> sirenAudio;                      // sounds whenever it is switched on
+    Ref<Source> sirenAudio; // sounds whenever it is switched on
 
     bool InPursue() const { return bool(targetChase); }
     static bool ShouldRunAI();
     void Stop();
-    void SwitchSiren(bool on); // sound and lamps
+    void SwitchSiren(bool on);                    // sound and lamps
     void TriggerBusting(Ref<TARV_Player> target); // one physics step of an arrest
 
     void PhysicsStep() override;
@@ -38,7 +38,11 @@ private:
     void FindTargets();
     Ref<TARV_Player> BestTarget();
     bool HasCaught(TARV_Player& player); // near, and slow enough
+    bool GivesUp(TARV_Player& player);   // gets no nearer: lets him go until he drives on
 
     float targetCheckTimer = 0; // s
+    Vec3 hideout;               // of the one it chases
+    float closest = 0;          // m that it came to him there
+    float timeInVain = 0;       // s since
     bool driverRests = false;   // the pedals are those of the master's car
 };

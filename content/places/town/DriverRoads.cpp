@@ -1,4 +1,5 @@
 #include "content/places/town/DriverRoads.h"
+#include "content/places/town/OpenGround.h"
 #include "content/places/town/StreetMap.h"
 #include "engine/core/NumberText.h"
 #include "engine/core/Scene.h"
@@ -152,6 +153,7 @@ void BuildDriverRoads(const StreetMap& map, Ref<Node> town)
     const Ref<NavSurface> ground = roads->Add<NavSurface>();
     for (const StreetMap::Road& road : map.roads) AddRoad(*ground, road);
     for (const StreetMap::Junction& junction : map.junctions) AddJunction(*ground, junction);
+    AddOpenGround(*ground, town);
 
     const Lap lap(map.Way(map.plan.round));
     AddPath(lap, 4, roads);

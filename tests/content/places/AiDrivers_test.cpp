@@ -137,7 +137,9 @@ TEST_F(AiDrivers, PoliceChaseAndArrestAWantedPlayer)
     // Onto the lap, 60 m from one of them
     Ref<TARV_AI_Cop> cop = cops[0];
     size_t near = 0;
-    const auto miss = [&](const TARV_AI_Cop& c, size_t i) { return std::fabs(Distance(lap[i], c.node->Position()) - 60); };
+    const auto miss = [&](const TARV_AI_Cop& c, size_t i) {
+        return std::fabs(Distance(lap[i], c.node->Position()) - 60);
+    };
     for (const Ref<TARV_AI_Cop>& other : cops)
         for (size_t i = 0; i + 1 < lap.size(); ++i)
             if (miss(*other, i) < miss(*cop, near)) cop = other, near = i;
@@ -178,6 +180,43 @@ TEST_F(AiDrivers, PoliceChaseAndArrestAWantedPlayer)
     }
     EXPECT_LT(Distance(cop->node->Position(), post), 1) << "else it would block the street for good";
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(AiDrivers, PoliceFollowWhoeverLeavesTheStreets)
+{
+    LoadSceneNow("Town");
+    OneFrame();
+    DestroyNow(Any<NIVO_TrafficSpawner>()->node);
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    const Ref<TARV_Player> player = gameplay->player;
+    const Ref<TARV_AI_Cop> cop = TARV_CopsManager::Instance()->allCops[0];
+    const std::pair<const char*, Vec3> places[] = {{"ring of a mission", {-19, 0, 37}},
+                                                   {"square", {-50, 0, 22}},
+                                                   {"park", {-240, 0, 170}},
+                                                   {"yard", {60, 0, 200}},
+                                                   {"lawn", {-100, 0, 310}}};
+    for (const auto& [name, place] : places) {
+        const auto miss = [&](Vec3 junction) { return std::fabs(Distance(junction, place) - 70); };
+        const Vec3 near = *std::ranges::min_element(TownPlan::District().junctions, {}, miss);
+        VOKA::Transport(player->CarController(), place + Vec3{0, 0.6f, 0}, {});
+        VOKA::Transport(cop->CarController(), near + Vec3{0, 0.5f, 0}, {});
+        player->felony = 60;
+        for (const double end = Clock::time + 70; Clock::time < end && !player->busted;) OneFrame();
+        EXPECT_TRUE(player->busted) << name << ": police at "
+                                    << Distance(cop->node->Position(), player->node->Position()) << " m";
+        gameplay->PayFineToBeFree();
+    }
+
+    VOKA::Transport(player->CarController(), {-130, 0.6f, -115}, {}); // houses all round
+    VOKA::Transport(cop->CarController(), TownPlan::District().junctions[6] + Vec3{0, 0.5f, 0}, {});
+    player->felony = 60;
+    Pass(1);
+    EXPECT_TRUE(player->inPursue);
+    Pass(60);
+    EXPECT_FALSE(player->inPursue || player->busted) << "it has given up";
+    VOKA::Transport(player->CarController(), cop->node->Position() + Vec3{0, 0.5f, 40}, {});
+    Pass(1);
+    EXPECT_TRUE(player->inPursue);
 }
 
 TEST_F(AiDrivers, PoliceTurnRoundAtTheirPostsAndTouchNothing)

@@ -1,6 +1,7 @@
 // The town's missions, alone and by driving.
 #include "content/Content.h"
 #include "content/missions/SignHint.h"
+#include "content/missions/TurnLight.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
 #include "engine/input/DeviceFeed.h"
@@ -8,6 +9,7 @@
 #include "engine/nav/NavSurface.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Queries.h"
+#include "engine/render/Renderer.h"
 #include "engine/ui/PressAt.h"
 #include "engine/ui/TextGraphic.h"
 #include "game/core/TARV.h"
@@ -25,6 +27,7 @@
 #include "game/missions/TARV_MobileUI_InteractionButton.h"
 #include "game/missions/TARV_RacePositioner.h"
 #include "game/missions/TARV_UI_MultiplayerMarkerUI.h"
+#include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "tests/content/places/MissionDriver.h"
 #include "tests/vehicle/TestVehicle.h"
@@ -107,7 +110,7 @@ protected:
 };
 
 struct Kind {
-    const char *label, *mission, *caption;
+    const char *label, *mission, *caption, *failure;
 };
 void PrintTo(const Kind& kind, std::ostream* out) { *out << kind.label; }
 struct EachTownMission : TownMissions, testing::WithParamInterface<Kind> {};
@@ -125,6 +128,7 @@ TEST_P(EachTownMission, IsLostStartedAgainAndWonWithTheFirstCar)
     MissionDriver::TakeTheWheel();
     mission->SetTimerOverride(8);
     ExpectEndWith(0);
+    EXPECT_EQ(TARV_UI_Informer::Instance()->infoText->GetText(), GetParam().failure);
 
     ASSERT_NO_FATAL_FAILURE(Begin(GetParam().mission));
     EXPECT_EQ(mission->percentage, atTheStart);
@@ -138,22 +142,34 @@ TEST_P(EachTownMission, IsLostStartedAgainAndWonWithTheFirstCar)
 }
 
 INSTANTIATE_TEST_SUITE_P(Town, EachTownMission,
-                         testing::Values(Kind{"Sprint", "Town Sprint", "GATES PASSED, %"},
-                                         Kind{"Hill", "Hill Climb", "GATES PASSED, %"},
-                                         Kind{"Cones", "Cone Slalom", "CONES DOWN, %"},
-                                         Kind{"Race", "District Race", "PLACE"},
-                                         Kind{"Pursuit", "Getaway", "SUSPECT DAMAGE, %"}),
+                         testing::Values(Kind{"Sprint", "Town Sprint", "GATES PASSED, %", "Out of time!"},
+                                         Kind{"Hill", "Hill Climb", "GATES PASSED, %", "Out of time!"},
+                                         Kind{"Cones", "Cone Slalom", "CONES DOWN, %", "Out of time!"},
+                                         Kind{"Race", "District Race", "PLACE", "Not the first at the finish!"},
+                                         Kind{"Pursuit", "Getaway", "SUSPECT DAMAGE, %", "The suspect got away!"}),
                          [](const auto& each) { return each.param.label; });
 
-TEST_F(TownMissions, NeitherReversingWinsTheRaceNorGoingStraightTheSlalom)
+TEST_F(TownMissions, NeitherReversingNorTheWayBackToTheStartEndsTheRaceNorGoingStraightTheSlalom)
 {
     ASSERT_NO_FATAL_FAILURE(Begin("District Race"));
-    const double start = Clock::time;
-    EXPECT_FALSE(sign->mission.As<Race>()->finisher->CheckIfPlayerCanWinTheRace());
-    feed.Key(KeyCode::S, true);
+    const Ref<TARV_MissionObjective_Race_Finisher_MP> line = sign->mission.As<Race>()->finisher;
+    EXPECT_FALSE(line->CheckIfPlayerCanWinTheRace());
+    const auto passed = [&] { return line->node->PointToLocal(gameplay->player->node->Position()).z; };
+    const auto hold = [&](KeyCode key, float seconds) {
+        feed.Key(key, true);
+        Pass(seconds);
+        feed.Key(key, false);
+    };
+    hold(KeyCode::S, 6);
+    EXPECT_LT(passed(), -3);
+    hold(KeyCode::W, 3); // stands, or nearly so: no way back while driving
+    hold(KeyCode::S, 1);
+    hold(KeyCode::R, 5);
+    EXPECT_LT(passed(), -3) << "the start lies before the line";
+    hold(KeyCode::W, 5);
+    EXPECT_GT(passed(), 3);
+    EXPECT_TRUE(gameplay->OnMission());
     ExpectEndWith(0);
-    feed.Key(KeyCode::S, false);
-    EXPECT_LT(Clock::time - start, 12) << "the line was crossed";
 
     ASSERT_NO_FATAL_FAILURE(Begin("Cone Slalom"));
     feed.Key(KeyCode::W, true);
@@ -180,6 +196,26 @@ TEST_F(TownMissions, NorDoesReversingAfterADriveThatWasTakenBack)
     feed.Key(KeyCode::S, true);
     ExpectEndWith(0);
     feed.Key(KeyCode::S, false);
+}
+
+TEST_F(TownMissions, WhatWasMissedIsShownUntilItIsDone)
+{
+    for (const char* name : {"Town Sprint", "Cone Slalom"}) {
+        ASSERT_NO_FATAL_FAILURE(Begin(name));
+        const Ref<ATARV_Mission> mission = sign->mission;
+        const auto lights = mission->node->AllInTree<TurnLight>();
+        for (const size_t done : {1, 2}) {
+            EXPECT_TRUE(Identical(mission->currentTarget, lights[0]->node->Position())) << name;
+            VOKA::Transport(lights[done]->node->Position() + Vec3{0, 0.5f, 0}, {});
+            Pass(0.3f);
+            EXPECT_TRUE(lights[0]->sign->IsEnabled() && !lights[done]->sign->IsEnabled()) << name;
+        }
+        VOKA::Transport(lights[0]->node->Position() + Vec3{0, 0.5f, 0}, {});
+        Pass(0.3f);
+        EXPECT_TRUE(Identical(mission->currentTarget, lights[3]->node->Position())) << name;
+        mission.As<ATARV_MultiplayerMissionBase>()->SetTimerOverride(0.1f);
+        ExpectEndWith(0);
+    }
 }
 
 struct Rivals : TownMissions, testing::WithParamInterface<int> {};
@@ -289,6 +325,8 @@ TEST_F(TownMissions, TheSignNamesWhatTheDeviceInHandHasAndEachOneStartsIt)
         Pass(0.1f);
         return panel->node->Get<SignHint>()->line->GetText().find(">" + name + "<") != std::string::npos;
     };
+    EXPECT_FALSE(says("Y")) << "the notice before it does";
+    Pass(1);
     const auto push = [&](const char* control) {
         for (const float value : {1.f, 0.f}) feed.Pad(control, value), OneFrame();
     };

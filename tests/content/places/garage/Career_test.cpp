@@ -115,7 +115,7 @@ TEST_F(Career, FromANewSaveToTheSecondCar)
     EXPECT_NE(Music().find("Casual"), std::string::npos);
     ExpectTunedSedan(*TARV_GameplayManager::Instance()->player->CarController());
 
-    DriveUntil(9000); // the price of the next car
+    DriveUntil(9000); // more than the next car costs
     Pause();
     const int earned = TARV::GetMoney();
     Press({"Garage"});
@@ -127,7 +127,7 @@ TEST_F(Career, FromANewSaveToTheSecondCar)
 
     Relaunch();
     EXPECT_EQ(Menu().playerNameText->GetText(), "Jöe");
-    EXPECT_EQ(Menu().moneyText->GetText(), "$ " + std::to_string(earned - 9000));
+    EXPECT_EQ(Menu().moneyText->GetText(), "$ " + std::to_string(earned - 5000));
     EXPECT_EQ(Car().node->name, "Hatchback(Clone)");
     EXPECT_EQ(Loadout().handlingLevel, 0);
     EXPECT_EQ(TARV::GetScene(), 2);

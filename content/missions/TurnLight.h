@@ -4,9 +4,11 @@
 
 class Renderer;
 
-// Lights a gate by its turn: the next one stands out, later ones are there, passed ones are gone.
-class GateLight : public Component {
+// Lights a gate or cone by its turn: the next one stands out, later ones are there, those that are done are dark.
+class TurnLight : public Component {
 public:
+    static constexpr int executionOrder = 2; // behind LeadBack
+
     Ref<Renderer> frame, curtain, sign; // the sign is on the map
 
     void Enabled() override { shown = Turn::Unknown; }
@@ -15,7 +17,7 @@ public:
     FIELDS(Component, frame, curtain, sign)
 
 private:
-    enum class Turn { Unknown, Passed, Next, Later };
+    enum class Turn { Unknown, Done, Next, Later };
     Turn Now() const;
 
     Turn shown = Turn::Unknown;
