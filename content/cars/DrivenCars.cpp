@@ -25,6 +25,9 @@
 #include "vehicle/effects/VOKA_PoliceLights.h"
 
 namespace {
+// The cars' own curve makes steering keys gentle at town speed. With that much less lock, drivers don't get round.
+const Curve ownSteering{{{0, 1}, {100, 0.2f}, {200, 0.15f}}};
+
 // In a town: bends are tight, and walls stand close to them.
 Ref<VOKA_AI> AddDriver(Node& root)
 {
@@ -121,6 +124,7 @@ void BuildPoliceCar(Node& root)
     const Ref<VOKA_AI> driver = AddDriver(root);
     driver->behaviour = VOKA_AI::BehaviourType::ChaseTarget;
     driver->minLookAhead = 6;
+    driver->steeringCurve = ownSteering;
     driver->maxThrottle = 0.5f; // with more, it turns round in too wide a bow
     // Its way runs close to the parked cars: it must neither weave nor come out of a corner wide.
     driver->steerSensitivity = 1.4f;

@@ -94,6 +94,8 @@ void VOKA_AI::SaveAndApplyInputSettings()
     input->autoReverse = reverseNow;
     input->counterSteering = input->steeringLimiter = false;
     input->inverseThrottleBrakeOnReverse = true;
+    defaultSteeringCurve = input->steeringCurve;
+    if (!steeringCurve.keys.empty()) input->steeringCurve = steeringCurve;
 }
 
 void VOKA_AI::RestoreInputSettings()
@@ -109,6 +111,7 @@ void VOKA_AI::RestoreInputSettings()
     input->inverseThrottleBrakeOnReverse = defaultInputStates[1];
     input->counterSteering = defaultInputStates[2];
     input->steeringLimiter = defaultInputStates[3];
+    input->steeringCurve = defaultSteeringCurve;
 }
 
 void VOKA_AI::EnteredBrakeZone(Ref<VOKA_AIBrakeZone> zone) { currentBrakeZone = zone; }

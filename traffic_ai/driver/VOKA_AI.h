@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Routine.h"
+#include "engine/math/Curve.h"
 #include "engine/math/Vec.h"
 #include "vehicle/core/VOKA_Component.h"
 #include "vehicle/input_camera_hud/input/VOKA_Inputs.h"
@@ -38,6 +39,7 @@ public:
     bool checkStuck = true;
     bool stopAtEnd = false;            // at the last waypoint; else it drives round and round
     float brakeFeedForwardFactor = 0.25f;
+    Curve steeringCurve;               // km/h to the share of its steering that the wheels get; empty: as the car has it
 
     // State
     bool stopNow = false;
@@ -78,7 +80,7 @@ public:
     FIELDS(VOKA_Component, obstacleAvoidance, behaviour, waypointsContainer, target, waypointReachThreshold,
            raceLookAhead, roadGrip, maxThrottle, maxBrake, agressiveness, steerSensitivity, minLookAhead,
            lookAheadPerKph, kp, ki, kd, followTargetDistance, chasePredictionTime, checkStuck, stopAtEnd,
-           brakeFeedForwardFactor)
+           brakeFeedForwardFactor, steeringCurve)
 
 private:
     static void ConfigureAgent(NavAgent& agent);
@@ -101,6 +103,7 @@ private:
     Ref<NavAgent> _agent;
     std::vector<float> defaultSteerSpeedOfAxle;
     std::vector<bool> defaultInputStates; // automatic reverse, pedals in reverse, counter steering, limiter
+    Curve defaultSteeringCurve;
     RoutineHandle recovery;
     std::optional<Vec3> stuckAt; // the last time
     float reverseSteer = 0;      // while backing out

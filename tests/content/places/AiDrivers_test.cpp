@@ -278,8 +278,11 @@ TEST_F(AiDrivers, SteerTheirOwnWayWhateverHandlingThePlayerLikes)
     VOKA::SetBehavior(1);
     Pass(0.2f);
     EXPECT_EQ(steers(), "10 False False, drift False");
+    const auto shareInTown = [&] { return car->Inputs()->steeringCurve.At(45); };
+    const float own = shareInTown();
     driver->SetEnabled(false); // as a replay does
     EXPECT_EQ(steers(), "1 True True, drift False") << "of whoever takes over";
+    EXPECT_LT(shareInTown(), own - 0.05f) << "gentle keys are for people";
     driver->SetEnabled(true);
     EXPECT_EQ(steers(), "10 False False, drift False");
 }
