@@ -170,7 +170,7 @@ void AddNews(Ref<Node> root, Ref<Node> screen)
     AddStack(panel, Axis::Vertical, 4, 14);
     panel->Add<FitHeight>();
     const Ref<NewsPlace> place = panel->Add<NewsPlace>();
-    place->usual = -130, place->belowSign = -350, place->overMenu = -8;
+    place->usual = -130, place->overMenu = -8, place->belowSign = 0.48f;
     const Ref<TARV_UI_Informer> informer = root->Add<TARV_UI_Informer>();
     informer->content = panel;
     informer->infoText = title;

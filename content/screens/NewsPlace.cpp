@@ -9,5 +9,7 @@ void NewsPlace::Enabled()
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     const Ref<TARV_MissionMarkerInputHandler> rings = FoundInScene<TARV_MissionMarkerInputHandler>();
     const bool atSign = rings && rings->IsMarkerActive() && gameplay && !gameplay->OnMission();
-    UiRect::Of(*node)->SetAnchoredPosition({0, ScreenOwner::TakesKeys() ? overMenu : atSign ? belowSign : usual});
+    UiRect& panel = *UiRect::Of(*node);
+    const float place = ScreenOwner::TakesKeys() ? overMenu : atSign ? -belowSign * panel.Parent()->Size().y : usual;
+    panel.SetAnchoredPosition({0, place});
 }

@@ -6,9 +6,10 @@
 // message that comes then shows below it. Over a menu it shows at the edge, clear of the controls.
 class NewsPlace : public Component {
 public:
-    float usual = 0, belowSign = 0, overMenu = 0; // points from the top of the screen, down negative
+    float usual = 0, overMenu = 0; // points from the top of the screen, down negative
+    float belowSign = 0;           // of the screen's height, as the sign stands in the picture
 
     void Enabled() override;
 
-    FIELDS(Component, usual, belowSign, overMenu)
+    FIELDS(Component, usual, overMenu, belowSign)
 };
