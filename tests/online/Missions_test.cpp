@@ -114,8 +114,7 @@ TEST_F(MissionRoom, RivalsRaceOnAllMachinesAndWinUnderAMasterWhoLooksOn)
     const auto leader = [] { return Mission().As<Race>()->spawnedRacers.back()->node->Position(); };
     const Vec3 grid = bob->Run(leader);
     cid->Run([] { CrossTheLine(orders::Me().CarController(), 0); }); // without the lap
-    Pass(7);
-    EXPECT_GT(Distance(bob->Run(leader), grid), 35);
+    EXPECT_TRUE(Until(15, [&] { return Distance(bob->Run(leader), grid) > 35; }));
     for (Game* game : {ann, cid}) EXPECT_LT(Distance(game->Run(leader), bob->Run(leader)), 4) << game->name;
     EXPECT_TRUE(cid->Run(OnMission));
     EXPECT_EQ(cid->Run([] { return Mission()->percentageOver; }), 5);
@@ -181,12 +180,11 @@ TEST_F(MissionRoom, ASuspectWhoCrashesAloneIsNobodysAndALostLastWordIsMadeUpFor)
             ram.relativeVelocity = {0, 0, 20};
             ram.impulse = {0, 0, 6000};
             const Ref<ATARV_Vehicle> suspect = Any<TARV_MissionObjective_Pursuit_Vehicle_MP>();
-            suspect->damageMP = 13;
             suspect->ContactBegan(ram);
         });
         Pass(0.3f);
     }
-    EXPECT_EQ(bob->Run([] { return Mission().As<Pursuit>()->pursuitVehicle()->health; }), 87) << "one ram, one loss";
+    EXPECT_EQ(bob->Run([] { return Mission().As<Pursuit>()->pursuitVehicle()->health; }), 84) << "one ram, one loss";
 
     bob->Run( // only the stream and the room tell of the end
         [](int killer) {

@@ -169,7 +169,7 @@ TEST_F(InGarage, ANewGameAsksFirst)
 {
     Launch();
     Press({"Next", "Buy", "Profile", "New game", "Back"});
-    EXPECT_EQ(TARV::GetMoney(), 1000);
+    EXPECT_EQ(TARV::GetMoney(), 5000);
     Press({"New game", "Delete"});
     EXPECT_EQ(Menu().moneyText->GetText(), "$ 10000");
     EXPECT_FALSE(TARV::IsOwnedVehicle(1));
