@@ -6,8 +6,6 @@
 #include "engine/net/Client.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
-#include "game/core/TARV_GameplayManager.h"
-#include "game/core/TARV_Player.h"
 #include "game/core/TARV_Settings.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
@@ -38,8 +36,7 @@ static void RememberTimeScale()
 
 void TARV::PauseGame()
 {
-    if (IsMultiplayer())
-        Audio::volume = GetAudioVolume() * 0.2f;
+    if (IsMultiplayer()) Audio::volume = GetAudioVolume() * 0.2f;
     else {
         // The slow motion of a crash would go on by itself, and pass for the normal speed later.
         if (VOKA_CrashCamera::IsActive || VOKA_CrashCamera::OwnsTimeNow)
@@ -62,18 +59,8 @@ void TARV::ResumeGame()
     TARV_Events::Event_OnResumed();
 }
 
-// Who leaves while the police have him, or are after him, pays as if caught: else a new start would be the best way
-// out.
-static void SettleFine()
-{
-    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
-    const Ref<TARV_Player> player = gameplay ? gameplay->player : Ref<TARV_Player>();
-    if (player && player->IsAlive() && (player->busted || player->inPursue)) gameplay->PayFineToBeFree();
-}
-
 static void LeaveFor(int scene)
 {
-    SettleFine();
     Clock::timeScale = 1;
     Audio::paused = false;
     Audio::volume = TARV::GetAudioVolume();
@@ -107,10 +94,8 @@ void TARV::DisableTrafficForAWhile()
         return;
     }
     for (const Ref<NIVO_CarController>& car : traffic->allVehicles) {
-        if (car && traffic->spawner)
-            traffic->spawner->DeactivateVehicle(car);
-        else if (car)
-            car->node->SetActive(false);
+        if (car && traffic->spawner) traffic->spawner->DeactivateVehicle(car);
+        else if (car) car->node->SetActive(false);
     }
 }
 
