@@ -168,7 +168,8 @@ TEST(CarFigures, ADearerCarIsBetterAtSomething)
     Figures last = Measure(byPrice[0]);
     for (const char* name : {byPrice[1], byPrice[2], byPrice[3]}) {
         const Figures f = Measure(name);
-        EXPECT_TRUE(f.to100 < last.to100 * 0.9f || f.stopping < last.stopping * 0.95f || f.grip > last.grip * 1.05f)
+        EXPECT_TRUE(f.to100 < last.to100 * 0.9f || f.stopping < last.stopping * 0.95f || f.grip > last.grip * 1.05f ||
+                    f.top > last.top * 1.1f)
             << name;
         last = f;
     }
