@@ -10,6 +10,8 @@ void NewsPlace::Enabled()
     const Ref<TARV_MissionMarkerInputHandler> rings = FoundInScene<TARV_MissionMarkerInputHandler>();
     const bool atSign = rings && rings->IsMarkerActive() && gameplay && !gameplay->OnMission();
     UiRect& panel = *UiRect::Of(*node);
-    const float place = ScreenOwner::TakesKeys() ? overMenu : atSign ? -belowSign * panel.Parent()->Size().y : usual;
+    const Ref<ScreenPart> page = ScreenOwner::Top();
+    const bool covers = ScreenOwner::TakesKeys() || (page && page->role == ScreenRole::Window);
+    const float place = covers ? overMenu : atSign ? -belowSign * panel.Parent()->Size().y : usual;
     panel.SetAnchoredPosition({0, place});
 }

@@ -22,11 +22,18 @@ void ReportEnd(const Touch& touch, std::vector<ContactReport>& list, int goneSid
 {
     ContactReport& report = list.emplace_back();
     report.kind = ReportKind::Ended;
+    report.number = touch.number;
     for (int side = 0; side < 2; ++side)
         if (side != goneSide) {
             if (touch.body[side]) report.bodies[side] = touch.body[side]->owner.node;
             report.colliders[side] = touch.colliders[side];
         }
+}
+
+// What ends together is told in the order in which it began: two runs of the same game agree.
+void OrderEnds(std::vector<ContactReport>& list, size_t from)
+{
+    std::ranges::sort(list.begin() + from, list.end(), {}, &ContactReport::number);
 }
 
 void AddPoint(ContactReport& report, const btManifoldPoint& point, btScalar sign)
@@ -63,6 +70,7 @@ void ContactBook::Add(btPersistentManifold& m, const ManifoldSides& sides, uint3
     const auto [place, began] = touches.try_emplace(KeyOf(m));
     Touch& touch = place->second;
     if (began) {
+        touch.number = ++begun;
         touch.firstStep = step;
         touch.body[0] = BodyBehind(*m.getBody0());
         touch.body[1] = BodyBehind(*m.getBody1());
@@ -118,6 +126,7 @@ void ContactBook::BeginStep(Touch& touch, ColliderCore* const colliders[2], uint
 
 void ContactBook::EndOld(uint32_t step)
 {
+    const size_t others = reports.size();
     for (auto place = touches.begin(); place != touches.end();) {
         Touch& touch = place->second;
         const auto sleeps = [](const BodyCore* b) { return !b || !b->inWorld || !b->rigid.isActive(); };
@@ -131,6 +140,7 @@ void ContactBook::EndOld(uint32_t step)
         Count(touch, -1);
         place = touches.erase(place);
     }
+    OrderEnds(reports, others);
 }
 
 void ContactBook::Deliver()
@@ -158,6 +168,7 @@ void ContactBook::WakeTouching(const void* core)
 
 void ContactBook::Lose(const void* core)
 {
+    const size_t others = endedEarly.size();
     for (auto place = touches.begin(); place != touches.end();) {
         const Touch& touch = place->second;
         if (!Involves(touch, core)) {
@@ -168,4 +179,5 @@ void ContactBook::Lose(const void* core)
         Count(touch, -1);
         place = touches.erase(place);
     }
+    OrderEnds(endedEarly, others);
 }

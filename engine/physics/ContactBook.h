@@ -16,6 +16,7 @@ struct Touch {
     ColliderCore* fixed[2] = {};
     Ref<Collider> colliders[2];     // of the strongest point, in the last step with an impulse
     float strongest = 0;            // N·s, its size
+    uint32_t number = 0;            // of all since the start
     uint32_t firstStep = 0;
     uint32_t lastStep = 0;          // with an impulse
     uint32_t lastNear = 0;          // with an impulse or hardly a gap
@@ -36,7 +37,8 @@ private:
     void BeginStep(Touch&, ColliderCore* const colliders[2], uint32_t step);
     void EndOld(uint32_t step);
 
-    std::unordered_map<TouchKey, Touch, TouchHash> touches;
+    std::unordered_map<TouchKey, Touch, TouchHash> touches; // in an order that memory decides
+    uint32_t begun = 0;
     std::vector<ContactReport> reports;
     std::vector<ContactReport> endedEarly; // one side is gone; the other hears of it in the next step
 };

@@ -9,6 +9,7 @@ enum class ReportKind : uint8_t { Began, Stayed, Ended };
 struct ContactReport {
     ReportKind kind;
     uint8_t count = 0;
+    uint32_t number = 0;            // of the touch that has ended
     Ref<Node> bodies[2];            // nodes of the bodies
     Ref<Collider> colliders[2];
     ContactPoint points[8];         // normals into side 0

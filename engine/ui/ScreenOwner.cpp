@@ -39,6 +39,16 @@ Ref<ScreenPart> TopUpTo(Role highest)
     return top;
 }
 
+// A tool that was opened over a menu, by its key.
+bool LiesOver(const ScreenPart& part, const ScreenPart& page)
+{
+    if (part.role != Role::Window || page.role != Role::Menu) return false;
+    const auto place = [](const ScreenPart& which) {
+        return std::ranges::find(parts, &which, &Ref<ScreenPart>::Pointer);
+    };
+    return place(part) > place(page);
+}
+
 Ref<ScreenPart> Ruling() { return TopUpTo(Role::Editor); } // a popup changes nothing below it
 
 bool Raise(ScreenPart& part, UiEvent<>& event)
@@ -92,7 +102,7 @@ void ScreenOwner::Decide()
     std::erase_if(parts, [](Ref<ScreenPart> part) { return !part; });
     const Ref<ScreenPart> top = Ruling();
     for (const Ref<ScreenPart>& part : parts) // what holds the top page cannot go without it
-        part->SetShown(Shows(part->role) || top->node->IsBelow(*part->node));
+        part->SetShown(Shows(part->role) || top->node->IsBelow(*part->node) || LiesOver(*part, *top));
     DeviceState::Get().actionsRest = TakesKeys();
 }
 
@@ -104,7 +114,7 @@ bool ScreenOwner::GoBack()
     const bool alone = top && top->role >= Role::Photo; // else a window may have been opened over it
     for (size_t i = parts.size(); i-- > 0;) {
         ScreenPart& part = *parts[i];
-        if (alone && parts[i] != top) continue;
+        if (alone && parts[i] != top && !LiesOver(part, *top)) continue;
         if (part.IsPage() && part.shown && part.back.Count() > 0) return Raise(part, part.back);
     }
     return false;

@@ -28,6 +28,13 @@ void TARV_UI_Informer::Started()
     for (const InfoMessage& message : std::exchange(waiting, {})) Tell(message);
 }
 
+// The scene was left before it could be read.
+void TARV_UI_Informer::Destroyed()
+{
+    if (isDisplaying && shownFor < importantWhileOthersWait) messageQueue.push_front(shown);
+    std::ranges::copy_if(messageQueue, std::back_inserter(waiting), &InfoMessage::important);
+}
+
 void TARV_UI_Informer::Info(const std::string& title, const std::string& description) { Tell({title, description}); }
 
 void TARV_UI_Informer::Tell(const InfoMessage& message)
@@ -49,7 +56,7 @@ void TARV_UI_Informer::ShowNext()
 void TARV_UI_Informer::Display(const InfoMessage& message)
 {
     shownFor = 0;
-    importantShows = message.important;
+    shown = message;
     if (infoText)
         infoText->SetText(message.title);
     else
@@ -68,7 +75,7 @@ void TARV_UI_Informer::ShowPanel(bool on)
 
 float TARV_UI_Informer::Duration() const
 {
-    if (!importantShows) return displayDuration;
+    if (!shown.important) return displayDuration;
     return messageQueue.empty() ? importantDuration : importantWhileOthersWait;
 }
 
@@ -99,8 +106,9 @@ void TARV_UI_Informer::Frame()
 
 void TARV_UI_Informer::ClearQueue()
 {
-    messageQueue.clear();
+    std::erase_if(messageQueue, [](const InfoMessage& message) { return !message.important; });
+    if (isDisplaying && shown.important) return;
     separationTimer = 0;
-    isDisplaying = false;
     ShowPanel(false);
+    ShowNext();
 }

@@ -25,12 +25,13 @@ public:
 
     void Info(const std::string& title, const std::string& description = {});
     void Tell(const InfoMessage& message);
-    void ClearQueue();
+    void ClearQueue(); // but for important news
     int GetQueueCount() const { return int(messageQueue.size()); } // without the one on screen
     bool IsDisplaying() const { return isDisplaying; }
 
     void Started() override;
     void Frame() override;
+    void Destroyed() override;
 
     FIELDS(ATARV_Manager, displayDuration, messageSeparationDelay, importantDuration, importantWhileOthersWait, content,
            infoText, infoDescriptionText, animator)
@@ -42,7 +43,8 @@ private:
     float Duration() const; // of the message on screen
 
     std::deque<InfoMessage> messageQueue;
-    bool isDisplaying = false, importantShows = false;
+    bool isDisplaying = false;
+    InfoMessage shown;
     float shownFor = 0, separationTimer = 0; // s on screen; left of the gap
 };
 

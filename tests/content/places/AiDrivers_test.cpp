@@ -212,7 +212,9 @@ TEST_F(AiDrivers, PoliceFollowWhoeverLeavesTheStreets)
     player->felony = 60;
     Pass(1);
     EXPECT_TRUE(player->inPursue);
-    Pass(60);
+    const Ref<Body> body = player->CarController()->Rigid();
+    for (float t = 0; t < 60; t += Clock::fixedStep, OneFrame()) // he doesn't keep still there
+        body->SetVelocity({6 * std::cos(t), body->Velocity().y, 6 * std::sin(t)});
     EXPECT_FALSE(player->inPursue || player->busted) << "it has given up";
     VOKA::Transport(player->CarController(), cop->node->Position() + Vec3{0, 0.5f, 40}, {});
     Pass(1);

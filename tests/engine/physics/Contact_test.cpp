@@ -320,6 +320,25 @@ TEST_F(Contact_, TheEndIsToldWhenTheOtherIsGone)
     EXPECT_FALSE(reports->hits.back().other);
 }
 
+TEST_F(Contact_, WhatEndsTogetherEndsInTheOrderOfItsBeginning)
+{
+    Ref<Node> table = Block({0, 5, 0}, {100, 1, 4}, "table");
+    table->Add<Body>()->SetKinematic(true);
+    const Ref<Reports> reports = table->Add<Reports>();
+    const auto told = [&](char kind) {
+        std::vector<Ref<Collider>> others;
+        for (const Reports::Hit& hit : reports->hits)
+            if (hit.kind == kind) others.push_back(hit.other);
+        return others;
+    };
+    for (int i = 0; i < 30; ++i) LooseBlock({i * 3 - 45.f, 6, 0}, {1, 1, 1}, 10);
+    Steps(10);
+    ASSERT_EQ(told('b').size(), 30);
+    table->Get<Body>()->Place({0, -50, 0}, {});
+    Steps(5);
+    EXPECT_EQ(told('e'), told('b'));
+}
+
 TEST_F(Contact_, AHeavyBoxStaysAboveTheGround)
 {
     Ground();

@@ -92,6 +92,16 @@ TEST_F(Owner, EscapeClosesOnePageAtATimeFromTheTopThenOpensTheMenu)
     EXPECT_EQ(tally->count, 2);
 }
 
+TEST_F(Owner, AToolThatIsOpenedOverAMenuShows)
+{
+    const Ref<ScreenPart> menu = Part(ScreenRole::Menu, true), tool = Part(ScreenRole::Window, true);
+    OneFrame();
+    EXPECT_TRUE(menu->Shown() && tool->Shown());
+    Tap(KeyCode::Escape);
+    EXPECT_FALSE(tool->node->OwnActive());
+    EXPECT_TRUE(menu->node->OwnActive());
+}
+
 TEST_F(Owner, AGamepadWorksEveryKindOfControl)
 {
     const Ref<Node> page = Part(ScreenRole::Menu)->node;

@@ -66,6 +66,31 @@ TEST(Informer, ImportantNewsCanBeReadAndAPauseHoldsNone)
     Clock::timeScale = 1;
 }
 
+TEST(Informer, ImportantNewsOutlivesAMissionsStartAndItsScene)
+{
+    StartGameWithCars();
+    const auto newInformer = [] {
+        const Ref<TARV_UI_Informer> informer = NewNode("News")->Add<TARV_UI_Informer>();
+        informer->infoText = NewWords("Title");
+        OneFrame();
+        return informer;
+    };
+    Ref<TARV_UI_Informer> informer = newInformer();
+    Inform("Get ready");
+    TARV::TellPlayer("Your settings were set back", "");
+    TARV::TellPlayer("Your save was damaged", "");
+    Inform("Get ready too");
+    informer->ClearQueue();
+    EXPECT_EQ(informer->infoText->GetText(), "Your settings were set back");
+    informer->ClearQueue();
+    EXPECT_EQ(informer->GetQueueCount(), 1);
+    Pass(1);
+    DestroyNow(informer->node);
+    informer = newInformer();
+    EXPECT_EQ(informer->infoText->GetText(), "Your settings were set back");
+    EXPECT_EQ(informer->GetQueueCount(), 1);
+}
+
 TEST(GameScreen, ReadsCountdownTimeAndProgress)
 {
     StartGameWithCars();

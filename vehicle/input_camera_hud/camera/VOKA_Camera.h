@@ -175,7 +175,7 @@ private:
     void ResetToMount(Ref<Node> mount, float fieldOfView);
     void ResetTop();
     void ResetTruckTrailer();
-    void OnChangeCameraPressed() { ChangeCamera(); }
+    void OnChangeCameraPressed();
     void OnLookBack(bool state) { lookBackNow = state; }
     void OnHoldOrbit(bool state) { orbitHolding = state; }
 

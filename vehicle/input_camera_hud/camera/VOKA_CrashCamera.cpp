@@ -183,7 +183,9 @@ void VOKA_CrashCamera::EndSequence()
 {
     if (!InSequence) return;
     const Ref<VOKA_SceneManager> manager = VOKASceneManager();
-    if (const Ref<VOKA_Camera> camera = manager ? manager->activePlayerCamera : nullptr; camera && cameraModePushed) {
+    const Ref<VOKA_Camera> camera = manager ? manager->activePlayerCamera : nullptr;
+    const bool shows = camera && camera->cameraMode == VOKA_Camera::CameraMode::CRASH; // else the player chose a view
+    if (shows && cameraModePushed) {
         camera->cameraMode = previousCameraMode;
         camera->ResetCamera();
     }

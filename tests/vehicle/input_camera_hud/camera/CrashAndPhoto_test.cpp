@@ -125,6 +125,20 @@ TEST_F(Shots, WhoeverStopsTimeKeepsIt)
     EXPECT_TRUE(log.faults.empty());
 }
 
+TEST_F(Shots, TheViewKeyActsForWhoeverCanSeeIt)
+{
+    using Mode = VOKA_Camera::CameraMode;
+    ASSERT_TRUE(crash->BeginSequence(car, car->node->Position(), {0, 0, -1}));
+    Frames(5);
+    VOKA_InputManager::Instance()->ChangeCamera();
+    Frames(200);
+    EXPECT_FALSE(VOKA_CrashCamera::IsActive);
+    EXPECT_EQ(view->cameraMode, Mode::FIXED) << "chosen during the shot";
+    VOKA::DeRegisterPlayerVehicle(); // a wreck
+    VOKA_InputManager::Instance()->ChangeCamera();
+    EXPECT_EQ(view->cameraMode, Mode::FIXED) << "the next car would surprise with another view";
+}
+
 TEST_F(Shots, OnlyNewInputTakesOver)
 {
     crash->cancelOnInput = true;
