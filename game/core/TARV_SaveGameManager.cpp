@@ -134,6 +134,8 @@ void TARV_SaveGameManager::Delete()
     DeletePreferences();
     saveData = {};
     SetDefaultValues();
+    if (const Ref<TARV_SaveGameManager> manager = Instance()) manager->ApplyLoadedSettings();
+    TARV_Events::Event_OnAudioChanged(); // the music goes on playing
 }
 
 void TARV_SaveGameManager::DeletePreferences()

@@ -12,6 +12,7 @@
 #include "game/core/TARV_PlayerVehicles.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
+#include "game/ui/TARV_TutorialManager.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
@@ -148,5 +149,7 @@ void TARV::TellPlayer(const std::string& title, const std::string& text) { Infor
 void TARV::ResetGame()
 {
     TARV_SaveGameManager::Delete();
+    // Another player may sit there now, and the manager outlives the scene.
+    if (const Ref<TARV_TutorialManager> lessons = TARV_TutorialManager::Instance()) lessons->completedThisSession.clear();
     LoadScene(ActiveScene().index);
 }

@@ -1,12 +1,19 @@
 // The garage's shop, its camera, and the ways in and out.
+#include "engine/audio/Audio.h"
+#include "engine/audio/Source.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Render.h"
 #include "engine/render/Renderer.h"
+#include "engine/ui/TextField.h"
 #include "engine/ui/UiPointers.h"
+#include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/core/TARV_SceneManager.h"
 #include "game/missions/TARV_Marker_Garage.h"
+#include "game/ui/PictureOptions.h"
 #include "game/ui/TARV_Camera_Orbit.h"
+#include "game/ui/TARV_SoundtrackManager.h"
 #include "game/ui/TARV_TutorialManager.h"
 #include "game/ui/TARV_TutorialPopup.h"
 #include "game/ui/TARV_UI_CartItem.h"
@@ -174,6 +181,26 @@ TEST_F(InGarage, ANewGameAsksFirst)
     EXPECT_EQ(Menu().moneyText->GetText(), "$ 10000");
     EXPECT_FALSE(TARV::IsOwnedVehicle(1));
     EXPECT_TRUE(Sees("Welcome"));
+}
+
+TEST_F(InGarage, ANewGameDoesNotKeepTheFormerPlayersOptionsAndLessons)
+{
+    Launch();
+    const auto music = [] { return TARV_SoundtrackManager::Instance()->SoundtrackSource()->Volume(); };
+    const float usualMusic = music();
+    TARV::SetAudioVolume(0);
+    TARV::SetMusicVolume(0);
+    TARV_Events::Event_OnAudioChanged();
+    pictureOptions::ApplyShadowResolution(0);
+    pictureOptions::ApplyRealtimeLights(0);
+    TARV_TutorialManager::Instance()->CompleteTutorial(TARV_TutorialData::TutorialID::Progression_Money);
+    ASSERT_TRUE(music() == 0 && usualMusic > 0);
+    Press({"Profile", "New game", "Delete"});
+    EXPECT_EQ(Audio::volume, 1);
+    EXPECT_EQ(music(), usualMusic);
+    EXPECT_EQ(Render::settings.shadowMapSize, 256 << TARV::GetShadowResolution());
+    EXPECT_EQ(Render::settings.maxLights, TARV::GetMaxRealtimeLights());
+    EXPECT_EQ(TARV_TutorialManager::Instance()->GetCompletionPercentage(), 0);
 }
 
 TEST_F(InGarage, PagesBeginWithWhatThePlayerHas)
