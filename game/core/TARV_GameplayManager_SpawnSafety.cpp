@@ -11,6 +11,8 @@
 #include "game/core/TARV_Player.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "game/multiplayer/CallRights.h"
+#include <algorithm>
+#include <array>
 
 namespace {
 constexpr int attempts = 12;           // directions tried for one offset
@@ -55,9 +57,11 @@ bool TARV_GameplayManager::IsSpawnPathClear(Vec3 fromPos, Vec3 toPos) const
 {
     const Vec3 way{toPos.x - fromPos.x, 0, toPos.z - fromPos.z};
     const float distance = Length(way);
-    RayHit hit;
-    if (distance < 0.1f || !RayFirst(fromPos + Vec3{0, 0.5f, 0}, way / distance, distance, hit)) return true;
-    return hit.collider->trigger || hit.collider->node->InParents<TARV_Player>();
+    if (distance < 0.1f) return true;
+    std::array<RayHit, 32> hits; // all of them: a wall may stand behind the player whose place is taken
+    const int count = RayAll(fromPos + Vec3{0, 0.5f, 0}, way / distance, distance, hits, defaultLayers, Triggers::Ignore);
+    return std::all_of(hits.begin(), hits.begin() + count,
+                       [](const RayHit& hit) { return bool(hit.collider->node->InParents<TARV_Player>()); });
 }
 
 Vec3 TARV_GameplayManager::GetRandomOffsetPosition(Vec3 basePosition, float minRadius, float maxRadius,

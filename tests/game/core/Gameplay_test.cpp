@@ -402,6 +402,12 @@ TEST_F(GameplayScene, NewCarsKeepAwayFromOthers)
     EXPECT_EQ(manager->FindBestSpawnPoint(distance), manager->multiplayerSpawnPoints[2]);
     EXPECT_FALSE(manager->IsSpawnPathClear({0, 0, 5}, {0, 0, 15}));
     EXPECT_TRUE(manager->IsSpawnPathClear({6, 0, 5}, {6, 0, 15}));
+    const Ref<BoxCollider> ring = NewNode("Ring")->Add<BoxCollider>(); // of a mission
+    ring->trigger = true;
+    ring->size = {40, 4, 2};
+    ring->node->SetPosition({0, 1, 7});
+    OneFrame();
+    EXPECT_FALSE(manager->IsSpawnPathClear({0, 0, 4}, {0, 0, 15})) << "a wall behind it";
 }
 
 TEST_F(GameplayScene, ThePauseHoldsAfterACrashAndTheUsualSpeedReturns)
