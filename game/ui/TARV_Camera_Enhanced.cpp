@@ -122,12 +122,12 @@ void TARV_Camera_Enhanced::ShakeWithSpeed()
 
 void TARV_Camera_Enhanced::WatchBrakes(VOKA_CarController& car)
 {
-    const float lost = lastSpeed - smoothedSpeed;
+    const float lost = lastSpeed - smoothedSpeed, sixtieths = Clock::deltaTime * 60; // km/h, 1/60 s
     lastSpeed = smoothedSpeed;
-    if (smoothedSpeed < emergencyBrakeSpeedThreshold || lost <= 0.5f ||
+    if (smoothedSpeed < emergencyBrakeSpeedThreshold || lost <= 0.5f * sixtieths ||
         std::fabs(car.Inputs()->brakeInput) < emergencyBrakeInputThreshold)
         return;
-    additiveShakeOffset.z += emergencyBrakePushAmount * Clamp01(lost * 0.5f) * 0.1f * Clock::deltaTime * 60;
+    additiveShakeOffset.z += emergencyBrakePushAmount * Clamp01(lost / sixtieths * 0.5f) * 0.1f * sixtieths;
 }
 
 void TARV_Camera_Enhanced::OnCollision(Ref<VOKA_CarController> vehicle, const Contact& collision)

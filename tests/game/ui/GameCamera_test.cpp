@@ -113,9 +113,15 @@ TEST_F(GameCamera, LandingsSpeedAndHardBrakingMoveTheView)
     EXPECT_EQ(effects->additiveShakeOffset.z, 0);
 
     TestDriver driver(car);
-    float push = 0;
-    driver.Drive(1, {.brakeInput = 1}, [&] { push = std::max(push, effects->additiveShakeOffset.z); });
-    EXPECT_GT(push, 0.005f);
+    for (const float frame : {1 / 30.f, 1 / 144.f}) {
+        Clock::UseTestClock(frame);
+        car->Rigid()->SetVelocity(car->node->Forward() * 62);
+        Run(0.6f);
+        float push = 0;
+        driver.Drive(1, {.brakeInput = 1}, [&] { push = std::max(push, effects->additiveShakeOffset.z); });
+        EXPECT_GT(push, 0.02f) << frame;
+        EXPECT_LT(push, 0.08f) << frame;
+    }
 }
 
 TEST_F(GameCamera, OffsetsDoNotPileUpWhenTheRigOnlyEases)
