@@ -56,6 +56,8 @@ void Race::PlayerFinished(int actorNumber, double finishTime)
     SendFinish(finishTime);
 }
 
+static double OwnFinishTime() { return Prop(Net().Local().props, "finishTime", Net().ServerTime()); }
+
 void Race::SendFinish(double finishTime)
 {
     if (const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance())
@@ -65,7 +67,7 @@ void Race::SendFinish(double finishTime)
 void Race::WaitForResult()
 {
     const FinishReport::Due due = report.Check("Race_MP");
-    if (due == FinishReport::Due::Resend) SendFinish(Net().ServerTime());
+    if (due == FinishReport::Due::Resend) SendFinish(OwnFinishTime());
     if (due == FinishReport::Due::GiveUp) Completed(false);
 }
 
@@ -130,7 +132,7 @@ void Race::OnMasterClientSwitched(Player& newMaster)
     if (newMaster.local) return TakeOverAsMaster();
     if (!localPlayerFinished) return;
     report.Sent();
-    SendFinish(Prop(Net().Local().props, "finishTime", Net().ServerTime()));
+    SendFinish(OwnFinishTime());
 }
 
 void Race::TakeOverAsMaster()
