@@ -10,6 +10,7 @@
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/core/TARV_SaveGameManager.h"
+#include "game/multiplayer/PlayerWords.h"
 #include "game/multiplayer/RoomRequests.h"
 #include "game/multiplayer/TARV_Marker_Multiplayer.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
@@ -306,7 +307,7 @@ void Menu::UpdateConnectionStatus()
     const bool online = Net().Connected();
     statusText->SetColour(online ? Colour{0, 1, 0, 1} : Colour{1, 0, 0, 1});
     if (!online) statusText->SetText("Offline");
-    else if (Net().InRoom()) statusText->SetText("In Room: " + Literal(Net().CurrentRoom()->name));
+    else if (Net().InRoom()) statusText->SetText("In Room: " + Shown(Net().CurrentRoom()->name));
     else statusText->SetText(Net().InLobby() ? "Online - In Lobby" : "Online");
 }
 
@@ -357,7 +358,7 @@ void Menu::RoomJoined()
 {
     quickJoinTimeout.Stop();
     HideLoading();
-    Inform("Joined: " + Literal(Net().CurrentRoom()->name), "You have successfully joined the multiplayer session.");
+    Inform("Joined: " + Shown(Net().CurrentRoom()->name), "You have successfully joined the multiplayer session.");
     Run(StartMultiplayerGame(1));
 }
 
@@ -394,13 +395,13 @@ void Menu::RandomJoinFailed(int, std::string_view) // the network manager opens 
 
 void Menu::PlayerEntered(Player& player)
 {
-    Inform(Literal(player.nickname) + " joined the game.",
+    Inform(Shown(player.nickname) + " joined the game.",
            Format("Now {0} players in the room.", Net().CurrentRoom()->Count()));
 }
 
 void Menu::MasterSwitched(Player& master)
 {
-    Inform("Host Changed", master.local ? "You are now the Host" : Literal(master.nickname) + " is now the Host");
+    Inform("Host Changed", master.local ? "You are now the Host" : Shown(master.nickname) + " is now the Host");
 }
 
 void Menu::ServerDisconnected(Cause cause)
