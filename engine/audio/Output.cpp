@@ -124,10 +124,10 @@ ALuint Buffer(Clip& clip, bool inWorld)
 {
     if (clip.deviceCopy.opening != openings) clip.deviceCopy = {openings, {}};
     const bool stereo = clip.Channels() == 2;
-    const std::span<const int16_t> samples = clip.Samples();
     unsigned& buffer = clip.deviceCopy.buffers[stereo && inWorld];
     if (buffer) return buffer;
 
+    const std::span<const int16_t> samples = clip.Samples(); // may have to be fetched
     alGenBuffers(1, &buffer);
     if (stereo && inWorld) {
         std::vector<int16_t> mix(clip.SampleCount());

@@ -198,6 +198,24 @@ TEST_F(SoundTest, ASourceThatRegainsAVoiceJoinsWhereItShouldBe)
     EXPECT_LT(Strength(sound, 0, 4000), 0.01f);
 }
 
+TEST_F(SoundTest, ARecordingIsFetchedOnceForADevice)
+{
+    ASSERT_EQ(Audio::Open(AudioDevice::Memory), AudioDevice::Memory);
+    int fetched = 0;
+    const Ref<Clip> clip = NewAsset<Clip>("Horn");
+    clip->SetSamplesLater([&fetched] {
+        ++fetched;
+        return Clip::Recording{std::vector<int16_t>(4410, 9999)};
+    });
+    const Ref<Source> source = NewSource(clip);
+    for (int i = 0; i < 3; ++i) {
+        source->Play();
+        Run(8);
+        EXPECT_FALSE(source->IsPlaying());
+    }
+    EXPECT_EQ(fetched, 1);
+}
+
 TEST_F(SoundTest, ADeviceThatGoesIsOpenedAgain)
 {
     Audio::Open(AudioDevice::Memory);
