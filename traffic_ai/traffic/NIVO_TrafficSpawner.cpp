@@ -1,4 +1,5 @@
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "engine/core/Clock.h"
 #include "engine/core/Log.h"
 #include "engine/core/Node.h"
 #include "engine/core/NumberText.h"
@@ -50,18 +51,7 @@ void NIVO_TrafficSpawner::Created()
 
 void NIVO_TrafficSpawner::Enabled()
 {
-    if (ignoreCloseRadiusOnEnable && !openStart.Running()) openStart = Run(IgnoreCloseRadiusForAMoment());
-}
-
-Routine NIVO_TrafficSpawner::IgnoreCloseRadiusForAMoment()
-{
-    const float usual = closeRadius;
-    const bool automatic = autoCalculateCloseRadius;
-    closeRadius = 0;
-    autoCalculateCloseRadius = false;
-    co_await Seconds(Period() + 0.1f);
-    closeRadius = usual;
-    autoCalculateCloseRadius = automatic;
+    if (ignoreCloseRadiusOnEnable) openUntil = Clock::time + Period() + 0.1f;
 }
 
 void NIVO_TrafficSpawner::Started()
@@ -211,14 +201,15 @@ void NIVO_TrafficSpawner::GetClosestWaypoints()
 {
     waypointsInRadius.clear();
     FindPlayers();
+    const float nearest = Clock::time < openUntil ? 0 : closeRadius;
     for (Ref<NIVO_Waypoint> waypoint : NIVOSceneManager()->allWaypoints) {
         if (!waypoint) continue;
         const Vec3 place = waypoint->node->Position();
         // One player's ring may run through another one: no car appears before his eyes, or in his car.
-        if (players.size() > 1 && IsNearPlayer(place, std::min(closeRadius, plainSight))) continue;
+        if (players.size() > 1 && IsNearPlayer(place, std::min(nearest, plainSight))) continue;
         for (Vec3 player : players) {
             const float distance = Distance(player, place);
-            if (distance <= closeRadius || distance > radius) continue;
+            if (distance <= nearest || distance > radius) continue;
             waypointsInRadius.push_back(waypoint);
             break;
         }

@@ -27,7 +27,7 @@ public:
     float radius = 300;            // m, cars live within it
     float closeRadius = 150;       // m, and appear beyond this one
     bool autoCalculateCloseRadius = true; // half of radius
-    bool ignoreCloseRadiusOnEnable = true;
+    bool ignoreCloseRadiusOnEnable = true; // for a moment
     Ref<Camera> mainCamera;
     bool checkMainCameraRuntime = false; // looks for one when it has none
     FollowType followType = FollowType::FollowCamera;
@@ -77,7 +77,6 @@ public:
 private:
     void CreateLater(); // one pending creation at a time
     Routine CreateAfterDelay();
-    Routine IgnoreCloseRadiusForAMoment();
     void TryToPlace(Ref<NIVO_CarController> car);
     bool IsLeftBehind(Vec3 place) const;
     void FindPlayers();
@@ -86,6 +85,6 @@ private:
 
     Ref<NIVO_SceneManager> sceneManager;
     RoutineHandle creation;
-    RoutineHandle openStart;
+    double openUntil = 0; // s, game time: cars may appear next to the player
     std::vector<Vec3> players;
 };

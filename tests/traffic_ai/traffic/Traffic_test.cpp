@@ -325,6 +325,26 @@ TEST_F(Pool, FillsTheRingAroundThePlayerAndLeavesTheRest)
     EXPECT_EQ(Active(), 0);
 }
 
+TEST_F(Pool, OpensNearThePlayerOnlyForAMoment)
+{
+    const auto nearest = [&] {
+        float distance = 1e9f;
+        spawner->GetClosestWaypoints();
+        for (const Ref<NIVO_Waypoint>& place : spawner->waypointsInRadius)
+            distance = std::min(distance, Distance(place->node->Position(), spawner->node->Position()));
+        return distance;
+    };
+    spawner->ignoreCloseRadiusOnEnable = true;
+    spawner->node->SetPosition({0, 0, 200}); // on the ring
+    spawner->node->SetActive(true);
+    Seconds(0.5f);
+    EXPECT_LT(nearest(), 20);
+    spawner->node->SetActive(false); // before that moment is over
+    spawner->node->SetActive(true);
+    Seconds(2);
+    EXPECT_GT(nearest(), 150);
+}
+
 TEST_F(Pool, TakesBackACarThatGetsNowhere)
 {
     spawner->node->Add<JamClearing>();
