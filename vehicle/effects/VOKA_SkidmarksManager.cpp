@@ -22,10 +22,6 @@ void VOKA_SkidmarksManager::Created()
 int VOKA_SkidmarksManager::AddSkidMark(Vec3 position, Vec3 normal, float intensity, float width, int lastIndex,
                                        int groundIndex)
 {
-    if (groundIndex != _lastGroundIndex) {
-        _lastGroundIndex = groundIndex;
-        return -1;
-    }
     if (groundIndex < 0 || groundIndex >= int(skidmarks.size()) || !skidmarks[size_t(groundIndex)]) return -1;
     return skidmarksIndexes[size_t(groundIndex)] =
                skidmarks[size_t(groundIndex)]->AddSkidMark(position, normal, intensity, width, lastIndex);

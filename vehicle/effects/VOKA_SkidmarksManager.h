@@ -12,10 +12,8 @@ public:
     // State, in the order of the ground materials
     std::vector<Ref<VOKA_Skidmarks>> skidmarks; // none for a ground without a template
     std::vector<int> skidmarksIndexes;          // handle of the last mark
-    int _lastGroundIndex = 0;
 
-    // Gives a handle to go on from, -1 when nothing was laid. The first mark on another ground than the last one,
-    // whoever laid it, is left out.
+    // Gives a handle to go on from on the same ground, -1 when nothing was laid.
     int AddSkidMark(Vec3 position, Vec3 normal, float intensity, float width, int lastIndex, int groundIndex);
     void CleanSkidmarks();
     void CleanSkidmarks(int index);

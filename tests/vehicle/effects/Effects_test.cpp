@@ -225,6 +225,20 @@ TEST_F(SkidmarksTest, StripsNeverJoinStrangers)
     EXPECT_EQ(Quads(), 0u);
 }
 
+TEST_F(SkidmarksTest, AreLaidOnTwoGroundsAtOnce)
+{
+    const Ref<VOKA_SkidmarksManager> manager = VOKA_SkidmarksManager::Instance();
+    manager->skidmarks = {marks, Instantiate(marks)};
+    manager->skidmarksIndexes = {-1, -1};
+    int road = -1, grass = -1; // half a car has left the road
+    for (int i = 0; i < 5; ++i) {
+        road = manager->AddSkidMark({5, 0, float(i)}, Vec3::Up(), 0.5f, 0.2f, road, 0);
+        grass = manager->AddSkidMark({6, 0, float(i)}, Vec3::Up(), 0.5f, 0.2f, grass, 1);
+    }
+    EXPECT_EQ(road, 4);
+    EXPECT_EQ(grass, 4);
+}
+
 TEST_F(SkidmarksTest, AreWipedOfOneGroundOrOfAll)
 {
     VOKA_SkidmarksManager::Instance()->skidmarks = {{}, marks};
