@@ -160,7 +160,12 @@ void VOKA_Gearbox::ShiftToN()
 
 void VOKA_Gearbox::OverrideGear(int targetGear, float targetGearInput, GearState gearState)
 {
-    currentGear = targetGear;
+    if (shift.Running()) { // it would put in its own gear later
+        shift.Stop();
+        shiftingNow = false;
+    }
+    // A clip, or another player, may tell of a car with more gears.
+    currentGear = Clamp(targetGear, 0, std::max(static_cast<int>(gearRatios.size()) - 1, 0));
     gearInput = targetGearInput;
     currentGearState.gearState = gearState;
     overrideGear = true;

@@ -148,8 +148,7 @@ Routine VOKA_Recorder::PlayInputs()
                 VOKA_Inputs{input.throttleInput, input.brakeInput, input.steerInput, input.handbrakeInput,
                             input.clutchInput, input.nosInput, {}}));
         if (const Ref<VOKA_Gearbox> gearbox = car.Gearbox())
-            gearbox->OverrideGear(std::clamp(input.currentGear, 0, std::max(int(gearbox->gearRatios.size()) - 1, 0)),
-                                  input.gearInput, input.gearState);
+            gearbox->OverrideGear(input.currentGear, input.gearInput, input.gearState);
         if (const Ref<VOKA_Lights> lights = car.Lights()) {
             lights->lowBeamHeadlights = input.lowBeamHeadLightsOn;
             lights->highBeamHeadlights = input.highBeamHeadLightsOn;

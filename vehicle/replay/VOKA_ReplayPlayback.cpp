@@ -263,11 +263,9 @@ void VOKA_ReplayPlayback::ApplyInputs(Slot& slot, const VOKA_ReplayVehicleFrame&
 void VOKA_ReplayPlayback::ApplyModules(Slot& slot, const VOKA_ReplayVehicleFrame& record)
 {
     if (VOKA_Gearbox* gearbox = slot.gearbox.Pointer()) {
-        gearbox->shiftingNow = record.Has(Flags::Shifting);
-        // A clip may come from another car of that name, with more gears.
-        const int gear = std::clamp(int(record.gear), 0, std::max(int(gearbox->gearRatios.size()) - 1, 0));
         const int state = std::min(int(record.gearState), int(VOKA_Gearbox::GearState::InForwardGear));
-        gearbox->OverrideGear(gear, record.gearInputV, VOKA_Gearbox::GearState(state));
+        gearbox->OverrideGear(record.gear, record.gearInputV, VOKA_Gearbox::GearState(state));
+        gearbox->shiftingNow = record.Has(Flags::Shifting);
     }
     if (VOKA_Engine* engine = slot.engine.Pointer()) {
         engine->OverrideRPM(record.engineRPM);

@@ -126,8 +126,7 @@ void VOKA_ReplayWorldState::RestoreDrivetrain(const VehicleRecord& vehicle, bool
         else if (vehicle.targetGear < 0)
             gearbox->OverrideGear(0, 1, GearState::InReverseGear);
         else
-            gearbox->OverrideGear(std::clamp(vehicle.targetGear, 0, std::max(int(gearbox->gearRatios.size()) - 1, 0)),
-                                  1, GearState::InForwardGear);
+            gearbox->OverrideGear(vehicle.targetGear, 1, GearState::InForwardGear);
     }
     if (VOKA_Engine* engine = vehicle.engine.Pointer()) {
         engine->replayCutFuel = false;

@@ -267,6 +267,27 @@ TEST(Gearbox, ShiftsTakeTimeAndKeepTheirGuards)
     }
 }
 
+TEST(Gearbox, AnOverrideEndsTheShiftUnderWay)
+{
+    StartTestGame();
+    BuildTestPlane();
+    const Ref<VOKA_Gearbox> gearbox = NewTestCar()->Gearbox();
+    gearbox->transmissionType = VOKA_Gearbox::TransmissionType::Manual;
+    OneFrame();
+    gearbox->ShiftToGear(3);
+    OneFrame();
+    gearbox->OverrideGear(1, 1, GearState::InForwardGear); // a replay that is resumed, another player's car
+    gearbox->DisableOverride();
+    for (int i = 0; i < 50; i++) OneFrame();
+    EXPECT_EQ(gearbox->currentGear, 1);
+    EXPECT_FALSE(gearbox->shiftingNow);
+
+    gearbox->OverrideGear(-1, 1, GearState::InReverseGear); // what a file or a player sends
+    EXPECT_EQ(gearbox->currentGear, 0);
+    gearbox->OverrideGear(99, 1, GearState::InForwardGear);
+    EXPECT_EQ(gearbox->currentGear, int(gearbox->gearRatios.size()) - 1);
+}
+
 TEST(Differential, SplitsByWheelSpeedAndType)
 {
     ModuleBench bench;
