@@ -22,7 +22,6 @@ void VOKA_Nos::Frame()
                 VOKA_Events::Event_OnVOKANosEmpty(car);
             }
         }
-        if (Clock::deltaTime > 0) engine->Multiply(torqueMultiplier); // in a pause no step uses the factor up
     }
 
     if (regenerateTimer < regenerateTime) regenerateTimer += Clock::deltaTime;
@@ -30,6 +29,12 @@ void VOKA_Nos::Frame()
     timer = Clamp(timer, 0.f, durationTime);
     amount = timer / durationTime;
     if (amount > 0.05f) _nosEmptyFired = false;
+}
+
+void VOKA_Nos::PhysicsStep() // the engine uses the factor up in each step
+{
+    const Ref<VOKA_Engine> engine = nosInUse && CarController() ? CarController()->Engine() : Ref<VOKA_Engine>{};
+    if (engine) engine->Multiply(torqueMultiplier);
 }
 
 void VOKA_Nos::Reload()

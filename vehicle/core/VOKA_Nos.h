@@ -23,6 +23,7 @@ public:
     void Reload() override;
 
     void Frame() override;
+    void PhysicsStep() override;
 
     FIELDS(VOKA_Component, torqueMultiplier, durationTime, regenerateTime, regenerateRate)
 };

@@ -62,7 +62,8 @@ void VOKA_WheelCollider::Started()
 void VOKA_WheelCollider::PhysicsStep()
 {
     PhysicsWheel* wheel = WheelCollider().Pointer();
-    if (!wheel || !wheel->IsEnabled()) return;
+    if (!wheel) return;
+    if (!wheel->IsEnabled()) return LeaveGround();
 
     wheelRPM2Speed = 0;
     if (std::fabs(WheelRPM()) > SPEED_THRESHOLD_CHECK)
@@ -225,11 +226,12 @@ float VOKA_WheelCollider::WheelRPM()
     return _filteredRpm;
 }
 
-float VOKA_WheelCollider::AdvanceSlip(float& filtered, uint64_t& lastFrame, float replayed, float measured)
+// Once in a step, however many frames are drawn meanwhile: the driving aids go by it.
+float VOKA_WheelCollider::AdvanceSlip(float& filtered, double& lastStep, float replayed, float measured)
 {
     if (!WheelCollider()) return 0;
-    if (lastFrame != Clock::frame) {
-        lastFrame = Clock::frame;
+    if (lastStep != Clock::physicsTime) {
+        lastStep = Clock::physicsTime;
         const float target = replaySlipOverride ? replayed : isGrounded ? measured : 0;
         filtered += (target - filtered) * FilterShare();
     }
@@ -238,12 +240,12 @@ float VOKA_WheelCollider::AdvanceSlip(float& filtered, uint64_t& lastFrame, floa
 
 float VOKA_WheelCollider::ForwardSlip()
 {
-    return AdvanceSlip(_filteredForwardSlip, _forwardSlipLastFrame, replayForwardSlip, wheelHit.forwardSlip);
+    return AdvanceSlip(_filteredForwardSlip, _forwardSlipLastStep, replayForwardSlip, wheelHit.forwardSlip);
 }
 
 float VOKA_WheelCollider::SidewaysSlip()
 {
-    return AdvanceSlip(_filteredSidewaysSlip, _sidewaysSlipLastFrame, replaySidewaysSlip, wheelHit.sidewaysSlip);
+    return AdvanceSlip(_filteredSidewaysSlip, _sidewaysSlipLastStep, replaySidewaysSlip, wheelHit.sidewaysSlip);
 }
 
 float VOKA_WheelCollider::TotalSlip() { return std::fabs(ForwardSlip()) + std::fabs(SidewaysSlip()); }

@@ -53,7 +53,7 @@ public:
     float _filteredRpm = 0;
     float wheelRotation = 0; // degrees, of the model
     float _filteredForwardSlip = 0, _filteredSidewaysSlip = 0;
-    uint64_t _forwardSlipLastFrame = ~0ull, _sidewaysSlipLastFrame = ~0ull; // frame in which they last advanced
+    double _forwardSlipLastStep = -1, _sidewaysSlipLastStep = -1; // s, of the step in which they last advanced
     bool replaySlipOverride = false;
     float replayForwardSlip = 0, replaySidewaysSlip = 0;
 
@@ -149,7 +149,7 @@ private:
 
     bool TakesRequests() const;
     bool IsLeft() const;
-    float AdvanceSlip(float& filtered, uint64_t& lastFrame, float replayed, float measured);
+    float AdvanceSlip(float& filtered, double& lastStep, float replayed, float measured);
     void ApplyMotorTorque(PhysicsWheel& wheel);
     bool IsOverTorque(VOKA_CarController& car);
     void ApplyBrakeTorque(PhysicsWheel& wheel);
@@ -157,6 +157,7 @@ private:
 
     const VOKA_GroundMaterials::GroundMaterialFrictions* Ground() const; // null when there is no such entry
     void FindGround(const PhysicsWheel& wheel);
+    void LeaveGround(); // of a lost wheel: nothing slides on
     void FindGroundOnTerrain(const VOKA_GroundMaterials& grounds, Ref<SurfaceMaterial> material);
     void ApplyFriction(PhysicsWheel& wheel);
     void LaySkidMark();

@@ -47,6 +47,13 @@ void VOKA_WheelCollider::FindGround(const PhysicsWheel& wheel)
     FindGroundOnTerrain(*grounds, collider->material);
 }
 
+void VOKA_WheelCollider::LeaveGround()
+{
+    isGrounded = isSkidding = false;
+    lastSkidmark = -1;
+    SilenceSkidSource();
+}
+
 // Ground made of height data: the texture layer under the wheel tells. Where a terrain gives no answer, the last ground
 // stays; what is no terrain at all is the first ground, or a ramp would drive like the sand before it.
 void VOKA_WheelCollider::FindGroundOnTerrain(const VOKA_GroundMaterials& grounds, Ref<SurfaceMaterial> material)

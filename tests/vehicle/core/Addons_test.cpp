@@ -25,6 +25,7 @@ TEST(Nitrous, LastsThreeSecondsWaitsTwoAndRefills)
         for (int i = 0; i < static_cast<int>(std::round(seconds / 0.02f)); i++) {
             bench.engine->multiplier = 1;
             nos.Frame();
+            nos.PhysicsStep();
             boosted += bench.engine->multiplier == 2.5f;
         }
         return boosted;
@@ -56,6 +57,21 @@ TEST(Nitrous, HeldIntoAPauseDoesNotPileUp)
     Clock::timeScale = 1;
     driver.Drive(0.5f, {});
     EXPECT_EQ(log.faults, std::vector<std::string>());
+}
+
+TEST(Nitrous, PushesAlikeAtAllFrameRates)
+{
+    std::vector<float> speeds; // km/h
+    for (const float frameTime : {1 / 25.f, 1 / 50.f, 1 / 100.f}) {
+        StartTestGame(frameTime);
+        BuildTestPlane();
+        TestDriver driver(NewTestCar({0, 0.47f, 0}, {.engineTorque = 150}));
+        driver.Drive(1, {});
+        driver.Drive(3, {.throttleInput = 1, .nosInput = 1});
+        speeds.push_back(driver.car->speed);
+    }
+    EXPECT_NEAR(speeds[0], speeds[1], 0.03f * speeds[1]);
+    EXPECT_NEAR(speeds[2], speeds[1], 0.03f * speeds[1]);
 }
 
 TEST(FuelTank, BurnsByLoadAndStopsTheEngine)

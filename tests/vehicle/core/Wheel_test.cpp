@@ -1,4 +1,5 @@
 // The wheel module: what it makes of the requests of a step, and what the tyre does on its ground.
+#include "engine/audio/Source.h"
 #include "tests/vehicle/core/ModuleBench.h"
 #include <gtest/gtest.h>
 
@@ -139,12 +140,30 @@ TEST(WheelModule, ReadingsAreFiltered)
     wheel.replaySlipOverride = true;
     wheel.replayForwardSlip = 1;
     EXPECT_NEAR(wheel.ForwardSlip(), 0.15f, 1e-5f);
-    EXPECT_NEAR(wheel.ForwardSlip(), 0.15f, 1e-5f) << "once a frame";
-    Clock::frame++;
+    EXPECT_NEAR(wheel.ForwardSlip(), 0.15f, 1e-5f) << "once a step";
+    Clock::physicsTime += 0.02;
     EXPECT_NEAR(wheel.ForwardSlip(), 0.2775f, 1e-5f);
     wheel.replaySlipOverride = false;
-    Clock::frame++;
+    Clock::physicsTime += 0.02;
     EXPECT_NEAR(wheel.ForwardSlip(), 0.2775f * 0.85f, 1e-5f) << "fades in the air";
+}
+
+TEST(WheelModule, SlipIsFilteredAlikeAtAllFrameRates)
+{
+    for (const float frameTime : {1 / 25.f, 1 / 50.f, 1 / 100.f}) {
+        StartTestGame(frameTime);
+        BuildTestPlane();
+        const Ref<VOKA_CarController> car = NewTestCar();
+        for (const double end = Clock::time + 1; Clock::time < end;) OneFrame();
+        const Ref<VOKA_WheelCollider> wheel = car->AllWheelColliders()[0];
+        wheel->replaySlipOverride = true;
+        wheel->replaySidewaysSlip = 1;
+        for (const double end = Clock::time + 0.2 - 1e-6; Clock::time < end;) {
+            OneFrame();
+            wheel->SidewaysSlip(); // as cameras and the steering ask in each frame
+        }
+        EXPECT_NEAR(wheel->SidewaysSlip(), 1 - std::pow(0.85f, 10.f), 0.001f) << frameTime;
+    }
 }
 
 TEST(WheelModule, FindsItsGround)
@@ -177,8 +196,12 @@ TEST(WheelModule, ComesOffAndBack)
     for (int i = 0; i < 50; i++) OneFrame();
     const Ref<VOKA_WheelCollider> wheel = car->AllWheelColliders()[0];
     wheel->Deflate();
+    wheel->skidAudioSource->SetVolume(0.5f);
+    wheel->isSkidding = true;
     wheel->DetachWheel();
     OneFrame();
+    EXPECT_EQ(wheel->skidAudioSource->Volume(), 0) << "it squeals no more";
+    EXPECT_FALSE(wheel->isSkidding);
     EXPECT_EQ(wheel->PruneDetachedDebris(), 1);
     EXPECT_TRUE(wheel->detachedDebris[0]->Get<Body>());
     EXPECT_FALSE(wheel->wheelModel->OwnActive());
