@@ -225,9 +225,10 @@ private:
     std::condition_variable idle;
     std::deque<std::function<void()>> waiting; // for the gate
     int blueprints = 0, unfinished = 0;
-    // With one processor there are no workers to ask for: the library then makes one of its own for what is enqueued.
-    tbb::task_arena arena{ProcessorCount() == 1 ? 1 : std::max(2, BlueprintLimit() + 1), ProcessorCount() == 1 ? 1u : 0u,
-                          tbb::task_arena::priority::low};
+    // One processor is the main thread's, so there may be no worker to ask for: then the library makes one of its own
+    // for what is enqueued.
+    int workers = std::min(ProcessorCount() - 1, std::max(2, BlueprintLimit() + 1));
+    tbb::task_arena arena{std::max(1, workers), workers == 0 ? 1u : 0u, tbb::task_arena::priority::low};
 };
 
 TaskQueue& Tasks()
