@@ -82,14 +82,17 @@ void TARV_Camera_Orbit::ZoomOrIdle(float notches)
 
 void TARV_Camera_Orbit::Turn(Vec2 drag)
 {
+    const float sixtieths = Clock::deltaTime * 60;
+    if (sixtieths <= 0) return;
     const bool dragged = Length(drag) > 0;
     if (dragged)
-        velocity = drag;
+        velocity = drag / sixtieths;
     else if (orbiting || Length(velocity) <= minVelocityThreshold)
         velocity = {};
-    x += velocity.x * xSpeed * inputSensitivity;
-    y = ClampAngle(y + velocity.y * ySpeed * inputSensitivity, yMinLimit, yMaxLimit);
-    if (!dragged) velocity = velocity * momentumDamping;
+    const Vec2 way = velocity * (sixtieths * inputSensitivity);
+    x += way.x * xSpeed;
+    y = ClampAngle(y + way.y * ySpeed, yMinLimit, yMaxLimit);
+    if (!dragged) velocity = velocity * std::pow(momentumDamping, sixtieths);
 }
 
 void TARV_Camera_Orbit::Move()

@@ -18,9 +18,9 @@ public:
     float orbitSpeed = 0.05f;         // units of drag a second
     float smoothingSpeed = 10;        // 1/s
     float inputSensitivity = 0.02f;
-    float momentumDamping = 0.95f; // each frame
+    float momentumDamping = 0.95f; // each 1/60 s
     float minVelocityThreshold = 0.01f;
-    Vec2 velocity;                        // the last drag
+    Vec2 velocity;                        // of the last drag, units in 1/60 s
     float yMinLimit = 10, yMaxLimit = 45; // degrees of pitch
     Vec3 offset{0, -1, 0};
     float focusedFOV = 25, idleFOV = 30; // degrees

@@ -261,7 +261,7 @@ TEST_F(InGarage, TheCameraFollowsTheHandAndThenCirclesAgain)
     feed.MouseButton(0, false);
     yaw = orbit.x;
     Pass(1);
-    EXPECT_NEAR(orbit.x - yaw, 3 * (1 - std::pow(0.95f, 50.f)) / 0.05f, 0.1f); // it swings on
+    EXPECT_NEAR(orbit.x - yaw, 3 * (1 - std::pow(0.95f, 60.f)) / (1 - std::pow(0.95f, 1.2f)), 0.1f); // it swings on
     EXPECT_EQ(orbit.y, orbit.yMaxLimit);
     EXPECT_NEAR(orbit.cam->fieldOfView, orbit.focusedFOV, 0.1f);
     Pass(0.6f);
