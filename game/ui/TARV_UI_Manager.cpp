@@ -180,7 +180,7 @@ void TARV_UI_Manager::SwayPanels(float sideways)
 void TARV_UI_Manager::PlayerBusted(Ref<TARV_Player> player)
 {
     Show(bustedLabel, true);
-    Write(policeFineText, "Pay $" + Fixed(player->policeFineMoney, 0) + "\nTo Be Free!");
+    Write(policeFineText, "Pay $" + Text(TruncToInt(player->policeFineMoney)) + "\nTo Be Free!");
 }
 void TARV_UI_Manager::PlayerReleased(Ref<TARV_Player> player)
 {
