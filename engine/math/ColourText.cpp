@@ -18,28 +18,6 @@ std::string Hex(Colour colour)
     return text;
 }
 
-static int Digit(char c)
-{
-    if (c >= '0' && c <= '9') return c - '0';
-    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-    return -1;
-}
-
-bool FromHex(std::string_view text, Colour& out)
-{
-    if (text.starts_with('#')) text.remove_prefix(1);
-    if (text.size() != 6 && text.size() != 8) return false;
-    float channels[4] = {0, 0, 0, 1};
-    for (size_t i = 0; i < text.size() / 2; i++) {
-        const int high = Digit(text[i * 2]), low = Digit(text[i * 2 + 1]);
-        if (high < 0 || low < 0) return false;
-        channels[i] = static_cast<float>(high * 16 + low) / 255.f;
-    }
-    out = {channels[0], channels[1], channels[2], channels[3]};
-    return true;
-}
-
 Colour FromHsv(float hue, float saturation, float value)
 {
     const float sector = (hue >= 1.f ? 0.f : Clamp01(hue)) * 6.f;
@@ -61,20 +39,4 @@ Colour FromHsv(float hue, float saturation, float value)
     default:
         return {v, low, falling, 1};
     }
-}
-
-void ToHsv(Colour colour, float& hue, float& saturation, float& value)
-{
-    const float high = std::max({colour.r, colour.g, colour.b}), low = std::min({colour.r, colour.g, colour.b});
-    const float range = high - low;
-    value = high;
-    saturation = high > 0 ? range / high : 0.f;
-    if (range <= 0)
-        hue = 0;
-    else if (high == colour.r)
-        hue = Repeat((colour.g - colour.b) / range, 6.f) / 6.f;
-    else if (high == colour.g)
-        hue = ((colour.b - colour.r) / range + 2.f) / 6.f;
-    else
-        hue = ((colour.r - colour.g) / range + 4.f) / 6.f;
 }

@@ -11,7 +11,6 @@
     X(BindBuffer)                                                                                                      \
     X(BindBufferBase)                                                                                                  \
     X(BindFramebuffer)                                                                                                 \
-    X(BindRenderbuffer)                                                                                                \
     X(BindTexture)                                                                                                     \
     X(BindVertexArray)                                                                                                 \
     X(BlendFunc)                                                                                                       \
@@ -22,7 +21,6 @@
     X(CheckFramebufferStatus)                                                                                          \
     X(Clear)                                                                                                           \
     X(ClearColor)                                                                                                      \
-    X(ColorMask)                                                                                                       \
     X(CompileShader)                                                                                                   \
     X(CreateProgram)                                                                                                   \
     X(CreateShader)                                                                                                    \
@@ -30,7 +28,6 @@
     X(DeleteBuffers)                                                                                                   \
     X(DeleteFramebuffers)                                                                                              \
     X(DeleteProgram)                                                                                                   \
-    X(DeleteRenderbuffers)                                                                                             \
     X(DeleteShader)                                                                                                    \
     X(DeleteTextures)                                                                                                  \
     X(DeleteVertexArrays)                                                                                              \
@@ -44,16 +41,13 @@
     X(EnableVertexAttribArray)                                                                                         \
     X(Finish)                                                                                                          \
     X(Flush)                                                                                                           \
-    X(FramebufferRenderbuffer)                                                                                         \
     X(FramebufferTexture2D)                                                                                            \
     X(FrontFace)                                                                                                       \
     X(GenBuffers)                                                                                                      \
     X(GenFramebuffers)                                                                                                 \
-    X(GenRenderbuffers)                                                                                                \
     X(GenTextures)                                                                                                     \
     X(GenVertexArrays)                                                                                                 \
     X(GenerateMipmap)                                                                                                  \
-    X(GetError)                                                                                                        \
     X(GetIntegerv)                                                                                                     \
     X(GetProgramInfoLog)                                                                                               \
     X(GetProgramiv)                                                                                                    \
@@ -62,14 +56,10 @@
     X(GetString)                                                                                                       \
     X(GetUniformBlockIndex)                                                                                            \
     X(GetUniformLocation)                                                                                              \
-    X(InvalidateFramebuffer)                                                                                           \
-    X(LineWidth)                                                                                                       \
     X(LinkProgram)                                                                                                     \
     X(PixelStorei)                                                                                                     \
     X(PolygonOffset)                                                                                                   \
-    X(ReadBuffer)                                                                                                      \
     X(ReadPixels)                                                                                                      \
-    X(RenderbufferStorage)                                                                                             \
     X(Scissor)                                                                                                         \
     X(ShaderSource)                                                                                                    \
     X(TexImage2D)                                                                                                      \
@@ -80,7 +70,6 @@
     X(Uniform4fv)                                                                                                      \
     X(UniformBlockBinding)                                                                                             \
     X(UseProgram)                                                                                                      \
-    X(VertexAttrib4f)                                                                                                  \
     X(VertexAttribPointer)                                                                                             \
     X(Viewport)
 

@@ -48,6 +48,5 @@ private:
     FIELDS(Graphic, text, size, smallest, largest, alignment, bold, wraps, markup)
 };
 class PlainText : public TextGraphic {};
-class RichText : public TextGraphic {};
 
 std::string Literal(std::string_view text); // other people's words, harmless inside marked-up text

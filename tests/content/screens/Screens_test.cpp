@@ -18,6 +18,7 @@
 #include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
 #include "vehicle/input_camera_hud/touch/VOKA_UIController.h"
 #include "vehicle/input_camera_hud/touch/VOKA_UI_MobileLayoutManager.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -162,7 +163,10 @@ TEST_F(Screens, EachChoiceOfTheOptionsActs)
     choose("Handling", 1), choose("Steer with", 2);
     Press("System");
     choose("Sound", 1), choose("Quality", 0);
+    Press("Display");
+    choose("Crashes in replays", 1);
     Press("Resume");
+    EXPECT_EQ(Any<VOKA_ReplayDirector>()->crashSlowMoScale, 0.25f);
     EXPECT_TRUE(car->AllWheelColliders()[2]->driftMode);
     EXPECT_TRUE(Named("Steering wheel"));
     EXPECT_FALSE(Named("Touch controls")->ChildNamed("Left")->OwnActive());
@@ -170,6 +174,19 @@ TEST_F(Screens, EachChoiceOfTheOptionsActs)
     EXPECT_EQ(Render::QualityLevel(), 0);
     Audio::paused = false;
     Render::SetQualityLevel(2);
+}
+
+TEST_F(Screens, TheMenuStartsAnewAndEndsTheGame)
+{
+    Open();
+    const Ref<VOKA_CarController> car = VOKA_SceneManager::Instance()->activePlayerVehicle;
+    Press("Menu");
+    Press("Restart");
+    EXPECT_TRUE(!car && VOKA_SceneManager::Instance()->activePlayerVehicle);
+    hud = Any<VOKA_UI_ModernDashboard>();
+    Press("Menu");
+    Press("Quit");
+    EXPECT_TRUE(Application::QuitRequested());
 }
 
 TEST_F(Screens, TelemetryComesAndGoes)

@@ -226,15 +226,7 @@ TEST(Random, RangesAndSeeds)
 TEST(Colour, Text)
 {
     EXPECT_EQ(Hex({1.35f, 0.5f, -1, 2}), "FF8000");
-    Colour read;
-    EXPECT_TRUE(FromHex("#FF8000", read));
-    EXPECT_EQ(Hex(read), "FF8000");
-    EXPECT_FALSE(FromHex("FF80", read));
-    EXPECT_FALSE(FromHex("FF80zz", read));
-    for (const Colour colour : {Colour{1, 0, 0, 1}, {0.2f, 0.6f, 0.4f, 1}, {0.9f, 0.1f, 0.8f, 1}}) {
-        float hue, saturation, value;
-        ToHsv(colour, hue, saturation, value);
-        EXPECT_EQ(Hex(FromHsv(hue, saturation, value)), Hex(colour));
-    }
-    EXPECT_EQ(Hex(FromHsv(1, 1, 1)), "FF0000");
+    const char* const wheel[] = {"FF0000", "FFFF00", "00FF00", "00FFFF", "0000FF", "FF00FF", "FF0000"};
+    for (int i = 0; i < 7; ++i) EXPECT_EQ(Hex(FromHsv(float(i) / 6, 1, 1)), wheel[i]);
+    EXPECT_EQ(Hex(FromHsv(5.f / 12, 2.f / 3, 0.6f)), "339966");
 }

@@ -94,6 +94,7 @@ TEST_F(GameCamera, EffectsCanBeStoppedAtOnce)
     Hit(car, 450); // too little for the rig's own shake
     EXPECT_GT(Largest(0.1f), 0.001f);
     effects->ResetAllEffects();
+    EXPECT_TRUE(effects->TARVCamera() == rig->node->Get<TARV_Camera>());
     EXPECT_LT(Largest(0.3f), 0.0005f);
 }
 

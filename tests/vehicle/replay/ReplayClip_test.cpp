@@ -83,6 +83,16 @@ TEST_F(ReplayClip, ComesBackFromTheFileBitForBit)
     EXPECT_FALSE(ClipIO::Delete(Application::dataFolder + "/game.log"));
 }
 
+TEST_F(ReplayClip, AScriptSavesOneByName)
+{
+    EXPECT_FALSE(director->SaveClip("Too early"));
+    EXPECT_EQ(log.Count("the replay clip was not saved. Nothing has been recorded"), 1);
+    Drive(1.5f);
+    EXPECT_TRUE(director->SaveClip("Corner"));
+    ASSERT_EQ(ClipIO::List().size(), 1u);
+    EXPECT_EQ(Files::NameOf(ClipIO::List()[0]), "Corner.vokareplay");
+}
+
 TEST_F(ReplayClip, BrokenFilesAreRefusedWithoutTakingMemory)
 {
     std::string path, error;
