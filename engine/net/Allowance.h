@@ -14,6 +14,7 @@ public:
         return true;
     }
     double Left(double now) const { return std::min(store, left + perSecond * std::max(0., now - since)); }
+    double Used(double now) const { return 1 - Left(now) / store; } // part of the store
 
 private:
     double store, perSecond, left, since = 0;

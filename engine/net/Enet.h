@@ -12,11 +12,11 @@ inline void SetTimeout(ENetPeer* peer)
     const auto wait = enet_uint32(netLimits::timeout * 1000);
     enet_peer_timeout(peer, 0, wait, wait);
 }
-inline ENetPacket* NewPacket(const void* data, size_t size, NetChannel channel)
+inline ENetPacket* NewPacket(const void* data, size_t size, NetChannel channel, enet_uint32 flags = 0)
 {
-    const auto flags =
+    const auto kind =
         channel == NetChannel::Ordered ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT;
-    return enet_packet_create(data, size, flags);
+    return enet_packet_create(data, size, kind | flags);
 }
 inline void Send(ENetPeer* peer, const Bytes& bytes, NetChannel channel)
 {

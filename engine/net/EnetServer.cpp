@@ -2,49 +2,70 @@
 #include "engine/net/Enet.h"
 
 #include <algorithm>
+#include <deque>
+#include <memory>
 #include <utility>
 
 namespace {
 constexpr size_t commandSize = 192; // bytes that the library takes for each packet or piece, beside its content
 
-template<class Command, class Size> size_t Sum(ENetList& list, Size size)
-{
-    size_t sum = 0;
-    for (auto at = enet_list_begin(&list); at != enet_list_end(&list); at = enet_list_next(at))
-        sum += commandSize + size(*reinterpret_cast<const Command*>(at));
-    return sum;
-}
-
-size_t WaitingOut(ENetPeer& peer)
-{
-    const auto size = [](const ENetOutgoingCommand& command) { return command.fragmentLength; };
-    return Sum<ENetOutgoingCommand>(peer.outgoingCommands, size) +
-           Sum<ENetOutgoingCommand>(peer.sentReliableCommands, size);
-}
-
 size_t WaitingIn(ENetPeer& peer)
 {
-    const auto size = [](const ENetIncomingCommand& command) { return command.fragmentCount / 8; };
     size_t sum = peer.totalWaitingData;
+    const auto add = [&](ENetList& list) {
+        for (auto at = enet_list_begin(&list); at != enet_list_end(&list); at = enet_list_next(at))
+            sum += commandSize + reinterpret_cast<const ENetIncomingCommand*>(at)->fragmentCount / 8;
+    };
     for (ENetChannel& channel : std::span(peer.channels, peer.channelCount))
-        sum += Sum<ENetIncomingCommand>(channel.incomingReliableCommands, size) +
-               Sum<ENetIncomingCommand>(channel.incomingUnreliableCommands, size);
+        add(channel.incomingReliableCommands), add(channel.incomingUnreliableCommands);
     return sum;
+}
+
+size_t UnsentReliable(ENetPeer& peer)
+{
+    size_t count = 0;
+    ENetList& list = peer.outgoingCommands;
+    for (auto at = enet_list_begin(&list); at != enet_list_end(&list); at = enet_list_next(at))
+        count += reinterpret_cast<const ENetOutgoingCommand*>(at)->command.header.command >> 7; // it wants an answer
+    return count;
+}
+
+// One packet with one copy of the message, for all who get it.
+struct Release {
+    void operator()(ENetPacket* packet) const
+    {
+        if (--packet->referenceCount == 0) enet_packet_destroy(packet);
+    }
+};
+using SharedPacket = std::unique_ptr<ENetPacket, Release>;
+SharedPacket Share(ENetPacket* packet)
+{
+    ++packet->referenceCount;
+    return SharedPacket(packet);
+}
+
+SharedPacket NewPacket(const std::shared_ptr<const Bytes>& bytes, NetChannel channel)
+{
+    ENetPacket* packet = enet::NewPacket(bytes->data(), bytes->size(), channel, ENET_PACKET_FLAG_NO_ALLOCATE);
+    packet->userData = new std::shared_ptr(bytes);
+    packet->freeCallback = [](ENetPacket* done) { delete static_cast<std::shared_ptr<const Bytes>*>(done->userData); };
+    return Share(packet);
 }
 } // namespace
 
 struct EnetServer::Parts {
     struct Line {
         ENetPeer* peer;
-        size_t waitingOut = 0; // bytes, when they were last counted
-        double endsAt = 0;     // the service is through with it; its last words may take until then
+        std::deque<SharedPacket> waiting; // reliable ones that the library has not got yet
+        size_t waitingOut = 0;            // bytes of them
+        double endsAt = 0;                // the service is through with it; its last words may take until then
     };
     using Lines = std::map<RoomService::ClientId, Line>;
 
     RoomService& service;
     ENetHost* host = nullptr;
     Lines lines;
-    size_t waitingOut = 0, queuedSinceCount = 0; // bytes; counting walks through all that waits, so it is done seldom
+    double heardAllAt = 0; // when nothing more waited for the service
     double ofOneAddress = 0;
     std::map<uint32_t, Allowance> callers; // by address
     static inline thread_local Parts* serving = nullptr; // the library's callback brings none
@@ -56,7 +77,8 @@ struct EnetServer::Parts {
     static int ENET_CALLBACK Receive(ENetHost*, ENetEvent*);
     bool AdmitFirstPacket(uint32_t address, double now);
     void Take(ENetEvent& event, double now);
-    void Queue();
+    size_t Queue();
+    static void Feed(Line&);
     void Cut(Lines::iterator, const std::string& why);
     void LimitWaitingOut();
     void Watch(double now);
@@ -88,7 +110,7 @@ void EnetServer::Parts::Take(ENetEvent& event, double now)
         lines.erase(IdOf(event.peer)); // one that ended in this place without a word
         event.peer->data = reinterpret_cast<void*>(uintptr_t{id});
         enet::SetTimeout(event.peer);
-        lines[id] = {event.peer};
+        lines[id].peer = event.peer;
     } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
         service.Receive(IdOf(event.peer), {event.packet->data, event.packet->dataLength}, now);
         enet_packet_destroy(event.packet);
@@ -99,30 +121,42 @@ void EnetServer::Parts::Take(ENetEvent& event, double now)
     }
 }
 
-// Hands the service's answers to the library.
-void EnetServer::Parts::Queue()
+// Takes the service's answers, and tells how many there were.
+size_t EnetServer::Parts::Queue()
 {
-    ENetPacket* shared = nullptr; // one copy of a message for all who get it
+    SharedPacket shared;
     const Bytes* sharedBytes = nullptr;
     const auto packets = service.TakePackets();
     for (const RoomService::Packet& packet : packets) {
         const auto found = lines.find(packet.client);
         if (found == lines.end()) continue;
         Line& line = found->second;
-        if (sharedBytes != packet.bytes.get()) {
-            if (shared && --shared->referenceCount == 0) enet_packet_destroy(shared);
-            sharedBytes = packet.bytes.get();
-            shared = enet::NewPacket(sharedBytes->data(), sharedBytes->size(), packet.channel);
-            ++shared->referenceCount;
+        if (sharedBytes != packet.bytes.get()) shared = NewPacket(packet.bytes, packet.channel);
+        sharedBytes = packet.bytes.get();
+        if (packet.last) line.endsAt = enet::Now() + netLimits::timeout;
+        if (packet.channel != NetChannel::Ordered) {
+            enet_peer_send(line.peer, enet_uint8(packet.channel), shared.get());
+            continue;
         }
-        enet_peer_send(line.peer, enet_uint8(packet.channel), shared);
-        queuedSinceCount += sharedBytes->size() + commandSize;
-        if (!packet.last) continue;
-        enet_peer_disconnect_later(line.peer, 0);
-        line.endsAt = enet::Now() + netLimits::timeout;
+        line.waitingOut += sharedBytes->size() + commandSize;
+        line.waiting.push_back(Share(shared.get()));
     }
-    if (shared && --shared->referenceCount == 0) enet_packet_destroy(shared);
-    if (queuedSinceCount > (1 << 20) + waitingOut / 4) LimitWaitingOut();
+    return packets.size();
+}
+
+// For each datagram that it sends, the library walks through all reliable packets that wait: it gets them in portions.
+void EnetServer::Parts::Feed(Line& line)
+{
+    constexpr size_t portion = 64, piece = 1024;
+    if (line.waiting.empty()) return;
+    for (size_t unsent = UnsentReliable(*line.peer); unsent < portion && !line.waiting.empty();) {
+        const size_t size = line.waiting.front()->dataLength;
+        enet_peer_send(line.peer, enet_uint8(NetChannel::Ordered), line.waiting.front().get());
+        line.waiting.pop_front();
+        line.waitingOut -= size + commandSize;
+        unsent += 1 + size / piece;
+    }
+    if (line.endsAt > 0 && line.waiting.empty()) enet_peer_disconnect_later(line.peer, 0);
 }
 
 // At once, with all that waits in it.
@@ -136,12 +170,12 @@ void EnetServer::Parts::Cut(Lines::iterator line, const std::string& why)
 
 void EnetServer::Parts::LimitWaitingOut()
 {
-    queuedSinceCount = waitingOut = 0;
-    for (auto& [id, line] : lines) waitingOut += line.waitingOut = WaitingOut(*line.peer);
+    size_t all = 0;
+    for (const auto& [id, line] : lines) all += line.waitingOut;
     while (!lines.empty()) {
         const auto fullest = std::ranges::max_element(lines, {}, [](auto& line) { return line.second.waitingOut; });
-        if (fullest->second.waitingOut <= netLimits::waitingOut && waitingOut <= netLimits::waitingOutOfAll) return;
-        waitingOut -= fullest->second.waitingOut;
+        if (fullest->second.waitingOut <= netLimits::waitingOut && all <= netLimits::waitingOutOfAll) return;
+        all -= fullest->second.waitingOut;
         Cut(fullest, "does not take what is sent to it");
     }
 }
@@ -185,6 +219,8 @@ bool EnetServer::Open(const std::string& host, uint16_t port, std::string& error
     parts->host->maximumWaitingData = netLimits::waitingIn;
     parts->host->duplicatePeers = size_t(ofOneAddress);
     parts->host->intercept = &Parts::Receive;
+    constexpr int whileBusy = 4 << 20; // bytes that wait for the service, or what the system allows; beyond it all lose
+    enet_socket_set_option(parts->host->socket, ENET_SOCKOPT_RCVBUF, whileBusy);
     parts->ofOneAddress = ofOneAddress;
     return true;
 }
@@ -198,18 +234,24 @@ uint16_t EnetServer::Port() const
 
 void EnetServer::Serve(int milliseconds)
 {
+    constexpr size_t oneTurn = 2000; // messages passed on: whoever causes them, the rest of the service goes on
+    constexpr double tooLong = 0.02; // s, for what has come in to wait
     ENetEvent event;
     Parts::serving = parts.get();
     int wait = milliseconds;
-    for (int most = 10000; most > 0; --most) { // answers leave in between, however much comes in
+    for (size_t done = 0; done < oneTurn; ++done) {
         const int got = enet_host_service(parts->host, &event, enet_uint32(std::exchange(wait, 0)));
+        if (got == 0) parts->heardAllAt = enet::Now();
         if (got == 0) break;
         if (got < 0) continue; // one client can't be reached; what is for the others still waits
         parts->Take(event, enet::Now());
-        parts->Queue();
+        done += parts->Queue();
     }
+    parts->service.SetBusy(enet::Now() - parts->heardAllAt > tooLong);
     parts->Watch(enet::Now());
     parts->service.Step(enet::Now());
     parts->Queue();
+    parts->LimitWaitingOut();
+    for (auto& [id, line] : parts->lines) Parts::Feed(line);
     enet_host_flush(parts->host);
 }

@@ -58,8 +58,13 @@ struct Rate {
 };
 inline constexpr Rate messages{2000, 1000}, bytes{2e6, 0.6e6}, reliableBytes{1e6, 64e3};
 inline constexpr Rate reliableBytesOfRoom{2e6, 0.4e6};
-// Messages times their receivers: what the service has to do.
-inline constexpr Rate streamsPassed{10000, 5000}, eventsPassed{12000, 3000};
+
+// What the service passes on: reliable messages times their receivers, and streams. A player sends 20 of these a second,
+// the master 200: who sends more than a player needs a part of what his room may send beyond that.
+inline constexpr Rate eventsPassed{12000, 3000}, eventsPassedOfRoom{12000, 6000};
+inline constexpr Rate fewStreams{40, 20}, manyStreams{1500, 250}, manyStreamsOfRoom{800, 400};
+inline constexpr Rate streamsPassedOfRoom{10000, 20000}; // times their receivers: twenty players need 12,000
+
 inline constexpr int roomsPerTimeout = 20; // asked for by one client: each costs all that the room has kept
 inline constexpr int listsPerTimeout = 20; // of rooms, asked for by one client
 inline constexpr size_t listedProps = 1 << 10;   // bytes of a room's properties that the list shows

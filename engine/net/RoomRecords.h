@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <deque>
 
-struct Spending : Allowance {
+struct RoomService::Spending : Allowance {
     constexpr Spending(netLimits::Rate rate) : Allowance(rate.store, rate.perSecond) {}
 };
 
@@ -27,7 +27,8 @@ struct RoomService::User {
 
     double since = 0, heard = 0;
     Spending messages = netLimits::messages, bytes = netLimits::bytes, reliableBytes = netLimits::reliableBytes;
-    Spending streamsPassed = netLimits::streamsPassed, eventsPassed = netLimits::eventsPassed;
+    Spending fewStreams = netLimits::fewStreams, manyStreams = netLimits::manyStreams;
+    Spending eventsPassed = netLimits::eventsPassed;
     bool tooLoud = false; // it ends at the next step
     double entriesStart = 0; // of the counts of rooms entered and of lists asked for
     int entries = 0, lists = 0;
@@ -52,7 +53,8 @@ struct RoomService::Room {
     std::map<int, Object> objects;  // by first view
     std::map<int, int> sceneOwners; // of scene views that were handed over
     KeptEvents kept;
-    Spending reliableBytes = netLimits::reliableBytesOfRoom;
+    Spending reliableBytes = netLimits::reliableBytesOfRoom, eventsPassed = netLimits::eventsPassedOfRoom;
+    Spending manyStreams = netLimits::manyStreamsOfRoom, streamsPassed = netLimits::streamsPassedOfRoom;
 
     int Capacity() const { return options.capacity & 0xff; }
     bool Full() const { return lastActor >= netLimits::lastActor || (Capacity() && int(members.size()) >= Capacity()); }

@@ -34,6 +34,7 @@ public:
     void Lost(ClientId);               // the connection is gone
     void Drop(ClientId, const std::string& why); // its line holds too much
     void Step(double now);             // time-outs and lists of rooms
+    void SetBusy(bool on) { busy = on; } // more comes in than can be passed on
     std::vector<Packet> TakePackets(); // to be sent in this order
 
     int Users() const { return greeted; }
@@ -41,6 +42,7 @@ public:
     int Lobbies() const { return int(lobbies.size()); }
 
 private:
+    struct Spending;
     struct User;
     struct Room;
     struct Lobby;
@@ -78,8 +80,10 @@ private:
     void Owner(User&, ByteReader&);
     void Scene(User&, ByteReader&);
     void Stream(User&, ByteReader&);
+    bool MayStream(User&);
     void Broadcast(Room&, const Shared&, const User* except = nullptr, NetChannel = NetChannel::Ordered);
     void Charge(User& from, size_t receivers, size_t bytes);
+    void ChargeRoom(Room&, Spending Room::*of, Spending User::*ofMember, double amount);
     void Pass(User& from, ByteWriter&&, bool backToo = false);
     void Pass(User& from, const Shared&, bool backToo = false);
     static void Keep(User&, Message, int view, const Shared&);
@@ -91,6 +95,7 @@ private:
     std::map<std::string, std::unique_ptr<Lobby>> lobbies; // by application and region
     std::vector<Packet> packets;
     int greeted = 0, openRooms = 0;
+    bool busy = false;
     Allowance lines{1000, 20}; // of the log
     ClientId lastId = 0;
     uint64_t lastRoom = 0;

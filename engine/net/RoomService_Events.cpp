@@ -14,12 +14,20 @@ void RoomService::Broadcast(Room& room, const Shared& bytes, const User* except,
 // the members whose lines are slower than his are not thrown out in his place.
 void RoomService::Charge(User& from, size_t receivers, size_t bytes)
 {
-    Room& room = *from.room;
     if (!from.eventsPassed.Take(double(receivers), time)) from.tooLoud = true;
-    if (room.reliableBytes.Take(double(bytes), time)) return;
-    const auto left = [&](const User* member) { return member->reliableBytes.Left(time); };
-    (*std::ranges::min_element(room.members, {}, left))->tooLoud = true;
-    room.reliableBytes = netLimits::reliableBytesOfRoom;
+    ChargeRoom(*from.room, &Room::eventsPassed, &User::eventsPassed, double(receivers));
+    ChargeRoom(*from.room, &Room::reliableBytes, &User::reliableBytes, double(bytes));
+}
+
+// When many together do too much, the loudest of them ends, and the next one with the next message. Whoever says no
+// more than players do stays, however little is left.
+void RoomService::ChargeRoom(Room& room, Spending Room::*of, Spending User::*ofMember, double amount)
+{
+    constexpr double loud = 0.05;
+    if ((room.*of).Take(amount, time)) return;
+    const auto used = [&](const User* member) { return member->tooLoud ? 0 : (member->*ofMember).Used(time); };
+    User& loudest = **std::ranges::max_element(room.members, {}, used);
+    if (used(&loudest) > loud) loudest.tooLoud = true;
 }
 
 void RoomService::Pass(User& from, const Shared& bytes, bool backToo)
@@ -193,13 +201,23 @@ void RoomService::Scene(User& user, ByteReader& in)
     Pass(user, std::move(out));
 }
 
+// Whoever sends no more than a player does is always heard, but in a crowd that no game has while the service can't
+// keep up.
+bool RoomService::MayStream(User& user)
+{
+    Room& room = *user.room;
+    const bool crowd = !room.streamsPassed.Take(double(room.members.size()), time);
+    if (crowd && busy) return false;
+    return user.fewStreams.Take(1, time) || (user.manyStreams.Take(1, time) && room.manyStreams.Take(1, time));
+}
+
 void RoomService::Stream(User& user, ByteReader& in)
 {
     const bool reliable = in.Read<uint8_t>() != 0;
     const auto scene = in.Read<uint32_t>();
     const double sent = SentTime(in, time);
     if (scene != user.room->sceneCount) return;
-    if (!reliable && !user.streamsPassed.Take(double(user.room->members.size()), time)) return; // lines lose some too
+    if (!reliable && !MayStream(user)) return; // lines lose some too
     Bytes records(in.Left());
     in.Raw(records.data(), records.size());
     ByteWriter out = Start(Message::Stream);

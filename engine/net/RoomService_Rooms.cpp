@@ -113,7 +113,9 @@ void RoomService::Enter(User& user, Room& room, bool created)
         PutPlayer(out, member->actor, member->nickname, room.options.publishUserIds ? member->userId : "",
                   member->props);
     Send(user, std::move(out));
-    room.kept.ForEach([&](const KeptEvents::Event& event) { Send(user, event.bytes); });
+    size_t kept = 0;
+    room.kept.ForEach([&](const KeptEvents::Event& event) { Send(user, event.bytes), ++kept; });
+    if (!user.eventsPassed.Take(double(kept), time)) user.tooLoud = true; // it comes again and again
     ++room.lobby->version;
 }
 

@@ -125,6 +125,15 @@ TEST_F(MissionRoom, RivalsRaceOnAllMachinesAndWinUnderAMasterWhoLooksOn)
     DriveToTheEnd(cid);
     STEP("end", ExpectEnd(nullptr));
     EXPECT_TRUE(Until(8, [&] { return bob->Told("AI won the race!") && cid->Told("AI won the race!"); }));
+
+    STEP("again", Begin({bob, cid}));
+    ann->Run(
+        [](int winner) {
+            TARV_GameplayManager::Instance()->SendMissionRPC_AnnounceWinner(winner, 1, Mission()->ViewID());
+        },
+        bob->Run(orders::Actor));
+    STEP("the master names the winner", ExpectEnd(bob));
+    EXPECT_TRUE(Until(8, [&] { return cid->Told("Bob won the race!"); }));
 }
 
 TEST_F(MissionRoom, TheSignCountsWhoStandsInItAndRestsWhenAllHaveLeft)

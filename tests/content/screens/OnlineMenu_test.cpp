@@ -125,6 +125,15 @@ TEST_F(OnlineMenu, EntersARoomOfTheList)
     bob.CreateRoom("Bob's", {.capacity = 4});
     Pass(0.3f);
     Enter();
+    Press("Create room");
+    menu->roomNameInput->SetText("Bob's");
+    Press("Open room");
+    EXPECT_TRUE(log.Holds("Create room failed: A room with this name already exists"));
+    EXPECT_FALSE(Net().Connected() || menu->IsOpen());
+    EXPECT_TRUE(gameplay->player);
+    Press("Resume");
+
+    Enter();
     Press("Browse rooms");
     Pass(1.2f);
     ASSERT_TRUE(Named("Room(Clone)"));

@@ -20,6 +20,27 @@ Bytes Greeting(uint64_t token, const std::string& application = TestSettings().a
     return out.bytes;
 }
 
+Bytes Entry(const std::string& room) // creates or joins it
+{
+    ByteWriter out = Start(Message::Create);
+    PutText(out, room);
+    out.Write(uint8_t{1}), out.Write(uint8_t{0}), out.Write(uint8_t{7});
+    PutProps(out, {});
+    out.Write(uint8_t{0});
+    PutText(out, "");
+    return out.bytes;
+}
+
+Bytes Call(CallTarget target, const Bytes& arguments)
+{
+    ByteWriter out = Start(Message::Call);
+    out.Write(uint32_t{0}), out.Write(0.0), out.Write(int32_t{1});
+    PutText(out, "Chat");
+    out.Write(uint8_t(target)), out.Write(int32_t{0});
+    out.Raw(arguments.data(), arguments.size());
+    return out.bytes;
+}
+
 Bytes Texts(int count) // arguments of a call, 4 KB each
 {
     ByteWriter out;
@@ -117,6 +138,41 @@ TEST_F(Hostile, ASmallChangeOfALargeRoomCostsLittle)
     EXPECT_EQ(Prop(ann.CurrentRoom()->props, "7", 0), 8);
 }
 
+// Each message counts as often as it is passed on, and whoever is cut comes back after a second.
+TEST(HostileRooms, ManyWhoTalkTogetherMakeTheServiceDoLittle)
+{
+    ByteWriter props = Start(Message::RoomProps);
+    PutProps(props, {{"7", 8}});
+    const Bytes words[] = {Call(CallTarget::Others, {0}), Call(CallTarget::AllBuffered, {0}),
+                           Call(CallTarget::AllInOrder, {0}), props.bytes};
+    for (const auto& [rooms, inEach] : {std::pair{1, 40}, {5, 8}, {3, 16}}) {
+        RoomService service;
+        std::vector<double> comesAt(rooms * inEach);
+        std::vector<RoomService::ClientId> ids(comesAt.size());
+        size_t passed = 0, cut = 0;
+        constexpr int seconds = 10;
+        for (double now = 0; now < seconds; now += 0.1) {
+            for (size_t who = 0; who < ids.size(); ++who) {
+                if (!ids[who] && now >= comesAt[who]) {
+                    ids[who] = service.Connected("here", now);
+                    service.Receive(ids[who], Greeting(who + 1), now);
+                    service.Receive(ids[who], Entry("Room " + std::to_string(who % rooms)), now);
+                }
+                for (int i = 0; i < 70 && ids[who]; ++i) service.Receive(ids[who], words[i % 4], now);
+            }
+            service.Step(now);
+            for (const RoomService::Packet& packet : service.TakePackets()) {
+                ++passed;
+                if (!packet.last) continue;
+                const auto who = std::ranges::find(ids, packet.client) - ids.begin();
+                ids[who] = 0, comesAt[who] = now + 1, ++cut;
+            }
+        }
+        EXPECT_GT(cut, ids.size()) << rooms;
+        EXPECT_LT(passed, size_t(seconds * 150000)) << rooms;
+    }
+}
+
 TEST_F(Hostile, NamesForgeNoLines)
 {
     Peer liar(net, "Eve\n22:00 closed\x1b[2J\xc2\x9b");
@@ -193,16 +249,7 @@ struct HostileLine : testing::Test {
         }
         return done();
     }
-    static void Enter(ENetPeer* peer)
-    {
-        ByteWriter create = Start(Message::Create); // or join
-        PutText(create, "Eve's");
-        create.Write(uint8_t{1}), create.Write(uint8_t{0}), create.Write(uint8_t{7});
-        PutProps(create, {});
-        create.Write(uint8_t{0});
-        PutText(create, "");
-        enet::Send(peer, create.bytes, NetChannel::Ordered);
-    }
+    static void Enter(ENetPeer* peer) { enet::Send(peer, Entry("Eve's"), NetChannel::Ordered); }
     ENetPeer* Greet(ENetHost* from)
     {
         ENetAddress address{.port = server.Port()};
@@ -243,13 +290,8 @@ TEST_F(HostileLine, WhoSkipsAPacketAndSendsOnIsDropped)
 
 TEST_F(HostileLine, WhoTakesNothingOfWhatIsSentIsDropped)
 {
-    ByteWriter call = Start(Message::Call);
-    call.Write(uint32_t{0}), call.Write(0.0), call.Write(int32_t{1});
-    PutText(call, "Chat");
-    call.Write(uint8_t(CallTarget::AllBuffered)), call.Write(int32_t{0});
-    const Bytes arguments = Texts(60);
-    call.Raw(arguments.data(), arguments.size());
-    for (int i = 0; i < 8; ++i) enet::Send(Greet(host), call.bytes, NetChannel::Ordered); // all that a room can keep
+    const Bytes call = Call(CallTarget::AllBuffered, Texts(60));
+    for (int i = 0; i < 8; ++i) enet::Send(Greet(host), call, NetChannel::Ordered); // all that a room can keep
     Until([&] { // it has arrived
         return std::ranges::all_of(std::span(host->peers, host->peerCount), [](ENetPeer& talker) {
             return enet_list_empty(&talker.outgoingCommands) && talker.reliableDataInTransit == 0;
@@ -261,7 +303,7 @@ TEST_F(HostileLine, WhoTakesNothingOfWhatIsSentIsDropped)
         enet::Send(eve, Start(Message::Leave).bytes, NetChannel::Ordered);
         Enter(eve);
         enet_host_flush(deaf); // sends, and listens to nothing
-        for (int turn = 0; turn < 20; ++turn) server.Serve(1);
+        for (int turn = 0; turn < 5; ++turn) server.Serve(1);
     }
     EXPECT_NE(log.find("does not take what is sent"), std::string::npos) << log;
     enet_host_destroy(deaf);

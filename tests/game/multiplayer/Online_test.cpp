@@ -101,6 +101,10 @@ TEST_F(Online, TheDriveGoesOnInTheRoomAndAfterIt)
     EXPECT_TRUE(TARV_NetworkManager::IsPlayerLoaded(seen));
     EXPECT_EQ(TARV_NetworkManager::PlayerCount(), 2);
     EXPECT_EQ(network->GetCurrentMissionType(), "FreeRoam");
+    EXPECT_EQ(network->GetCurrentRoomScene(), TARV::GetScene());
+    bob.SetRoomProps({{"scene", int32_t{7}}});
+    Pass(0.1f);
+    EXPECT_EQ(network->GetCurrentRoomScene(), 7);
 
     network->LeaveRoom();
     Pass(1);
