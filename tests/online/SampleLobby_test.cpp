@@ -127,6 +127,12 @@ TEST_F(SampleLobby, TwoGamesMeetChatAndSeeEachOthersCars)
 
     Press(bert, "Exit room");
     EXPECT_TRUE(Until(3, [&] { return bert.Run(Status) == "Entered lobby" && anna.Run(OthersCars).empty(); }));
+    bert.Run([] { Net().JoinRoom("Elsewhere"); });
+    EXPECT_TRUE(Until(1, [&] { return bert.Run(Status) == "Join room failed: Room does not exist"; }));
+    Press(bert, "Exit lobby");
+    EXPECT_TRUE(Until(1, [&] { return bert.Run(Status) == "Exited to lobby"; }));
+    Press(bert, "Connect");
+    EXPECT_TRUE(Until(1, [&] { return bert.Run(Status) == "Entered lobby"; }));
     Press(anna, "Back to the demos");
     EXPECT_TRUE(Until(4, [&] { return bert.Run(Shows, "No rooms") && anna.Run(Shows, "Demo list"); }));
 }

@@ -36,9 +36,10 @@ void VOKA_RealtimeManager::Connect()
     const std::string& nickname = nickPanel->GetText();
     if (OneLine(nickname, 3).size() == nickname.size())
         Tell("4 Characters Needed At Least");
-    else if (Net().Connected())
+    else if (Net().Connected()) {
         Show(nickPanel->node, false);
-    else
+        if (Net().GetState() == NetState::OnMaster) ServerConnected(); // the player had left the lobby
+    } else
         ConnectToServer();
 }
 

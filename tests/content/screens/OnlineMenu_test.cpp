@@ -11,11 +11,15 @@
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
+#include "game/core/TARV_SceneManager.h"
+#include "game/multiplayer/TARV_ChatManager.h"
+#include "game/multiplayer/TARV_Marker_Multiplayer.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/multiplayer/TARV_UI_ChatPanel.h"
 #include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
 #include "tests/engine/net/TestNet.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA.h"
 
 namespace {
 
@@ -100,6 +104,7 @@ TEST_F(OnlineMenu, OpensARoomAndLeavesIt)
     EXPECT_FALSE(menu->IsOpen());
     EXPECT_TRUE(gameplay->hasNetworkVehicle && gameplay->player);
 
+    EXPECT_EQ(TARV_SceneManager::Instance()->ChatManager(), TARV_ChatManager::Instance());
     const bool chatShown = TARV::GetChatPanel()->isChatVisible;
     Press("Show chat");
     EXPECT_NE(TARV::GetChatPanel()->isChatVisible, chatShown);
@@ -128,10 +133,9 @@ TEST_F(OnlineMenu, EntersARoomOfTheList)
     Press("Create room");
     menu->roomNameInput->SetText("Bob's");
     Press("Open room");
-    EXPECT_TRUE(log.Holds("Create room failed: A room with this name already exists"));
+    EXPECT_EQ(log.Count("Create room failed: A room with this name already exists"), 1);
     EXPECT_FALSE(Net().Connected() || menu->IsOpen());
     EXPECT_TRUE(gameplay->player);
-    Press("Resume");
 
     Enter();
     Press("Browse rooms");
@@ -156,5 +160,25 @@ TEST_F(OnlineMenu, EntersARoomOfTheList)
     Pass(1);
     EXPECT_TRUE(gameplay->player && !gameplay->hasNetworkVehicle);
     EXPECT_FALSE(tag);
+    EXPECT_EQ(log.exceptions, 0);
+}
+
+TEST_F(OnlineMenu, WithoutAConfirmationTheMarkerLeadsOn)
+{
+    menu->multiplayerConfirmPanel = {};
+    menu->ShowPanel();
+    EXPECT_FALSE(menu->IsOpen()) << "nobody asked for it";
+    const Ref<TARV_Marker_Multiplayer> marker = Any<TARV_Marker_Multiplayer>();
+    VOKA::Transport(gameplay->player->CarController(), marker->node->Position() + Vec3{0, 0.5f, 0}, {});
+    Pass(2);
+    ASSERT_TRUE(marker->playerInZone && menu->IsOpen() && Net().InLobby());
+
+    Net().LeaveLobby();
+    Pass(0.1f);
+    Press("Browse rooms");
+    EXPECT_TRUE(Net().InLobby() && menu->browseRoomsSection->ActiveInTree());
+    marker->OnBackPressed();
+    Pass(0.1f);
+    EXPECT_FALSE(menu->IsOpen() || Net().Connected());
     EXPECT_EQ(log.exceptions, 0);
 }

@@ -189,6 +189,23 @@ TEST_F(Online, AnotherPlayersCarComesAndGoesWithItsOwner)
     EXPECT_EQ(log.exceptions, 0);
 }
 
+TEST_F(Online, ASecondCarAndColoursReachTheOthers)
+{
+    const Ref<VOKA_CarController> car = LoadAsset<VOKA_CarController>("First car");
+    EXPECT_FALSE(network->SpawnNetworkPlayer(car, {}, {})) << "outside a room";
+    Meet();
+    bob.Heard();
+    ASSERT_TRUE(network->SpawnNetworkPlayer(car, {20, 0.5f, 0}, {}));
+    Pass(0.1f);
+    EXPECT_NE(bob.Heard().find("Spawn"), std::string::npos);
+
+    ByteWriter out;
+    PutValue(out, Colour{0.5f, 0.25f, 0, 1});
+    ByteReader in(out.bytes);
+    const auto [r, g, b, a] = TakeValue<Colour>(in);
+    EXPECT_EQ((std::array{r, g, b, a}), (std::array{0.5f, 0.25f, 0.f, 1.f}));
+}
+
 TEST_F(Online, PredictionAndGears)
 {
     Pass(0.1f);
