@@ -125,7 +125,7 @@ void AddPauseMenu(TARV_UI_Manager& hud, Ref<Node> screen)
     options.debugPanelButton->click.Add<&Options::ToggleDebugPanel>(&options);
 
     menu.PushActionsDown();
-    menu.AddAction("Restart", "Restart")->click.Add<&TARV_UI_Manager::RestartGameButton>(&hud);
+    menu.AddAction("Restart", "Restart town")->click.Add<&TARV_UI_Manager::RestartGameButton>(&hud);
     menu.AddAction("Garage", "Garage")->click.Add<&TARV_UI_Manager::MainMenuButton>(&hud);
     menu.AddAction("Quit", "Quit game")->click.Add<&VOKA_UI_ModernDashboard::QuitGame>(dashboard);
 }

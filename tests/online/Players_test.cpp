@@ -180,7 +180,7 @@ TEST_F(Games, LeavingKeepsCarMoneyAndScore)
         }
         EXPECT_FALSE(bob.Run(orders::HasRoomCar));
         EXPECT_EQ(bob.Run(model), car);
-        EXPECT_EQ(bob.Run([] { return orders::Me().Score(); }), 3000);
+        EXPECT_EQ(bob.Run([] { return orders::Me().Score(); }), 2000);
         EXPECT_LT(Distance(bob.Run(orders::Position), place), 0.5f);
         EXPECT_TRUE(bob.Run([] { return TARV_GameplayManager::Instance()->playerSpawnPositions.empty(); }));
         EXPECT_EQ(ann.Run(orders::CarsOfPlayers), 1);

@@ -76,7 +76,7 @@ struct Career : PlayedGame {
 
     void DriveUntil(int money)
     {
-        TARV_GameplayManager::Instance()->player->scoreMultiplier = 1; // one straight is to pay for what is missing
+        TARV_GameplayManager::Instance()->player->scoreMultiplier = 5; // one straight is to pay for what is missing
         hands->feed.Key(KeyCode::W, true);
         for (const double end = Clock::time + 20; Clock::time < end && TARV::GetMoney() < money;) OneFrame();
         hands->feed.Key(KeyCode::W, false);
@@ -115,7 +115,7 @@ TEST_F(Career, FromANewSaveToTheSecondCar)
     EXPECT_NE(Music().find("Casual"), std::string::npos);
     ExpectTunedSedan(*TARV_GameplayManager::Instance()->player->CarController());
 
-    DriveUntil(9000); // more than the next car costs
+    DriveUntil(23000); // more than the next car costs
     Pause();
     const int earned = TARV::GetMoney();
     Press({"Garage"});
@@ -127,7 +127,7 @@ TEST_F(Career, FromANewSaveToTheSecondCar)
 
     Relaunch();
     EXPECT_EQ(Menu().playerNameText->GetText(), "Jöe");
-    EXPECT_EQ(Menu().moneyText->GetText(), "$ " + std::to_string(earned - 5000));
+    EXPECT_EQ(Menu().moneyText->GetText(), "$ " + std::to_string(earned - 22000));
     EXPECT_EQ(Car().node->name, "Hatchback(Clone)");
     EXPECT_EQ(Loadout().handlingLevel, 0);
     EXPECT_EQ(TARV::GetScene(), 2);

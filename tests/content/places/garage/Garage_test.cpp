@@ -175,8 +175,9 @@ TEST_F(InGarage, AnOlderOrEditedSaveKeepsMoneyAndLooksAndLeadsToTheTown)
 TEST_F(InGarage, ANewGameAsksFirst)
 {
     Launch();
+    TARV::ChangeMoney(15000);
     Press({"Next", "Buy", "Profile", "New game", "Back"});
-    EXPECT_EQ(TARV::GetMoney(), 5000);
+    EXPECT_EQ(TARV::GetMoney(), 3000);
     Press({"New game", "Delete"});
     EXPECT_EQ(Menu().moneyText->GetText(), "$ 10000");
     EXPECT_FALSE(TARV::IsOwnedVehicle(1));
