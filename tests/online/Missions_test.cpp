@@ -289,6 +289,10 @@ TEST_F(MissionRoom, TheMostHitsWinATrail)
         };
         EXPECT_EQ(ann->Run(count, actors, timedOut), result);
     }
+    for (Game* game : {bob, cid}) game->Run(orders::Leave);
+    Pass(0.3f);
+    ann->Run([] { TrailResult::Of({Net().Local().number}, true, true).Tell(); });
+    EXPECT_TRUE(Until(8, [&] { return ann->Told("Time's up!"); })) << "nobody is there to draw with";
 }
 
 } // namespace
