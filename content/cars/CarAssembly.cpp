@@ -5,6 +5,7 @@
 #include "content/sounds/Sounds.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/PhysicsWheel.h"
+#include "engine/render/LitAsOne.h"
 #include "vehicle/core/VOKA_AeroDynamics.h"
 #include "vehicle/core/VOKA_Axle.h"
 #include "vehicle/core/VOKA_Axles.h"
@@ -116,6 +117,7 @@ void AddAddons(Node& root, const CarData& car)
 Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWheels& wheels)
 {
     const Ref<Body> body = root.GetOrAdd<Body>();
+    root.Add<LitAsOne>();
     body->SetMass(car.mass);
     body->SetInterpolation(Interpolation::Interpolate);
     body->SetMaxAngularVelocity(20); // three turns a second

@@ -5,6 +5,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Environment.h"
 #include "engine/render/Light.h"
+#include "engine/render/LitAsOne.h"
 #include "engine/render/Model.h"
 
 std::vector<Thing> RenderList::things;
@@ -24,7 +25,7 @@ void RenderList::Add(Model* model)
     model->thingIndex = int(things.size());
     things.emplace_back();
     poses.emplace_back();
-    sources.push_back({model, 0});
+    sources.push_back({model, 0, model->fixed ? Ref<LitAsOne>() : model->node->InParents<LitAsOne>()});
     model->node->Watch(watcherRender);
     Place(model->thingIndex);
 }

@@ -1,5 +1,6 @@
 #pragma once
 // Everything that is switched on and can be seen, in arrays that a camera walks through.
+#include "engine/core/Object.h"
 #include "engine/math/Box.h"
 #include "engine/math/Vec.h"
 #include "engine/render/Render.h"
@@ -11,6 +12,7 @@ class Decal;
 class Environment;
 class Flare;
 class Light;
+class LitAsOne;
 class Mesh;
 class Model;
 class Renderer;
@@ -26,6 +28,7 @@ struct ThingPose {   // what drawing reads
 struct ThingSource {
     Model* model = nullptr;
     uint64_t mesh = 0; // whose bounds were taken
+    Ref<LitAsOne> litWith{};
 };
 
 struct Lamp { // a light beside the sun, as the shaders want it

@@ -3,6 +3,7 @@
 #include "engine/core/Node.h"
 #include "engine/render/Gl.h"
 #include "engine/render/GpuStore.h"
+#include "engine/render/LitAsOne.h"
 #include "engine/render/Model.h"
 #include "engine/render/RenderList.h"
 #include "engine/render/Texture.h"
@@ -22,6 +23,8 @@ Surfaces::Surfaces(Pen& p, MeshParts& m, PictureView& v, const ShadowMap& s, con
     : pen(p), parts(m), view(v), shadowMap(s), sky(k), fixedLamps(f)
 {
 }
+
+static uint32_t pictures = 0; // so far
 
 static bool IsOutOfView(const Thing& thing, const ViewPlanes& view)
 {
@@ -51,14 +54,31 @@ void Surfaces::FindThings()
                        std::max(std::fabs(off.z) - thing.extents.z, 0.f)};
         visible.push_back({int(i), Length(gap), 0, {}});
     }
-    const int most = Render::settings.maxLights;
-    for (Visible& v : visible) {
-        const bool fixedToo = !fixedLamps.Shine() || !RenderList::sources[v.thing].model->fixed;
-        v.lampCount = uint8_t(RenderList::Strongest(view.lamps, RenderList::things[v.thing], most, v.lamps, fixedToo));
-    }
+    ++pictures;
+    for (Visible& v : visible) ChooseLamps(v);
     pen.figures.renderers += int(RenderList::things.size());
     pen.figures.drawn += int(visible.size());
     pen.figures.lights += int(view.lamps.size());
+}
+
+void Surfaces::ChooseLamps(Visible& seen)
+{
+    const Thing& thing = RenderList::things[seen.thing];
+    const ThingSource& source = RenderList::sources[seen.thing];
+    const auto choose = [&](const Thing& box, uint16_t(&lamps)[8]) {
+        const bool fixedToo = !fixedLamps.Shine() || !source.model->fixed;
+        return uint8_t(RenderList::Strongest(view.lamps, box, Render::settings.maxLights, lamps, fixedToo));
+    };
+    LitAsOne* const whole = source.litWith.Pointer();
+    const Vec3 middle = whole ? whole->node->Position() : Vec3{};
+    if (!whole || Distance(middle, thing.centre) > whole->reach) {
+        seen.lampCount = choose(thing, seen.lamps);
+        return;
+    }
+    if (std::exchange(whole->chosenFor, pictures) != pictures)
+        whole->lampCount = choose({middle, whole->extents}, whole->lamps);
+    seen.lampCount = whole->lampCount;
+    std::ranges::copy(whole->lamps, seen.lamps);
 }
 
 void Surfaces::FindCalls(std::vector<SeeThrough>& seeThrough)

@@ -38,6 +38,7 @@ private:
         const Material* material;
     };
 
+    void ChooseLamps(Visible&);
     void FindCallsOf(const Visible&);
     int VariantOf(const Visible&, const Model&, const Material&) const;
     bool IsFine(const Call&) const;
