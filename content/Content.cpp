@@ -1,10 +1,12 @@
 #include "content/Content.h"
 #include "content/cars/CarMeshes.h"
 #include "content/cars/Cars.h"
+#include "content/cars/PlainCar.h"
 #include "content/effects/Effects.h"
 #include "content/missions/MissionPieces.h"
 #include "content/places/Places.h"
 #include "content/places/demos/Demos.h"
+#include "content/places/town/Facades.h"
 #include "content/screens/Lessons.h"
 #include "content/screens/Minimap.h"
 #include "content/screens/OnlinePage.h"
@@ -23,7 +25,11 @@ std::string FaultOfContentFiles()
 
 void PrepareContent()
 {
-    for (const char* car : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback", "Police"}) CarMeshes::Prepare(car);
+    for (const char* car : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback", "Police"}) {
+        CarMeshes::Prepare(car);
+        PreparePlainCar(car);
+    }
+    facades::Prepare();
 }
 
 void OfferContent()

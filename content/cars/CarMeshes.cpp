@@ -10,32 +10,45 @@
 #include <map>
 
 namespace {
-std::map<std::string, std::future<BodyMeshes>> underWay;
+struct CarPieces { // all that a worker can do, since it makes no mesh yet
+    BodyMeshes sheets;
+    std::array<MeshBuilder, BodyMeshes::placeCount> fittings;
+    MeshBuilder lenses, structure, cabin;
+};
+std::map<std::string, std::future<CarPieces>> underWay;
 
-BodyMeshes Tailor(const CarData& car)
+CarPieces Tailor(const CarData& car)
 {
     const BodyShape shape(car);
-    return BodyMeshes(shape, BodyLines(shape), car);
+    CarPieces made{
+        .sheets = BodyMeshes(shape, BodyLines(shape), car), .fittings = {}, .lenses = {}, .structure = {}, .cabin = {}};
+    if (made.sheets.crumpled) return made;
+    AddFittings(made.fittings, made.lenses, shape, car);
+    if (car.detachable) AddStructure(made.structure, shape, car);
+    AddCabin(made.cabin, car);
+    return made;
 }
 
-Box Append(MeshBuilder& builder, const MeshParts& parts) // gives their bounds
+template<class Pieces> Box Append(MeshBuilder& builder, Pieces& pieces) // gives their bounds
 {
-    const Ref<Mesh> mesh = parts.Build("");
+    const Ref<Mesh> mesh = pieces.Build("");
     builder.Add(*mesh);
     const Box bounds = mesh->bounds;
     DestroyNow(mesh);
     return bounds;
 }
 
-void FinishPanels(CarMeshes& made, const BodyMeshes& sheets, const BodyShape& shape, const CarData& car)
+void FinishPanels(CarMeshes& made, CarPieces& pieces, const CarData& car)
 {
+    const BodyMeshes& sheets = pieces.sheets;
     std::array<MeshBuilder, BodyMeshes::placeCount> panels;
-    for (int i = 0; i < BodyMeshes::placeCount; ++i) made.panels[i].solid = Append(panels[i], sheets.panels[i]);
     MeshBuilder lamps, windows;
     Append(lamps, sheets.lamps);
-    AddFittings(panels, lamps, shape, car);
-
+    Append(lamps, pieces.lenses);
+    AddSpareWheel(pieces.fittings, car);
     for (int i = 0; i < BodyMeshes::placeCount; ++i) {
+        made.panels[i].solid = Append(panels[i], sheets.panels[i]);
+        Append(panels[i], pieces.fittings[i]);
         if (panels[i].VertexCount() == 0) continue;
         CarMeshes::Panel& panel = made.panels[i];
         panel.mesh = panels[i].Build(CarMeshes::panelNames[i]);
@@ -43,29 +56,24 @@ void FinishPanels(CarMeshes& made, const BodyMeshes& sheets, const BodyShape& sh
         // A mirror must not make the whole door as thick as it stands out.
         if (i < BodyMeshes::FrontLeftDoor) panel.solid = panel.mesh->bounds;
         if (sheets.windows[i].places.empty()) continue;
-        if (CarMeshes::IsLoose(car, i)) panel.window = sheets.windows[i].Build("Window");
-        else Append(windows, sheets.windows[i]);
+        if (CarMeshes::IsLoose(car, i))
+            panel.window = sheets.windows[i].Build("Window");
+        else
+            Append(windows, sheets.windows[i]);
     }
     made.windows = windows.Build("Windows");
     made.lampGlass = sheets.lampGlass.Build("Lamp glass");
     made.lamps = lamps.Build("Lamps");
 }
 
-CarMeshes Finish(const BodyMeshes& sheets, const CarData& car)
+CarMeshes Finish(CarPieces pieces, const CarData& car)
 {
-    const BodyShape shape(car);
     CarMeshes made;
-    FinishPanels(made, sheets, shape, car);
-    if (car.detachable) {
-        MeshBuilder structure;
-        AddStructure(structure, shape, car);
-        made.structure = structure.Build("Structure");
-    }
-    MeshBuilder cabin;
-    AddCabin(cabin, car);
-    made.cabin = cabin.Build("Cabin");
-    made.underside = sheets.underside.Build("Underside");
-    made.lining = sheets.lining.Build("Lining");
+    FinishPanels(made, pieces, car);
+    if (car.detachable) made.structure = pieces.structure.Build("Structure");
+    made.cabin = pieces.cabin.Build("Cabin");
+    made.underside = pieces.sheets.underside.Build("Underside");
+    made.lining = pieces.sheets.lining.Build("Lining");
     made.leftWheel = BuildWheelMesh(car, -1);
     made.rightWheel = BuildWheelMesh(car, 1);
     return made;
@@ -87,10 +95,11 @@ const CarMeshes& CarMeshes::Of(const std::string& name, const CarData& car)
     CarMeshes& meshes = finished[name];
     if (meshes.cabin) return meshes;
     auto prepared = underWay.extract(name);
-    const BodyMeshes sheets = prepared ? prepared.mapped().get() : Tailor(car);
-    if (!sheets.crumpled) return meshes = Finish(sheets, car);
+    CarPieces pieces = prepared ? prepared.mapped().get() : Tailor(car);
+    if (!pieces.sheets.crumpled) return meshes = Finish(std::move(pieces), car);
 
-    LogError(ContentPath("cars/" + name + ".json") + ": the curves of body contradict each other; the usual one serves.");
+    LogError(ContentPath("cars/" + name + ".json") +
+             ": the curves of body contradict each other; the usual one serves.");
     CarData usual = car;
     usual.body = {};
     return meshes = Finish(Tailor(usual), usual);

@@ -1,11 +1,13 @@
 #include "content/cars/PlainCar.h"
 #include "content/cars/CarData.h"
+#include "content/cars/PanelLines.h"
 #include "content/cars/body/BodyLines.h"
 #include "content/cars/body/MeshParts.h"
 #include "content/cars/body/NumberPlate.h"
 #include "engine/core/Node.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/MeshBuilder.h"
+#include <future>
 #include <map>
 #include <utility>
 
@@ -15,6 +17,11 @@ constexpr Colour black{0.10f, 0.10f, 0.11f, 1}, glass{0.13f, 0.15f, 0.18f, 1}, r
     lens{0.90f, 0.92f, 0.96f, 0.99f}, red{0.74f, 0.07f, 0.06f, 0.98f}; // told by their alpha, whatever their shade
 constexpr Colour paint{1, 1, 1, 0};                                    // stands for any; a darker one for any in shade
 
+struct PlainShape {
+    MeshParts body, lines, wheels, wheel[2]; // all four in their places; one of each side about its hub
+    MeshBuilder fittings;
+};
+
 class PlainCarBuilder {
 public:
     PlainCarBuilder(const CarData& car, PlainCar detail)
@@ -23,22 +30,21 @@ public:
     {
     }
 
-    MeshParts BuildWheel(float side)
-    {
-        AddWheel({}, side);
-        return std::move(mesh);
-    }
-
-    MeshParts Build(bool withWheels = true)
+    PlainShape Build()
     {
         CutLines();
         for (const Skin::Triangle& t : skin.triangles) AddSurface(t);
         skin.EachSide([&](uint32_t i, uint32_t a, uint32_t b, int other) { AddEdge(i, a, b, other); });
-        if (near) AddFittings();
-        for (float side : {-1.f, 1.f})
+        PlainShape made;
+        made.body = std::exchange(mesh, {});
+        if (near) made.fittings = Fittings(), made.lines = DrawPanelLines(skin, lines, car);
+        for (const float side : {-1.f, 1.f}) {
             for (const CarData::Axle* axle : {&car.front, &car.rear})
-                if (withWheels) AddWheel({side * WheelPlace(*axle), car.RestHeight(), axle->z}, side);
-        return std::move(mesh);
+                AddWheel({side * WheelPlace(*axle), car.RestHeight(), axle->z}, side);
+        }
+        made.wheels = std::exchange(mesh, {});
+        for (const int right : {0, 1}) AddWheel({}, right ? 1.f : -1.f), made.wheel[right] = std::exchange(mesh, {});
+        return made;
     }
 
     // To the side; a coarse body lies within the true one, and no wheel may stand out of it.
@@ -78,6 +84,7 @@ private:
         if ((near ? lines.SideGlass(p) : lines.SideWindow(p)) < 0) return glass;
         if (lines.WindscreenGlass(p) < 0 || lines.RearGlass(p) < 0) return glass;
         if (!near) return paint;
+        if (lines.SideWindow(p) < -0.025f) return black; // pillars between doors
         return lines.Headlamp(p) < 0 ? lens : lines.TailLamp(p) < 0 ? red : lines.Grille(p) < 0 ? black : paint;
     }
 
@@ -96,7 +103,7 @@ private:
         return {shade, shade, shade, 0};
     }
 
-    void AddFittings() // plates, mirrors and door handles
+    MeshBuilder Fittings() const // plates, mirrors and door handles
     {
         const BodyData& body = car.body;
         const auto onSkin = [&](Vec3 inside, Vec3 way, float proud) {
@@ -106,20 +113,17 @@ private:
         AddPlainPlate(parts, onSkin({0, body.frontPlate, body.nose.z - 0.7f}, Vec3::Forward(), 0.012f), {});
         AddPlainPlate(parts, onSkin({0, body.rearPlate, body.tail.z + 0.7f}, -Vec3::Forward(), 0.02f),
                       Euler(0, 180, 0));
-        parts.colour = black;
         const float pillar = body.windscreen.baseZ - 0.35f;
         for (const Vec3 out : {Vec3::Right(), -Vec3::Right()}) {
             const Vec3 mirror = onSkin({0, body.belt, pillar}, Vec3::Right(), 0.08f);
             const Vec3 handle = onSkin({0, body.belt - 0.11f, pillar - 0.8f}, Vec3::Right(), 0);
-            parts.Box({0.19f, 0.1f, 0.07f}, {mirror.x * out.x, mirror.y + 0.06f, mirror.z});
+            parts.colour = paint;
+            parts.Box({0.17f, 0.1f, 0.08f}, {mirror.x * out.x, mirror.y + 0.06f, mirror.z});
+            parts.colour = black;
+            parts.Box({0.14f, 0.08f, 0.01f}, {mirror.x * out.x, mirror.y + 0.06f, mirror.z - 0.042f});
             parts.Box({0.04f, 0.03f, 0.17f}, {handle.x * out.x, handle.y, handle.z});
         }
-        const Ref<Mesh> built = parts.Build();
-        const uint32_t first = uint32_t(mesh.places.size());
-        for (size_t i = 0; i < built->Vertices().size(); ++i)
-            mesh.Add(built->Vertices()[i], built->Normals()[i], built->Colours()[i]);
-        for (const uint32_t index : built->Indices(0)) mesh.parts[0].push_back(first + index);
-        DestroyNow(built);
+        return parts;
     }
 
     // The openings of the arches stay closed, a little further in.
@@ -175,7 +179,7 @@ private:
         }
     }
 
-    // A tyre with a disc in which spokes are bright and gaps dark.
+    // A tyre, the bright lip of its rim, and a star in which spokes are bright and gaps dark.
     void AddWheel(Vec3 middle, float side)
     {
         const int spokes = near ? car.rim.spokes : 5, sides = near ? spokes * 4 : 10;
@@ -183,6 +187,12 @@ private:
         const auto at = [&](float radius, float out, float step) {
             const float angle = 2 * pi * step / float(sides);
             return middle + Vec3{side * out, radius * std::cos(angle), radius * std::sin(angle)};
+        };
+        const auto flat = [&](Vec3 a, Vec3 b, Vec3 c, Colour colour, Vec3 normal) {
+            const uint32_t first = mesh.Add(a, normal, colour);
+            mesh.Add(b, normal, colour), mesh.Add(c, normal, colour);
+            const bool outwards = Dot(Cross(b - a, c - a), normal) > 0;
+            mesh.Triangle(first, first + (outwards ? 1 : 2), first + (outwards ? 2 : 1));
         };
         const auto quad = [&](Vec3 a, Vec3 b, Vec3 c, Vec3 d, Colour colour, Vec3 normal) {
             const uint32_t first = mesh.Add(a, normal, colour);
@@ -201,9 +211,22 @@ private:
             quad(at(r, -half, s), at(r, -half, e), at(r, half * 0.8f, e), at(r, half * 0.8f, s), rubber, up);
             quad(at(r, half * 0.8f, s), at(r, half * 0.8f, e), at(rim, half, e), at(rim, half, s), rubber,
                  Normalized(out + up * 0.4f));
-            const bool gap = near && i % 4 >= 2;
-            quad(at(rim, half, s), at(rim, half, e), at(0.06f, half * 0.6f, e), at(0.06f, half * 0.6f, s),
-                 gap ? black : car.rim.colour * (near ? 0.8f : 0.5f), out); // from far one sees spokes and gaps as one
+            if (!near) { // from far one sees spokes and gaps as one
+                quad(at(rim, half, s), at(rim, half, e), at(0.06f, half * 0.6f, e), at(0.06f, half * 0.6f, s),
+                     car.rim.colour * 0.5f, out);
+                continue;
+            }
+            const float lip = rim * 0.9f;
+            quad(at(rim, half, s), at(rim, half, e), at(lip, half * 0.8f, e), at(lip, half * 0.8f, s),
+                 car.rim.colour * 0.9f, Normalized(out - up * 0.5f));
+            if (i % 4 > 0) continue;
+            const auto edge = [&](float step) { return at(lip, half * 0.8f, s + step); };
+            const Vec3 hub = at(0, half * 0.55f, 0), left = at(rim * 0.36f, half * 0.5f, s - 1.5f),
+                       right = at(rim * 0.36f, half * 0.5f, s + 2.5f);
+            const Colour spoke = car.rim.colour * 0.75f;
+            flat(edge(0), edge(1), hub, spoke, out), flat(edge(1), right, hub, spoke, out);
+            flat(left, edge(0), hub, spoke, out);
+            for (float step : {1.f, 2.f, 3.f}) flat(edge(step), edge(step + 1), right, black * 0.6f, out);
         }
     }
 
@@ -233,16 +256,58 @@ Ref<Mesh> Painted(MeshParts car, Colour colour, const std::string& name)
 
 } // namespace
 
+namespace {
+PlainShape Shape(const CarData& car, PlainCar detail) { return PlainCarBuilder(car, detail).Build(); }
+
+std::map<std::pair<std::string, PlainCar>, std::future<PlainShape>> underWay;
+
+void Append(MeshParts& mesh, std::span<const Vec3> places, std::span<const Vec3> normals,
+            std::span<const Colour> colours, std::span<const uint32_t> indices)
+{
+    const uint32_t first = uint32_t(mesh.places.size());
+    for (size_t i = 0; i < places.size(); ++i) mesh.Add(places[i], normals[i], colours[i]);
+    for (const uint32_t index : indices) mesh.parts[0].push_back(first + index);
+}
+
+struct FinishedShape {
+    MeshParts body, car; // without and with wheels
+    Ref<Mesh> lines, wheel[2];
+};
+
+const FinishedShape& ShapeOf(const std::string& name, PlainCar detail) // made at first use, then kept
+{
+    static std::map<std::pair<std::string, PlainCar>, FinishedShape> shapes;
+    const auto [entry, isNew] = shapes.try_emplace({name, detail});
+    FinishedShape& made = entry->second;
+    if (!isNew) return made;
+    auto prepared = underWay.extract({name, detail});
+    PlainShape shape = prepared ? prepared.mapped().get() : Shape(CarData::Of(name), detail);
+    made.body = std::move(shape.body);
+    if (shape.fittings.VertexCount() > 0) {
+        const Ref<Mesh> fittings = shape.fittings.Build();
+        Append(made.body, fittings->Vertices(), fittings->Normals(), fittings->Colours(), fittings->Indices(0));
+        DestroyNow(fittings);
+    }
+    made.car = made.body;
+    Append(made.car, shape.wheels.places, shape.wheels.normals, shape.wheels.colours, shape.wheels.parts[0]);
+    made.lines = shape.lines.Build(name + " lines");
+    for (const int right : {0, 1}) made.wheel[right] = shape.wheel[right].Build(name + " wheel");
+    return made;
+}
+} // namespace
+
+void PreparePlainCar(const std::string& name)
+{
+    for (const PlainCar detail : {PlainCar::Near, PlainCar::Far})
+        underWay[{name, detail}] = std::async(std::launch::async, Shape, CarData::Of(name), detail);
+}
+
 Ref<Mesh> BuildPlainCar(const std::string& name, Colour colour, PlainCar detail)
 {
-    static std::map<std::pair<std::string, PlainCar>, MeshParts> shapes;
-    const auto [shape, isNew] = shapes.try_emplace({name, detail});
-    if (isNew) {
-        const CarData car = CarData::Of(name);
-        shape->second = PlainCarBuilder(car, detail).Build();
-    }
-    return Painted(shape->second, colour, name);
+    return Painted(ShapeOf(name, detail).car, colour, name);
 }
+
+Ref<Mesh> PlainCarLines(const std::string& name) { return ShapeOf(name, PlainCar::Near).lines; }
 
 namespace {
 // Lamps are told by their colours; their outer thirds are indicators.
@@ -280,10 +345,10 @@ const TrafficShape& TrafficShapeOf(const std::string& name)
     const auto [entry, isNew] = shapes.try_emplace(name);
     TrafficShape& shape = entry->second;
     if (!isNew) return shape;
-    const CarData car = CarData::Of(name);
-    PlainCarBuilder near(car, PlainCar::Near);
-    shape.near = SplitBody(near.Build(false), name, PlainCar::Near);
-    shape.far = SplitBody(PlainCarBuilder(car, PlainCar::Far).Build(), name, PlainCar::Far);
-    for (const int right : {0, 1}) shape.wheels[right] = near.BuildWheel(right ? 1.f : -1.f).Build(name + " wheel");
+    const FinishedShape& near = ShapeOf(name, PlainCar::Near);
+    shape.near = SplitBody(near.body, name, PlainCar::Near);
+    shape.lines = near.lines;
+    shape.far = SplitBody(ShapeOf(name, PlainCar::Far).car, name, PlainCar::Far);
+    for (const int right : {0, 1}) shape.wheels[right] = near.wheel[right];
     return shape;
 }

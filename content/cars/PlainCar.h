@@ -7,13 +7,16 @@ class Mesh;
 
 // A car as one mesh of few triangles about its origin, coloured by its vertices: to stand along a street, or for
 // traffic.
-enum class PlainCar { Near, Far }; // some 3000 and 500 triangles
+enum class PlainCar { Near, Far };             // some 3000 and 500 triangles
+void PreparePlainCar(const std::string& name); // workers begin on both, so that there is less to wait for
 Ref<Mesh> BuildPlainCar(const std::string& name, Colour paint, PlainCar detail);
+Ref<Mesh> PlainCarLines(const std::string& name); // see PanelLines.h; for near ones, whatever their paint
 
 // The same for traffic: a part of its own for all that gets a material of its own.
 enum class TrafficPart { Paint, Rest, Headlamps, TailLamps, LeftIndicators, RightIndicators };
 struct TrafficShape {
     Ref<Mesh> near;      // without wheels
+    Ref<Mesh> lines;     // see PanelLines.h
     Ref<Mesh> far;       // with wheels; has the first two parts alone
     Ref<Mesh> wheels[2]; // left and right, about their hubs
 };

@@ -1,4 +1,5 @@
 #include "content/cars/TrafficCarDetail.h"
+#include "content/cars/PanelLines.h"
 #include "engine/core/Node.h"
 #include "engine/math/Random.h"
 #include "engine/render/HiddenThings.h"
@@ -25,4 +26,5 @@ void TrafficCarDetail::Started()
     constexpr float nearReach = 32, farReach = 260; // m
     for (Ref<Renderer> part : near) hidden->Add(part, far ? nearReach : farReach);
     if (far) hidden->Add(far, farReach, nearReach);
+    if (lines) hidden->Add(lines, panelLinesReach);
 }

@@ -12,10 +12,11 @@ public:
     static constexpr int executionOrder = -1; // the car paints itself when it is switched on
 
     std::vector<Ref<Renderer>> near;
-    Ref<Renderer> far; // none: the near ones always
+    Ref<Renderer> far;   // none: the near ones always
+    Ref<Renderer> lines; // see PanelLines.h
 
     void Created() override;
     void Started() override;
 
-    FIELDS(Component, near, far)
+    FIELDS(Component, near, far, lines)
 };

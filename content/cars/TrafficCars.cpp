@@ -14,6 +14,7 @@
 #include "engine/physics/PhysicsWheel.h"
 #include "engine/render/Flare.h"
 #include "engine/render/Light.h"
+#include "engine/render/LitAsOne.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 #include "game/multiplayer/NIVO_CarControllerRealtimeSync.h"
@@ -75,6 +76,7 @@ public:
 
     void Build()
     {
+        root.Add<LitAsOne>();
         AddBody();
         AddWheels();
         AddHull();
@@ -114,6 +116,11 @@ private:
         const Ref<Model> model = NewNode(name, &root)->Add<Model>();
         model->mesh = mesh;
         model->materials.assign(size_t(mesh->PartCount()), surfaces::Gloss());
+        return model;
+    }
+    Ref<Model> AddPainted(const char* name, Ref<Mesh> mesh)
+    {
+        const Ref<Model> model = AddModel(name, mesh);
         car->paints.push_back({model, int(TrafficPart::Paint), "_BaseColor"});
         return model;
     }
@@ -121,9 +128,13 @@ private:
     void AddBody()
     {
         const Ref<TrafficCarDetail> detail = root.Add<TrafficCarDetail>();
-        body = AddModel("Body", look.near);
+        body = AddPainted("Body", look.near);
         detail->near.push_back(body);
-        if (look.far != look.near) detail->far = AddModel("Far", look.far);
+        if (look.lines) {
+            detail->lines = AddModel("Lines", look.lines);
+            detail->lines->castsShadows = false;
+        }
+        if (look.far != look.near) detail->far = AddPainted("Far", look.far);
         if (plan.type == Type::Taxi) AddTaxiSign(*detail);
     }
 
@@ -202,9 +213,8 @@ private:
             AddLamp(LampKind::Brake, TrafficPart::TailLamps, red, {rear.x * x, rear.y, rear.z}, 180, 0.42f);
             AddLamp(blinker, glass, amber, {(front.x + 0.12f) * x, front.y, front.z}, 0, 0.3f);
             AddLamp(blinker, glass, amber, {(rear.x + 0.12f) * x, rear.y, rear.z}, 180, 0.3f);
-            const Ref<Light> beam =
-                AddLamp(LampKind::Headlight, TrafficPart::Headlamps, warmWhite, {front.x * x, front.y, front.z}, 0,
-                        0.7f);
+            const Ref<Light> beam = AddLamp(LampKind::Headlight, TrafficPart::Headlamps, warmWhite,
+                                            {front.x * x, front.y, front.z}, 0, 0.7f);
             if (!left) continue; // one beam lights the road for both
             beam->shape = LightShape::Spot;
             beam->range = 24, beam->spotAngle = 75, beam->innerAngle = 0.3f;

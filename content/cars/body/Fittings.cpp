@@ -175,7 +175,6 @@ public:
 
     void AddSpareWheel()
     {
-        if (!data.spareWheel) return;
         const Vec3 place = Down(Tail(0, data.belt - 0.02f) - Vec3{0, 0, car.tyre.width * 0.5f + 0.02f});
         const Ref<Mesh> wheel = BuildWheelMesh(car, 1);
         MeshBuilder& mesh = Plain(BodyMeshes::Boot);
@@ -190,7 +189,9 @@ public:
         for (int part = 0; part < placed->PartCount(); ++part)
             parts.parts[BodyMeshes::plain].insert(parts.parts[BodyMeshes::plain].end(), placed->Indices(part).begin(),
                                                   placed->Indices(part).end());
-        mesh.At({}).Add(*parts.Build(""));
+        const Ref<Mesh> joined = parts.Build("");
+        mesh.At({}).Add(*joined);
+        for (const Ref<Mesh>& used : {wheel, placed, joined}) DestroyNow(used);
     }
 
     PlatePlace Plate(bool front) const
@@ -273,7 +274,11 @@ void AddFittings(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, MeshBu
     fitter.AddPlates(car.plate);
     fitter.AddLenses(lamps);
     fitter.AddRoofRails();
-    fitter.AddSpareWheel();
+}
+
+void AddSpareWheel(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, const CarData& car)
+{
+    if (car.body.spareWheel) Fitter(panels, BodyShape(car), car).AddSpareWheel();
 }
 
 LampPlaces FindLamps(const BodyShape& shape, const CarData& car)

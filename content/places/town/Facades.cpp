@@ -4,6 +4,7 @@
 #include "engine/render/Material.h"
 #include "engine/render/Texture.h"
 
+#include <future>
 #include <vector>
 
 namespace {
@@ -241,12 +242,23 @@ Area facades::PartOf(Tile t)
             (tile - 2 * edge) / width, (tile - 2 * edge) / height};
 }
 
+namespace {
+FacadePainter Painted()
+{
+    FacadePainter painter;
+    PaintAll(painter);
+    return painter;
+}
+std::future<FacadePainter> underWay;
+} // namespace
+
+void facades::Prepare() { underWay = std::async(std::launch::async, Painted); }
+
 Ref<Material> facades::Walls(Daytime time)
 {
     static Ref<Material> day, night;
     if (!day || !night) {
-        FacadePainter p;
-        PaintAll(p);
+        const FacadePainter p = underWay.valid() ? underWay.get() : Painted();
         const Ref<Texture> picture = Texture::Create(width, height, p.picture),
                            glow = Texture::Create(width, height, p.glow);
         picture->mipLevels = glow->mipLevels = true;

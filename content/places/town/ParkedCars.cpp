@@ -1,4 +1,5 @@
 #include "content/places/town/ParkedCars.h"
+#include "content/cars/PanelLines.h"
 #include "content/cars/PlainCar.h"
 #include "content/surfaces/Surfaces.h"
 #include "engine/core/Assets.h"
@@ -40,6 +41,11 @@ void AddParkedCar(Vec3 foot, Quat rotation, Ref<Node> parent, HiddenThings& hidd
         look->materials = {surfaces::Gloss()};
         hidden.Add(look, near ? nearReach : farReach, near ? 0 : nearReach);
     }
+    const Ref<Model> lines = NewNode("Lines", car)->Add<Model>();
+    lines->mesh = PlainCarLines(models[model]);
+    lines->materials = {surfaces::Gloss()};
+    lines->castsShadows = false;
+    hidden.Add(lines, panelLinesReach);
     const Vec3 size = mesh->bounds.Size();
     const Ref<BoxCollider> lower = car->Add<BoxCollider>(), upper = car->Add<BoxCollider>();
     lower->size = {size.x * 0.88f, size.y * 0.45f, size.z * 0.97f};
