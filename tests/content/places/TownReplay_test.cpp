@@ -308,6 +308,14 @@ TEST_F(TownReplay, ThePanelServesKeysAndMouse)
     press(panel->desktop.shotButtons[3]->node);
     EXPECT_EQ(director->SelectedShot(), VOKA_ReplayDirector::ReplayShot::Orbit);
     EXPECT_EQ(panel->desktop.tagLabel->GetText(), "REPLAY | ORBIT");
+    const auto away = [&] { return Distance(camera->Position(), director->FocusVehicle()->node->Position()); };
+    const float before = away();
+    feed.MouseTo({640, 400});
+    for (int i = 0; i < 3; ++i) feed.Wheel(1), Pass(0.1f);
+    Pass(0.5f);
+    EXPECT_LT(away(), before - 0.3f);
+    press(panel->desktop.focusPrevButton->node);
+    EXPECT_EQ(director->FocusVehicle(), car);
     press(panel->desktop.playPauseButton->node);
     EXPECT_FALSE(director->IsPaused());
     press(panel->desktop.speedButton->node);

@@ -61,7 +61,13 @@ TEST_F(Input, ATapShorterThanAFrameCountsOnceAndOnlyOnce)
     EXPECT_EQ(shiftEar.canceled, 1);
     EXPECT_TRUE(Keyboard::WentDown(KeyCode::PageUp) && Keyboard::WentUp(KeyCode::PageUp));
     EXPECT_FALSE(Keyboard::Held(KeyCode::PageUp));
+    feed->PadConnected("Gamepad");
+    for (const bool down : {true, false}) feed->MouseButton(1, down), feed->Pad("buttonSouth", down);
     OneFrame();
+    EXPECT_TRUE(Mouse::WentDown(1) && Mouse::WentUp(1));
+    EXPECT_TRUE(Gamepad::WentDown("buttonSouth") && Gamepad::WentUp("buttonSouth"));
+    OneFrame();
+    EXPECT_FALSE(Mouse::WentUp(1) || Gamepad::WentUp("buttonSouth"));
     EXPECT_FALSE(Keyboard::WentDown(KeyCode::PageUp) || Keyboard::WentUp(KeyCode::PageUp));
 
     for (int i = 0; i < 3; ++i) feed->Key(KeyCode::PageUp, true), feed->Key(KeyCode::PageUp, false);

@@ -97,6 +97,18 @@ TEST_F(WindowEvents, KeysMouseAndFocusArrive)
     EXPECT_TRUE(Application::QuitRequested());
 }
 
+TEST_F(WindowEvents, AltEnterSwitchesToTheWholeScreenAndBack)
+{
+    SDL_Event press{.type = SDL_KEYDOWN};
+    press.key.keysym = {SDL_SCANCODE_RETURN, SDLK_RETURN, KMOD_LALT, 0};
+    for (const bool full : {true, false}) {
+        Push(press);
+        OneFrame();
+        EXPECT_EQ(bool(SDL_GetWindowFlags(SDL_GL_GetCurrentWindow()) & SDL_WINDOW_FULLSCREEN), full);
+        EXPECT_FALSE(Keyboard::Held(KeyCode::Enter)) << "it is no key of the game";
+    }
+}
+
 TEST_F(WindowEvents, FingersTakeTheLowestFreeNumber)
 {
     const auto finger = [](uint32_t type, SDL_FingerID id, float x, float y) {

@@ -1,11 +1,15 @@
 // Animated pieces of the screens, keys of buttons, and what shows a vehicle's condition.
 #include "engine/input/DeviceFeed.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Flare.h"
+#include "engine/render/Light.h"
 #include "engine/render/Particles.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/ScreenPart.h"
 #include "engine/ui/TextGraphic.h"
 #include "engine/ui/UiGroup.h"
 #include "game/ui/TARV_EngineSmoke.h"
+#include "game/ui/TARV_LensFlare.h"
 #include "game/ui/TARV_UI_KeyInvoker.h"
 #include "game/ui/TARV_UI_LayoutGroupElementPopper.h"
 #include "game/ui/TARV_UI_PanelTransition.h"
@@ -113,6 +117,29 @@ TEST(VehicleCondition, TheEngineSmokesBelowTheThreshold)
         if (rate > 0) {
             EXPECT_NEAR(puffs->rate, rate, 0.05f);
         }
+    }
+}
+
+TEST(ScreenPieces, ALampDazzlesWhoLooksIntoIt)
+{
+    StartGameWithCars();
+    const Ref<Node> camera = NewNode("Camera"), lamp = NewNode("Lamp");
+    camera->Add<Camera>();
+    camera->tag = "MainCamera";
+    lamp->Add<Light>()->intensity = 2;
+    const Ref<Flare> flare = lamp->Add<Flare>();
+    lamp->Add<TARV_LensFlare>();
+    struct Case {
+        const char* name;
+        Vec3 eye;
+        float brightness;
+    };
+    for (const Case& c : {Case{"straight into it", {0, 0, 30}, 3}, {"from beside it", {30, 0, 0}, 0.095f},
+                          {"from behind it", {0, 0, -30}, 0}, {"from too far away", {0, 1, 700}, 0}}) {
+        SCOPED_TRACE(c.name);
+        camera->SetPosition(c.eye);
+        OneFrame();
+        EXPECT_NEAR(flare->intensity, c.brightness, 0.002f);
     }
 }
 

@@ -54,6 +54,14 @@ TEST_F(Widgets, ButtonsAnswerThePointer)
     EXPECT_LT(button->node->LocalScale().x, 0.974f);
     Press(false);
 
+    MoveTo({10, 10});
+    Frames(15);
+    label->SetColour({0.2f, 0.2f, 0.2f, 1}); // by somebody else: that is how it rests from now on
+    owner->ResampleLabelColors();
+    MoveTo({640, 360});
+    Frames(15);
+    EXPECT_NEAR(label->GetColour().r, 0.26f, 1e-5f);
+
     button->SetInteractable(false);
     Frames(15);
     EXPECT_EQ(button->node->LocalScale().x, 1);
