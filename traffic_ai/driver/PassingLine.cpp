@@ -148,34 +148,55 @@ void PassingLine::ChooseSide(const Block& ahead)
     const bool toRight = keepsSide ? aside > 0 : right != 0 && (left == 0 || right + tighter < -left - tighter);
     aside = toRight ? right : left;
     from = ahead.from - halfLength, to = ahead.to + halfLength;
-    if (aside != 0) change = std::max(shortestChange, passingSpeed * std::sqrt(6 * std::fabs(aside) / sideways));
+    if (aside != 0) change = ChangeFor(aside);
 }
 
 float PassingLine::RoomBeside(const Block& ahead, bool right) const
 {
+    const float half = halfWidth + std::fabs(way.Cut((ahead.from + ahead.to) / 2)) / 4; // its tail cuts bends, too
     for (float gap = goodGap; gap >= tightGap; gap -= 0.1f) {
-        const float middle = right ? ahead.right + halfWidth + gap : ahead.left - halfWidth - gap;
+        const float middle = right ? ahead.right + half + gap : ahead.left - half - gap;
         if (IsFree(ahead, middle)) return middle;
     }
     return 0;
 }
 
-// The navigation mesh keeps as far from the road's edge as a car's middle has to.
 bool PassingLine::IsFree(const Block& ahead, float middle) const
 {
-    constexpr float step = 3, exact = 0.1f, bend = 0.5f; // m
     constexpr float half = halfWidth + tightGap - 0.05f;
     if (!std::isfinite(middle)) return false;
     const float first = ahead.from - halfLength, last = ahead.to + halfLength;
     for (const Block& block : blocks)
         if (block.from < last && block.to > first && block.Covers(middle - half, middle + half)) return false;
-    for (float along = first; along < last + step; along += step) {
-        if (ahead.pace > 0 && std::fabs(way.Cut(along)) > bend) return false; // nobody overtakes there
-        const Vec3 point = way.At(along, middle);
+    return IsRoad(first, last, middle, ahead.pace > 0);
+}
+
+// Also on the way there and back. The navigation mesh keeps as far from the road's edge as a car's middle has to.
+bool PassingLine::IsRoad(float first, float last, float middle, bool overtaking) const
+{
+    constexpr float step = 3, exact = 0.1f, bend = 0.5f; // m
+    constexpr float inLane = 0.35f;                      // share of the way to that side
+    const float room = ChangeFor(middle);
+    for (float along = std::max(first - room, own.along); along < last + room; along += step) {
+        const float share = Swerve(along, first, last, room), place = share * middle;
+        if (share < inLane) continue;
+        const float cut = way.Cut(along);
+        if (overtaking && std::fabs(cut) > bend) return false;
+        const Vec3 point = way.At(along, place * cut < 0 ? place - cut / 3 : place); // round the outside it runs wide
         const NavMesh::Place road = NavMesh::Nearest(point);
         if (!road.face || road.offRoad || std::hypot(road.at.x - point.x, road.at.z - point.z) > exact) return false;
     }
     return true;
+}
+
+float PassingLine::ChangeFor(float middle) const
+{
+    return std::max(shortestChange, std::min(speed, passingSpeed) * std::sqrt(6 * std::fabs(middle) / sideways));
+}
+
+float PassingLine::Swerve(float along, float first, float last, float room)
+{
+    return SmoothStep(0, 1, std::min(InverseLerp(first - room, first, along), InverseLerp(last + room, last, along)));
 }
 
 void PassingLine::LimitSpeed(const Block& ahead)
@@ -199,6 +220,5 @@ Vec3 PassingLine::Beside(Vec3 aim) const
 {
     if (shown == 0 || !way.IsKnown()) return aim;
     const float along = way.Locate(aim).along;
-    const float there = InverseLerp(from - change, from, along), back = InverseLerp(to + change, to, along);
-    return way.At(along, SmoothStep(0, shown, std::min(there, back)) - way.Cut(along));
+    return way.At(along, shown * Swerve(along, from, to, change) - way.Cut(along));
 }

@@ -41,6 +41,9 @@ private:
     void ChooseSide(const Block& ahead);
     float RoomBeside(const Block& ahead, bool right) const; // where the car's middle passes; 0: nowhere
     bool IsFree(const Block& ahead, float middle) const;
+    bool IsRoad(float first, float last, float middle, bool overtaking) const;
+    float ChangeFor(float middle) const;                                   // m, to get so far aside at this speed
+    static float Swerve(float along, float first, float last, float room); // 0 in its lane, 1 beside what it passes
     void LimitSpeed(const Block& ahead);
 
     DrivenWay way;

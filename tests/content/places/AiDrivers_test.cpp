@@ -15,6 +15,7 @@
 #include "tests/vehicle/TestVehicle.h"
 #include "traffic_ai/driver/PassingLine.h"
 #include "traffic_ai/driver/VOKA_AI.h"
+#include "traffic_ai/driver/VOKA_AIDynamicObstacleAvoidance.h"
 #include "traffic_ai/police/TARV_CopsManager.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/core/VOKA.h"
@@ -164,6 +165,10 @@ TEST_F(AiDrivers, PoliceChaseAndArrestAWantedPlayer)
     EXPECT_TRUE(player->busted) << "police at " << Distance(cop->node->Position(), player->node->Position()) << " m";
     EXPECT_GT(Distance(cop->node->Position(), post), 20);
 
+    cop->AI()->stopNow = false;
+    cop->Stop();
+    EXPECT_TRUE(cop->AI()->stopNow);
+
     player->felony = 0;
     Pass(3);
     EXPECT_GT(Distance(cop->node->Position(), post), 20) << "it waits where it is, in the lane";
@@ -288,6 +293,22 @@ TEST_F(AiDrivers, SteerTheirOwnWayWhateverHandlingThePlayerLikes)
     EXPECT_LT(shareInTown(), own - 0.05f) << "gentle keys are for people";
     driver->SetEnabled(true);
     EXPECT_EQ(steers(), "10 False False, drift False");
+}
+
+TEST_F(AiDrivers, CanBeToldWhatToAvoid)
+{
+    EnterAlone();
+    const Ref<VOKA_CarController> car = Spawn("AI Vehicles/Police", 20);
+    const Ref<VOKA_AIDynamicObstacleAvoidance> eyes = car->node->InTree<VOKA_AIDynamicObstacleAvoidance>();
+    eyes->autoDetectObstacles = false;
+    const Ref<Node> post = NewNode("Post"), zone = NewNode("Zone");
+    post->Add<BoxCollider>();
+    zone->Add<BoxCollider>()->trigger = true;
+    for (const Ref<Node>& each : std::vector<Ref<Node>>{post, post, zone, car->node, {}}) eyes->AddObstacle(each);
+    Pass(0.3f);
+    EXPECT_EQ(eyes->possibleObstacles, std::vector{post});
+    eyes->RemoveObstacle(post);
+    EXPECT_TRUE(eyes->possibleObstacles.empty());
 }
 
 TEST_F(AiDrivers, FollowATargetAndStopBehindIt)
