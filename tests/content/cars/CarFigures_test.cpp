@@ -3,6 +3,7 @@
 #include "content/Content.h"
 #include "content/cars/CarData.h"
 #include "engine/core/Preferences.h"
+#include "engine/input/DeviceFeed.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/customization/VOKA_Customizer.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_UpgradeManager.h"
@@ -175,7 +176,20 @@ TEST(CarFigures, ADearerCarIsBetterAtSomething)
     }
 }
 
-// Keys know only full lock, so all depends on how long they are held: on a slow machine as on a fast one.
+// A longer final drive alone would cost it the pull that a driver bought the car for.
+TEST_P(CarFigures, NoLevelOfSpeedCostsAcceleration)
+{
+    const auto to100 = [](int level) {
+        Trial trial(GetParam(), {0, 0, level});
+        const double start = Clock::time;
+        while (trial.car->speed < 100 && Clock::time < start + 20) trial.driver.Drive(0.01f, {.throttleInput = 1});
+        return float(Clock::time - start);
+    };
+    const float own = to100(0);
+    for (int level = 1; level <= 5; ++level) EXPECT_LT(to100(level), own * 1.04f) << level;
+}
+
+// A tap changes lane, on a slow machine as on a fast one.
 TEST(CarFigures, ASteeringKeyTurnsThemAlikeAtEveryFrameRate)
 {
     for (const char* name : byPrice) {
@@ -183,15 +197,21 @@ TEST(CarFigures, ASteeringKeyTurnsThemAlikeAtEveryFrameRate)
         for (int i = 0; i < 3; ++i) {
             Trial trial(name, {}, std::array{1 / 15.f, 1 / 60.f, 1 / 144.f}[size_t(i)]);
             trial.Reach(45);
+            VOKA_SceneManager::Instance()->RegisterPlayer(trial.car);
+            trial.car->Inputs()->DisableOverrideInputs();
+            OneFrame(); // from now on it listens to the keys
             const float from = trial.driver.Yaw();
-            trial.driver.Drive(0.2f, {.throttleInput = 0.2f, .steerInput = 1});
-            trial.driver.Drive(1.5f, {.throttleInput = 0.2f});
+            DeviceFeed keys;
+            for (const auto& [down, seconds] : {std::pair{true, 0.2f}, {false, 1.5f}}) {
+                keys.Key(KeyCode::D, down);
+                for (const double end = Clock::time + seconds - 1e-3; Clock::time < end;) OneFrame();
+            }
             turned[i] = trial.driver.Yaw() - from;
         }
         std::printf("%-12sa press of 0.2 s turns it by %.1f, %.1f, %.1f degrees\n", name, turned[0], turned[1],
                     turned[2]);
-        EXPECT_NEAR(turned[0], turned[1], 1.5f) << name;
-        EXPECT_NEAR(turned[2], turned[1], 1.5f) << name;
-        EXPECT_LT(turned[1], 15) << name;
+        EXPECT_NEAR(turned[0], turned[1], 1) << name;
+        EXPECT_NEAR(turned[2], turned[1], 1) << name;
+        EXPECT_NEAR(turned[1], 5, 1.2f) << name;
     }
 }

@@ -58,6 +58,20 @@ TEST_F(CustomCar, StoredTuningIsLimited)
     EXPECT_EQ(log.faults, std::vector<std::string>());
 }
 
+TEST_F(CustomCar, CanBeTunedAStepAfterItsFirstFrame)
+{
+    Preferences::SetText(key, R"({"engineLevel":5})");
+    const Ref<VOKA_Customizer> car = NewCar();
+    car->initializeMethod = VOKA_Customizer::InitializeMethod::DelayedWithFixedUpdate;
+    const float own = Torque(*car);
+    Clock::timeScale = 0;
+    Frames(2);
+    EXPECT_EQ(Torque(*car), own);
+    Clock::timeScale = 1;
+    Frames(2);
+    EXPECT_GT(Torque(*car), own * 1.1f);
+}
+
 TEST_F(CustomCar, TheNextRunFindsWhatWasChosen)
 {
     {

@@ -2,14 +2,19 @@
 #include "engine/core/Assets.h"
 #include "engine/core/Frame.h"
 #include "engine/core/Log.h"
+#include "engine/input/Prompt.h"
 #include "engine/ui/TextField.h"
 #include "engine/ui/UiEvents.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/input_camera_hud/input/KeySteering.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputActions.h"
 #include "vehicle/input_camera_hud/touch/VOKA_MobileInputs.h"
 
 static Ref<VOKA_InputActions> instance;
-static const AtStartFunction forgetManager{[] { instance = {}; }};
+static KeySteering keySteering;
+static const AtStartFunction forgetManager{[] { instance = {}, keySteering = {}; }};
 
 Ref<VOKA_InputActions> VOKA_InputActions::Instance()
 {
@@ -189,6 +194,10 @@ void VOKA_InputManager::ReadActions()
     read("Throttle", inputs->throttleInput);
     read("Brake", inputs->brakeInput);
     read("Steering", inputs->steerInput);
+    if (Ref<InputAction> keys = drivingMap->Find("Steering"); keys && keys->Enabled() && !PlaysWithPad()) {
+        const Ref<VOKA_CarController> car = VOKASceneManager() ? VOKASceneManager()->activePlayerVehicle : nullptr;
+        inputs->steerInput = keySteering.Steer(inputs->steerInput, car ? car->absoluteSpeed() : 0);
+    }
     read("Handbrake", inputs->handbrakeInput);
     read("NOS", inputs->nosInput);
     read("Clutch", inputs->clutchInput);
