@@ -152,6 +152,18 @@ TEST_F(BehaviorBench, StopGivesTheCarBack)
     EXPECT_FALSE(bench->testRunning);
 }
 
+TEST_F(BehaviorBench, ACarThatIsTooSlowFails)
+{
+    Wait(0.5f);
+    bench->vehicle->Engine()->maximumTorqueAsNM = 20;
+    bench->RunSuite(Bench::Suite::Race);
+    for (const double end = Clock::time + 60; bench->results.size() < 2 && Clock::time < end;) OneFrame();
+    ASSERT_EQ(bench->results.size(), 2u);
+    EXPECT_EQ(bench->results[1].testName, "Brake_100_0");
+    EXPECT_FALSE(bench->results[1].passed);
+    EXPECT_EQ(bench->results[1].summary, "Could not reach 100 km/h");
+}
+
 TEST_F(BehaviorBench, ChoosesFromWhatThereIs)
 {
     Wait(0.1f);

@@ -53,6 +53,12 @@ struct DamageProbe : testing::Test {
     Ref<VOKA_CarController> car;
 };
 
+// Leaves no time to build a solver's islands.
+struct BusyWorkers : Component {
+    static constexpr int executionOrder = -1000;
+    void PhysicsStep() override { VOKA_DeformationBudget::TryClaimBuildSlots(1000); }
+};
+
 // All that the probe changes on its way.
 std::string Settings(VOKA_CarController& car)
 {
@@ -119,6 +125,20 @@ TEST_F(DamageProbe, StoppedAnywhereItPutsEverythingBack)
         EXPECT_EQ(Settings(*car), before);
         EXPECT_TRUE(Any<VOKA_RepairStation>() && Any<VOKA_Teleporter>());
     }
+}
+
+TEST_F(DamageProbe, ASolverThatNeverGetsReadyFailsAllItsChecks)
+{
+    OpenField();
+    NewNode("Others")->Add<BusyWorkers>();
+    const Ref<VOKA_DeformationSolver> solver = car->DeformationSolver();
+    solver->SetEnabled(false);
+    solver->weldEpsilon *= 2; // its islands no longer fit
+    solver->SetEnabled(true);
+    RunUntil("xpbd-reenable-frozen-falls-back");
+    int failed = 0;
+    for (const auto& result : probe->results) failed += !result.pass && result.detail.starts_with("islands never built");
+    EXPECT_EQ(failed, 18);
 }
 
 TEST_F(DamageProbe, WithoutAVehicleItJudgesTheBudgetAlone)

@@ -68,6 +68,11 @@ TEST_F(Traffic, ARowOfCarsKeepsItsDistance)
     const Ref<NIVO_Lane> lane = Ring(60, 24, 55);
     std::vector<Car> cars;
     for (int i = 0; i < 12; ++i) cars.push_back(Drive(lane->waypoints[size_t(i)]));
+    EXPECT_EQ(cars[0]->NextLane(), lane);
+    const std::vector<float> bands = cars[0]->FindTargetSpeed();
+    ASSERT_EQ(bands.size(), 6u);
+    EXPECT_NEAR(bands[0], 21.33f, 0.01f);
+    EXPECT_NEAR(bands[5], 128, 0.01f);
     Seconds(30);
     for (int i = 0; i < 500; ++i) {
         OneFrame();

@@ -5,6 +5,7 @@
 #include "vehicle/core/VOKA_Limiter.h"
 #include "vehicle/core/VOKA_Modules.h"
 #include "vehicle/effects/VOKA_Lights.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Exterior_Cameras.h"
 
 #include <gtest/gtest.h>
 
@@ -29,6 +30,9 @@ TEST_F(Assembly, FindsEveryModuleOfACompleteCar)
     EXPECT_EQ(car->FrontAxle()->node->name, "VOKA_Axle_Front");
     EXPECT_EQ(car->RearAxle()->node->name, "VOKA_Axle_Rear");
     EXPECT_EQ(car->Engine()->CarController(), car);
+    const Ref<VOKA_OtherAddons> addons = car->OtherAddonsManager();
+    const Ref<VOKA_Exterior_Cameras> cameras = NewNode("Cameras", addons->node)->Add<VOKA_Exterior_Cameras>();
+    EXPECT_EQ(addons->ExteriorCameras(), cameras);
     EXPECT_TRUE(log.faults.empty());
 }
 

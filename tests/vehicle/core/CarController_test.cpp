@@ -76,6 +76,18 @@ struct Hits { // counts what is raised, in order
     void Impact() { order += 'i'; }
 };
 
+TEST_F(Controller, WheelSpeedHasNoSign)
+{
+    for (const float speed : {10.f, -10.f}) {
+        car->Rigid()->SetVelocity({0, 0, speed});
+        for (int i = 0; i < 25; i++) OneFrame();
+        const float radius = car->GetAverageWheelRadius(car->AxleManager()->Axles());
+        const float rpm = std::fabs(car->Rigid()->Velocity().z) / (2 * pi * radius) * 60;
+        EXPECT_NEAR(car->GetAverageWheelRPM(car->AxleManager()->Axles()), rpm, rpm * 0.05f);
+    }
+    EXPECT_EQ(car->GetAverageWheelRPM({}), 0);
+}
+
 TEST_F(Controller, CollisionEvents)
 {
     Hits hits;

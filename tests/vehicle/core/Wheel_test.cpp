@@ -1,6 +1,7 @@
 // The wheel module: what it makes of the requests of a step, and what the tyre does on its ground.
 #include "engine/audio/Source.h"
 #include "tests/vehicle/core/ModuleBench.h"
+#include "vehicle/effects/VOKA_WheelSlipParticles.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -175,6 +176,9 @@ TEST(WheelModule, FindsItsGround)
     grounds->frictions.resize(2);
     grounds->frictions[1].groundMaterial = grass;
     grounds->frictions[1].sidewaysStiffness = 0.5f;
+    grounds->frictions[1].groundParticles = NewNode("Blades");
+    for (int i = 0; i < 2; i++) grounds->CheckWheelPrefabsForMissingScript();
+    EXPECT_EQ(grounds->frictions[1].groundParticles->AllInTree<VOKA_WheelSlipParticles>().size(), 1u);
     BuildTestPlane()->Get<BoxCollider>()->material = grass;
     for (int i = 0; i < 50; i++) OneFrame();
 

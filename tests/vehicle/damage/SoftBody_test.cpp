@@ -323,6 +323,18 @@ TEST_F(SoftCar, DentsSettleAndThenCostNothing)
     EXPECT_GT(solver->solveStepCount, steps);
 }
 
+TEST_F(SoftCar, KnowsTheDentWhileItSpringsBack)
+{
+    WaitForIslands();
+    Hit();
+    WaitForSleep();
+    EXPECT_FALSE(solver->HasRepairSnapshot());
+    solver->BeginRepair();
+    EXPECT_TRUE(solver->HasRepairSnapshot());
+    WaitForSleep();
+    EXPECT_LT(Dent(1), 0.02f);
+}
+
 TEST_F(SoftCar, SwitchingOnKeepsIslandsThatStillFit)
 {
     WaitForIslands();

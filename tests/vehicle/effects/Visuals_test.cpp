@@ -63,6 +63,10 @@ TEST_F(VisualsTest, WheelsBlurWithTheirSpeed)
         const float side = wheel.wheelCollider->node->LocalPosition().x; // outside of the wheel
         EXPECT_NEAR(wheel.blurredWheel->node->Parent()->LocalPosition().x, side + (side > 0 ? 0.1f : -0.1f), 0.01f);
     }
+    const VOKA_WheelBlur::Wheel& first = blur->wheelBlurRenderers[0];
+    first.wheelCollider->wheelModel->SetLocalPosition({3, 0, 0});
+    blur->Toggle();
+    EXPECT_NEAR(car->node->PointToLocal(first.blurredWheel->node->Parent()->Position()).x, 3, 0.15f);
     blur->DestroyRenderersEditor();
     EXPECT_EQ(blur->node->ChildCount(), 0);
     Frames(1);

@@ -60,6 +60,7 @@ TEST_F(Shots, AHardHitIsShownOnceAndTimeComesBack)
     EXPECT_TRUE(view->node->Parent() == crash->node);
     const float start = Distance(crash->node->Position(), crash->AnchorPoint());
     EXPECT_NEAR(start, 5, 0.01f);
+    EXPECT_NEAR(Dot(crash->AnchorNormal(), car->node->Forward()), -1, 0.01f) << "as the wall that it hit";
     Frames(149); // 2.98 s
     EXPECT_TRUE(VOKA_CrashCamera::IsActive);
     EXPECT_NEAR(Distance(crash->node->Position(), crash->AnchorPoint()), start * 0.75f, 0.02f);
