@@ -29,9 +29,11 @@ bool GroundSearch::Under(const PhysicsWheel& wheel, ColliderRay& ray) const
 bool GroundSearch::MayCarry(const PhysicsWheel& wheel, const Collider& other) const
 {
     if (!MayTouch(wheel, other) || other.node->IsBelow(*vehicle)) return false;
-    if (const Body* body = ColliderCore::BodyOf(other)) // a trailer's wheels don't climb its car
-        if (const btRigidBody* rigid = BodyCore::RigidOf(*body); rigid && !rigid->checkCollideWith(rigid))
-            return false;
+    if (const Body* body = ColliderCore::BodyOf(other)) { // a trailer's wheels don't climb its car
+        const BodyCore* ground = BodyCore::Of(*body);
+        while (ground->carrier) ground = ground->carrier;
+        if (!rigid->checkCollideWith(&ground->rigid)) return false;
+    }
     if (!HasIgnored(other)) return true;
     bool ignored = false; // what the car's hull passes through does not carry its wheels either
     vehicle->EachInTree<Collider>(Which::Active, [&](Collider& own) {

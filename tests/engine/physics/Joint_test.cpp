@@ -150,6 +150,35 @@ TEST_F(Joints, ATrailerTurnsThrough360Degrees)
     }
 }
 
+// Where a trailer swings through its car, or the car has a long tail.
+TEST_F(Joints, ATrailersWheelsDoNotStandOnItsCar)
+{
+    for (const bool carried : {false, true}) { // the hull itself, or a part that is locked to it
+        SCOPED_TRACE(carried);
+        StartPhysicsTest();
+        const Ref<BoxCollider> road = AddRoad();
+        TestCar car = TestCar::Build();
+        TestTrailer trailer = TestTrailer::Build(car);
+        trailer.Attach(car);
+        const Ref<Node> tail = NewNode("Tail", car.root);
+        tail->SetLocalPosition({0, -0.3f, TestTrailer::hitch - TestTrailer::coupling});
+        tail->Add<BoxCollider>()->size = {2.4f, 0.1f, 1};
+        if (carried) {
+            tail->Add<Body>()->SetMass(5);
+            const Ref<SixAxisJoint> bolts = tail->Add<SixAxisJoint>();
+            bolts->connectedBody = car.body;
+            bolts->motionX = bolts->motionY = bolts->motionZ = bolts->angularMotionX = bolts->angularMotionY =
+                bolts->angularMotionZ = JointMotion::Locked;
+        }
+        RunSeconds(1);
+        for (const Ref<PhysicsWheel>& wheel : trailer.wheels) {
+            GroundHit hit;
+            ASSERT_TRUE(wheel->GetGroundHit(hit));
+            EXPECT_TRUE(hit.collider == road);
+        }
+    }
+}
+
 TEST_F(Joints, ATrailerSurvivesACrashAndASeek)
 {
     AddRoad();
