@@ -40,7 +40,7 @@ void WheelStage::VehicleStep::Run()
     ReadBody();
     ShareLoads();
     LookAround();
-    const bool jumped = !vehicle.stepped || Length(body.velocity - vehicle.lastVelocity) > jump;
+    const bool jumped = Length(body.velocity - vehicle.lastVelocity) > jump;
     const PhysicsWheel::Substeps* substeps = &vehicle.wheels[0]->substeps;
     std::vector<SprungWheel>& sprung = memory.sprung;
     std::vector<Footing>& footings = memory.footings;

@@ -16,7 +16,7 @@ private:
         Ref<Body> body;
         std::vector<PhysicsWheel*> wheels; // switched-off ones too: where one is lost, the corner drops
         Vec3 lastVelocity;                 // at the end of the last step
-        bool stepped = false;              // in the last step
+        bool stepped = false;              // in this step
     };
     struct Footing { // what a wheel stands on
         PhysicsWheel* wheel = nullptr;
