@@ -33,10 +33,10 @@ struct Career : PlayedGame {
     void AskForADearCar()
     {
         hands->Tap(KeyCode::Q); // round the end of the list
-        EXPECT_EQ(Menu().vehiclePriceText->GetText(), "$ 60000");
+        EXPECT_EQ(Menu().vehiclePriceText->GetText(), "$ 55000");
         EXPECT_FALSE(Sees("Drive") || Sees("Customize"));
         Press({"Buy"});
-        EXPECT_EQ(News(), "50000 more money needed to purchase this vehicle! Complete missions to earn more money.");
+        EXPECT_EQ(News(), "45000 more money needed to purchase this vehicle! Complete missions to earn more money.");
         EXPECT_FALSE(TARV::IsOwnedVehicle(3));
         Press({"Next"});
         EXPECT_EQ(Car().node->name, "Sedan(Clone)");
@@ -115,7 +115,7 @@ TEST_F(Career, FromANewSaveToTheSecondCar)
     EXPECT_NE(Music().find("Casual"), std::string::npos);
     ExpectTunedSedan(*TARV_GameplayManager::Instance()->player->CarController());
 
-    DriveUntil(23000); // more than the next car costs
+    DriveUntil(26000); // more than the next car costs
     Pause();
     const int earned = TARV::GetMoney();
     Press({"Garage"});
@@ -127,7 +127,7 @@ TEST_F(Career, FromANewSaveToTheSecondCar)
 
     Relaunch();
     EXPECT_EQ(Menu().playerNameText->GetText(), "Jöe");
-    EXPECT_EQ(Menu().moneyText->GetText(), "$ " + std::to_string(earned - 22000));
+    EXPECT_EQ(Menu().moneyText->GetText(), "$ " + std::to_string(earned - 25000));
     EXPECT_EQ(Car().node->name, "Hatchback(Clone)");
     EXPECT_EQ(Loadout().handlingLevel, 0);
     EXPECT_EQ(TARV::GetScene(), 2);

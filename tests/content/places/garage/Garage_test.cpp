@@ -175,7 +175,7 @@ TEST_F(InGarage, AnOlderOrEditedSaveKeepsMoneyAndLooksAndLeadsToTheTown)
 TEST_F(InGarage, ANewGameAsksFirst)
 {
     Launch();
-    TARV::ChangeMoney(15000);
+    TARV::ChangeMoney(18000);
     Press({"Next", "Buy", "Profile", "New game", "Back"});
     EXPECT_EQ(TARV::GetMoney(), 3000);
     Press({"New game", "Delete"});
