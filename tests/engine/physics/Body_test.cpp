@@ -275,6 +275,19 @@ TEST_F(Body_, APropSleepsOnThroughAReplay)
     EXPECT_GT(Angle(UpOf(pillar->Rotation()), Vec3::Up()), 60);
 }
 
+TEST_F(Body_, AShapeMayMoveOnItsBody)
+{
+    const Ref<Body> body = LooseBlock({0, 5, 0}, {1, 1, 1}, 10);
+    body->SetKinematic(true);
+    const Ref<Node> arm = NewNode("arm", body->node);
+    arm->Add<BoxCollider>();
+    Steps(2);
+    arm->SetLocalPosition({3, 0, 0});
+    const Ref<Body> falls = LooseBlock({3, 7, 0}, {1, 1, 1}, 10);
+    Steps(60);
+    EXPECT_NEAR(falls->Position().y, 6, 0.02f) << "it lies on the arm";
+}
+
 TEST_F(Body_, LosingTheFloorWakes)
 {
     Ground();

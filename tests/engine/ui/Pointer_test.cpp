@@ -365,6 +365,16 @@ TEST_F(Pointers, AFieldOfItsOwnRaisesSubmitAndGivesBackTheOldText)
     key(KeyCode::Escape);
     EXPECT_EQ(field->GetText(), "Müller");
     EXPECT_FALSE(field->Focused());
+    const Area area = UiRect::Of(*field->node)->Rect(); // drawn over from its end to its beginning, then written over
+    const Vec3 end = field->node->PointToWorld({area.x + area.width - 3, area.y + area.height / 2, 0});
+    feed->MouseTo({end.x, end.y}), feed->MouseButton(0, true);
+    OneFrame();
+    feed->MouseTo({end.x - 1000, end.y});
+    OneFrame();
+    feed->MouseButton(0, false), feed->Type("x");
+    OneFrame();
+    EXPECT_EQ(field->GetText(), "x");
+    key(KeyCode::Escape);
     field->Focus();
     OneFrame();
     key(KeyCode::Enter);

@@ -102,6 +102,19 @@ TEST_F(Owner, AToolThatIsOpenedOverAMenuShows)
     EXPECT_TRUE(menu->node->OwnActive());
 }
 
+TEST_F(Owner, AControlThatGreysOutHandsTheFocusToItsNeighbour)
+{
+    const Ref<ScreenPart> menu = Part(ScreenRole::Menu);
+    Ref<Button> buttons[4];
+    for (Ref<Button>& button : buttons) button = NewButton("Button", menu->node, "Button");
+    Frames(2);
+    for (int i = 0; i < 8 && Focus() != Ref<Control>(buttons[3]); ++i) Tap(KeyCode::Down);
+    ASSERT_EQ(Focus(), Ref<Control>(buttons[3]));
+    buttons[3]->SetInteractable(false);
+    Frames(2);
+    EXPECT_EQ(Focus(), Ref<Control>(buttons[2]));
+}
+
 TEST_F(Owner, AGamepadWorksEveryKindOfControl)
 {
     const Ref<Node> page = Part(ScreenRole::Menu)->node;

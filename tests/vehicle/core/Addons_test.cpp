@@ -5,6 +5,7 @@
 #include "vehicle/core/VOKA_Limiter.h"
 #include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/core/VOKA_TrailerController.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_DashboardButton.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -246,6 +247,21 @@ TEST_F(TrailerTest, ItLetsGoOfAVehicleThatIsSuddenlyElsewhere)
     car->Rigid()->SetPosition(car->Rigid()->Position() + Vec3{5, 0, 0});
     driver.Drive(0.1f, {});
     EXPECT_FALSE(car->ConnectedTrailer() || trailer->attached);
+}
+
+TEST_F(TrailerTest, AButtonOfTheDashboardLetsItGo)
+{
+    Build();
+    TestDriver(car).Drive(1.4f, {});
+    trailer->AttachTrailer(car);
+    const Ref<VOKA_UI_DashboardButton> button = NewNode("Button")->Add<VOKA_UI_DashboardButton>();
+    button->buttonType = VOKA_UI_DashboardButton::ButtonType::TrailAttachDetach;
+    OneFrame();
+    ASSERT_TRUE(trailer->attached);
+    PointerEvent press;
+    button->Click(press);
+    OneFrame();
+    EXPECT_FALSE(trailer->attached || car->ConnectedTrailer());
 }
 
 TEST_F(TrailerTest, LooseOnesStandAndCoupledOnesFollow)

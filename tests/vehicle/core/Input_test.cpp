@@ -145,6 +145,7 @@ TEST_F(Input, ControlPassesFromHandToHand)
 
     const VOKA_Input::ControlHandle a = driver->AcquireControl(first.Pointer(), true);
     EXPECT_TRUE(a.IsValid() && driver->overrideExternalInputs && driver->overridePlayerInputs);
+    EXPECT_EQ(a.Owner().sceneObject.Key(), first.Key());
     const VOKA_Input::ControlHandle again = driver->AcquireControl(first.Pointer(), true);
     EXPECT_FALSE(a.IsValid()); // silently
     EXPECT_TRUE(log.faults.empty());

@@ -120,16 +120,18 @@ TEST_F(Dashboard, DrivingAllocatesNothing)
     telemetry->wheelInfos.resize(2); // fewer rows than wheels
     telemetry->wheelInfos[0].GroundHit_Wheel = NewText("Ground", canvas->node, "");
     const Ref<VOKA_UIGraph> graph = NewRect("Graph", canvas->node)->node->Add<VOKA_UIGraph>();
-    graph->series.resize(2);
+    graph->series.resize(3);
     const Ref<VOKA_UIGraphDriver> driver = canvas->node->Add<VOKA_UIGraphDriver>();
     driver->targetGraph = graph;
     driver->bindings = {{VOKA_UIGraphDriver::DataChannel::GForce_Longitudinal, 0},
-                        {VOKA_UIGraphDriver::DataChannel::Speed, 1}};
+                        {VOKA_UIGraphDriver::DataChannel::Speed, 1},
+                        {VOKA_UIGraphDriver::DataChannel::ForwardSlip, 2}};
     TestDriver hands(car);
     hands.Drive(6, {.throttleInput = 1});
     EXPECT_EQ(telemetry->wheelInfos[0].GroundHit_Wheel->GetText(), "Hit: Ground");
     EXPECT_TRUE(telemetry->wheelSpeed->GetText().starts_with("Wheel Speed Average: "));
     EXPECT_GT(graph->series[0].Sample(20), 0.2f);
+    EXPECT_GT(std::fabs(graph->series[2].Sample(20)), 0.001f);
     Clock::UseTestClock(1 / 144.f); // most frames hold no step: these must not read 0, nor the others threefold
     for (int i = 0; i < 20; i++) OneFrame();
     const VOKA_UIGraph::GraphSeries& force = graph->series[0];

@@ -50,6 +50,7 @@ struct InputManager : testing::Test {
         VOKA_InputManager::OnGearShiftedToN.Add<&InputManager::Neutral>(this);
         VOKA_InputManager::OnChangedCamera.Add<&InputManager::Camera>(this);
         VOKA_InputManager::OnLookBackCamera.Add<&InputManager::Back>(this);
+        VOKA_InputManager::OnHoldOrbitCamera.Add<&InputManager::Orbit>(this);
         VOKA_InputManager::OnReplay.Add<&InputManager::Replay>(this);
     }
     ~InputManager() override
@@ -59,6 +60,7 @@ struct InputManager : testing::Test {
         VOKA_InputManager::OnGearShiftedToN.Remove<&InputManager::Neutral>(this);
         VOKA_InputManager::OnChangedCamera.Remove<&InputManager::Camera>(this);
         VOKA_InputManager::OnLookBackCamera.Remove<&InputManager::Back>(this);
+        VOKA_InputManager::OnHoldOrbitCamera.Remove<&InputManager::Orbit>(this);
         VOKA_InputManager::OnReplay.Remove<&InputManager::Replay>(this);
     }
     void Up() { heard += "up "; }
@@ -66,6 +68,7 @@ struct InputManager : testing::Test {
     void Neutral() { heard += "N "; }
     void Camera() { heard += "camera "; }
     void Back(bool on) { heard += on ? "back " : "ahead "; }
+    void Orbit(bool on) { heard += on ? "orbit " : "rest "; }
     void Replay() { heard += "replay "; }
 
     std::string Press(std::initializer_list<KeyCode> keys)
@@ -89,6 +92,16 @@ struct InputManager : testing::Test {
     DeviceFeed feed;
     std::string heard;
 };
+
+TEST_F(InputManager, TheViewTurnsWhileTheRightButtonIsHeld)
+{
+    VOKA_InputManager::Instance();
+    for (const bool down : {true, false}) {
+        feed.MouseButton(1, down);
+        OneFrame();
+        EXPECT_EQ(heard, down ? "orbit " : "orbit rest ");
+    }
+}
 
 TEST_F(InputManager, KeysReachTheRecordAndTheEvents)
 {
