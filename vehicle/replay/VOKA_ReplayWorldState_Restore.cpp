@@ -1,3 +1,4 @@
+#include "engine/core/Frame.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "traffic_ai/driver/VOKA_AI.h"
@@ -204,7 +205,11 @@ void VOKA_ReplayWorldState::InstantRepair(Ref<VOKA_CarController> car)
 {
     if (const Ref<VOKA_Damage> damage = car->Damage()) {
         damage->repairNow = true;
-        damage->CheckRepairRaw();
+        try { // a listener's fault must not end the replay, nor leave the world frozen after it
+            damage->CheckRepairRaw();
+        } catch (...) {
+            ReportException(damage.Pointer(), "InstantRepair");
+        }
         damage->repairNow = false;
     }
     if (const Ref<VOKA_DeformationSolver> solver = car->DeformationSolver()) solver->SnapToAuthored();

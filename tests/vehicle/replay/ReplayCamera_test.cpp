@@ -130,4 +130,39 @@ TEST_F(ReplayCamera, SlowsDownForACrash)
     EXPECT_EQ(Clock::timeScale, 1);
 }
 
+// Low roofs and walls close by leave little room for a camera, and something may come between it and the car.
+TEST_F(ReplayCamera, ACrashInATightPlaceIsSeenFromWhereThereIsRoom)
+{
+    const auto wall = [](Vec3 at, Vec3 size) {
+        const Ref<Node> made = NewNode("Wall");
+        made->SetPosition(at);
+        made->Add<BoxCollider>()->size = size;
+        return made;
+    };
+    wall({0, 1.5f, 61}, {20, 3, 2});
+    wall({-3.6f, 2, 55}, {1, 4, 14});
+    wall({3.6f, 2, 55}, {1, 4, 14});
+    wall({0, 4.5f, 55}, {10, 1, 14});
+    wall({0, 1.56f, 53.9f}, {6, 0.1f, 0.8f}); // where it would look best from
+    NewNode("VOKA_Damage", car->node)->Add<VOKA_Damage>();
+    TestDriver(car).Drive(8, {1});
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    ASSERT_GE(director->ImpactCount(), 1);
+    director->Seek(director->ImpactTime(0) - 1.6f);
+    const auto eye = [&] { return camera->actualCamera->node->Position(); };
+    while (director->IsStepping() && director->ActiveShot() != Shot::Impact) OneFrame();
+    ASSERT_EQ(director->ActiveShot(), Shot::Impact);
+    Steps(5);
+    EXPECT_TRUE(std::fabs(eye().x) < 3 && eye().y > 2 && eye().y < 4 && eye().z < 60) << "above the beam, below the roof";
+
+    const Vec3 between = Lerp(eye(), car->node->Position() + Vec3{0, 0.5f, 0}, 0.3f);
+    const Ref<Node> curtain = wall(between, {0.8f, 0.8f, 0.8f});
+    Steps(30);
+    EXPECT_NE(director->ActiveShot(), Shot::Impact);
+    EXPECT_TRUE(director->IsCrashSlowMoActive());
+    DestroyNow(curtain);
+    Steps(20);
+    EXPECT_EQ(director->ActiveShot(), Shot::Impact);
+}
+
 } // namespace

@@ -4,6 +4,7 @@
 #include "engine/physics/Physics.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_Events.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DamageMechanics.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
@@ -269,6 +270,101 @@ TEST_F(Replay, ShowsTheDamageOfEachMoment)
     EXPECT_EQ(damage->zoneHealth, health);
     EXPECT_NEAR(dents() / dented, 1, 1e-6);
     EXPECT_EQ(damage->damageFilter, allLayers);
+}
+
+struct FaultyListener { // somebody else's code, which fails whenever a car changes
+    FaultyListener()
+    {
+        VOKA_Events::OnVOKAZoneDamaged.Add<&FaultyListener::Hear>(this);
+        VOKA_Events::OnVOKARepaired.Add<&FaultyListener::Hear>(this);
+    }
+    ~FaultyListener()
+    {
+        LetDamageBe();
+        VOKA_Events::OnVOKARepaired.Remove<&FaultyListener::Hear>(this);
+    }
+    void LetDamageBe() { VOKA_Events::OnVOKAZoneDamaged.Remove<&FaultyListener::Hear>(this); }
+    void Hear() { throw std::runtime_error("no such gauge"); }
+};
+
+TEST_F(Replay, AStartThatFailsLeavesTheGameAsItWas)
+{
+    const Ref<VOKA_Damage> damage = NewNode("VOKA_Damage", car->node)->Add<VOKA_Damage>();
+    const Ref<Body> crate = NewNode("Crate")->Add<Body>();
+    crate->node->Add<BoxCollider>();
+    crate->SetPosition({0, 0.5f, 40});
+    crate->SetMass(900);
+    TestDriver driver(car);
+    driver.Drive(6, {1});
+    Clock::timeScale = 0.75f;
+    const Ref<Body> body = car->Rigid();
+    const Vec3 position = body->Position(), velocity = body->Velocity(), pushed = crate->Velocity();
+    const std::vector<float> health = damage->zoneHealth;
+    const std::vector<Vec3> dents = damage->damagedMeshData[0].meshVerts;
+    const float rpm = car->Engine()->engineRPM;
+    ASSERT_LT(health[0], 100);
+    ASSERT_GT(car->speed, 10);
+    const auto expectTheSame = [&] {
+        EXPECT_FALSE(VOKA_ReplayDirector::IsActive || director->IsPaused());
+        EXPECT_EQ(Clock::timeScale, 0.75f);
+        EXPECT_TRUE(Identical(body->Position(), position) && Identical(body->Velocity(), velocity));
+        EXPECT_TRUE(Identical(crate->Velocity(), pushed));
+        EXPECT_FALSE(body->Kinematic() || crate->Kinematic() || car->Inputs()->ReplayLocked());
+        EXPECT_EQ(car->Engine()->engineRPM, rpm);
+        EXPECT_EQ(damage->zoneHealth, health);
+        float off = 0;
+        for (size_t v = 0; v < dents.size(); v++)
+            off = std::max(off, Distance(damage->damagedMeshData[0].meshVerts[v], dents[v]));
+        EXPECT_LT(off, 1e-5f);
+        EXPECT_EQ(damage->damageFilter, allLayers);
+    };
+
+    FaultyListener listener;
+    EXPECT_EQ(director->StartReplay(), Result::Failed);
+    EXPECT_EQ(director->LastStartMessage(),
+              "The replay could not start and the live world was restored: no such gauge");
+    expectTheSame();
+    listener.LetDamageBe(); // it still fails at each repair, which a replay can do without
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    director->Seek(0.5f);
+    EXPECT_EQ(damage->zoneHealth[0], 100);
+    director->StopReplay();
+    expectTheSame();
+    driver.Drive(1, {1});
+    EXPECT_GT(Distance(body->Position(), position), 2);
+}
+
+// Too little memory for all snapshots: each car keeps its last one, and the replay begins after what is forgotten.
+TEST_F(Replay, DamageThatNobodyRemembersIsLeftOut)
+{
+    director->damageSnapshotBudgetMB = 0.001f;
+    const Ref<VOKA_Damage> damage = NewNode("VOKA_Damage", car->node)->Add<VOKA_Damage>();
+    const Ref<Node> wall = NewNode("Wall");
+    wall->Add<BoxCollider>()->size = {20, 3, 2};
+    TestDriver driver(car);
+    float hits[2];
+    for (float& hit : hits) {
+        driver.Drive(2, {});
+        wall->SetPosition(car->node->Position() + Vec3{0, 1, 6});
+        car->Rigid()->SetVelocity({0, 0, 12});
+        driver.Drive(1, {});
+        hit = director->RecordedSeconds();
+        wall->SetPosition({0, -50, 0});
+    }
+    EXPECT_EQ(director->Capture()->SnapshotCount(), 1);
+    EXPECT_EQ(log.Count("the damage-snapshot budget (0.0 MB) is exceeded by the retained per-car minimum alone"), 1);
+    const std::vector<float> health = damage->zoneHealth;
+
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    EXPECT_TRUE(director->LastStartMessage().ends_with("(raise Damage Snapshot Budget MB to keep more)."));
+    EXPECT_GT(director->TimelineLength(), hits[1] - hits[0]);
+    EXPECT_LT(director->TimelineLength(), hits[1] - hits[0] + 1);
+    EXPECT_EQ(director->ImpactCount(), 1);
+    director->Seek(0);
+    EXPECT_GT(damage->zoneHealth[0], health[0]);
+    EXPECT_LT(damage->zoneHealth[0], 100) << "of the first hit";
+    director->StopReplay();
+    EXPECT_EQ(damage->zoneHealth, health);
 }
 
 // Fire takes 3 s to begin and 20 s to kill the engine, however long one watches it meanwhile.
