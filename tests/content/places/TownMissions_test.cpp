@@ -13,6 +13,7 @@
 #include "engine/ui/PressAt.h"
 #include "engine/ui/TextGraphic.h"
 #include "game/core/TARV.h"
+#include "game/core/TARV_SceneManager.h"
 #include "game/missions/TARV_ArrowIndicator.h"
 #include "game/missions/TARV_MarkerManager.h"
 #include "game/missions/TARV_Marker_Garage.h"
@@ -399,6 +400,8 @@ TEST_F(TownMissions, WhatIsMadeWhileTheGameRunsIsRegisteredAndPlays)
              gameplay.Pointer(), missions.Pointer(), TARV_MarkerManager::Instance().Pointer(),
              TARV_MissionObjectivePositionsManager::Instance().Pointer()})
         EXPECT_EQ(registry->CheckErrors(), std::vector<std::string>());
+    TARV_SceneManager& scene = *TARV_SceneManager::Instance();
+    EXPECT_EQ(scene.CheckErrors(), std::vector<std::string>());
     DestroyNow(object);
     EXPECT_EQ(missions->CheckErrors().size(), 1u);
 }

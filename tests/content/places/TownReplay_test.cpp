@@ -157,6 +157,10 @@ TEST_F(TownReplay, ACrashedCarIsTheSameAfterwards)
     ASSERT_TRUE(VOKA_ReplayDirector::IsActive) << director->LastStartMessage();
     ASSERT_GE(director->ImpactCount(), 1);
     EXPECT_EQ(director->LastStartMessage(), ""); // nothing to explain: all since the start is there
+    OneFrame();
+    EXPECT_EQ(PressAt(feed, Any<VOKA_UI_ReplayPanel>()->ActiveImpactMarker(0)->node), "");
+    OneFrame();
+    EXPECT_NEAR(director->TimelinePosition(), director->ImpactTime(0) - 1.5f, 0.05f);
     began = Clock::Stopwatch();
     director->Seek(0);
     const double seek = milliseconds();
@@ -300,6 +304,16 @@ TEST_F(TownReplay, ThePanelServesKeysAndMouse)
     };
     press(panel->desktop.timeline->node); // its middle
     EXPECT_NEAR(director->TimelinePosition(), director->TimelineLength() / 2, 0.05f);
+    const auto& rewind = panel->desktop.rewindButton;
+    press(rewind->node);
+    EXPECT_FALSE(director->IsRewinding()) << "only while it is held";
+    feed.MouseButton(0, true);
+    Pass(0.5f);
+    EXPECT_TRUE(director->IsRewinding());
+    feed.MouseButton(0, false);
+    Pass(0.04f);
+    EXPECT_TRUE(director->IsPaused() && !director->IsRewinding());
+    EXPECT_LT(director->TimelinePosition(), director->TimelineLength() / 2 - 0.3f);
     press(panel->desktop.focusNextButton->node); // the camera goes there although time stands still
     ASSERT_NE(director->FocusVehicle(), car);
     const Ref<Node> camera = VOKA_SceneManager::Instance()->activePlayerCamera->node;

@@ -246,6 +246,17 @@ TEST_F(ObjectModel, SceneChangeEndsTheOldSceneBeforeTheNewOneWakes)
     EXPECT_EQ(ActiveScene().name, "B");
 }
 
+TEST_F(ObjectModel, NodesAreFoundByNameOrPathWhileTheyAreOn)
+{
+    const Ref<Node> car = NewNode("car"), lamps = NewNode("lamps", car), left = NewNode("left", lamps);
+    const struct { const char* wanted; Ref<Node> found; } cases[] = {
+        {"left", left}, {"/car", car}, {"/car/lamps/left", left}, {"/car/left", {}}, {"/lamps/left", {}},
+    };
+    for (const auto& c : cases) EXPECT_TRUE(NodeNamed(c.wanted) == c.found) << c.wanted;
+    lamps->SetActive(false);
+    EXPECT_FALSE(NodeNamed("left") || NodeNamed("/car/lamps/left"));
+}
+
 TEST_F(ObjectModel, ANewChildStandsWhereItsParentDoes)
 {
     Ref<Node> parent = NewNode("parent");

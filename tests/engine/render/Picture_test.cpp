@@ -176,6 +176,25 @@ TEST_F(PictureTest, WhatIsWrittenShowsInTheNextPicture)
     EXPECT_LT(PixelAt(*camera, {-2, 0, -0.5f}).r, 0.1f);
 }
 
+TEST_F(PictureTest, WhatWasFreedComesBackWhenItIsSeenAgain)
+{
+    Camera* const camera = AddCamera({0, 0, -6});
+    const uint8_t red[] = {255, 0, 0, 255};
+    const Ref<Material> material = Plain({1, 1, 1, 1});
+    material->Set("_BaseMap", Texture::Create(1, 1, red));
+    const Ref<Node> box = AddModel(MeshBuilder().Box({1, 1, 1}).Build(), material);
+    OneFrame();
+    box->SetActive(false);
+    for (int i = 0; i < 125; ++i) OneFrame();
+    Render::FreeUnused();
+    OneFrame();
+    EXPECT_GT(PixelAt(*camera, {0, 0, -0.5f}).g, 0.1f);
+    box->SetActive(true);
+    OneFrame();
+    EXPECT_GT(PixelAt(*camera, {0, 0, -0.5f}).r, 0.9f);
+    EXPECT_LT(PixelAt(*camera, {0, 0, -0.5f}).g, 0.1f);
+}
+
 TEST_F(PictureTest, ATrailShowsWhereItsNodeWas)
 {
     Camera* const camera = AddCamera({0, 10, 0.01f});

@@ -3,6 +3,7 @@
 #include "engine/render/Particles.h"
 #include "engine/render/RenderList.h"
 #include "engine/render/Shaders.h"
+#include "engine/render/Trail.h"
 #include "tests/engine/render/RenderTest.h"
 
 #include <limits>
@@ -57,6 +58,28 @@ TEST_F(RendererTest, BoundsFollowTheNodeInTheSameLine)
     });
     const Ref<Node> pattern = LoadAsset<Node>("Car");
     check(*pattern, *pattern->Child(0)->Get<Model>());
+}
+
+TEST_F(RendererTest, WhatATrailLeftBehindLiesInItsOwnBox)
+{
+    const Ref<Trail> trail = NewNode("Trail")->Add<Trail>();
+    for (int i = 0; i <= 3; ++i) trail->node->SetPosition({float(i), 0, 0}), OneFrame();
+    trail->node->SetAngles({0, 90, 0}); // along its way
+    const Box box = trail->LocalBounds();
+    EXPECT_NEAR(box.min.z, -3, 1e-4f);
+    EXPECT_NEAR(box.max.z, 0, 1e-4f);
+    EXPECT_NEAR(box.Size().x, 0, 1e-4f);
+}
+
+TEST_F(RendererTest, APointOnTheScreenLeadsBackToItsPlace)
+{
+    const Ref<Camera> camera = NewNode("Camera")->Add<Camera>();
+    camera->node->SetPose({5, 2, -3}, Euler(10, 30, 0));
+    const Vec3 place = camera->node->PointToWorld({1, -0.5f, 8});
+    for (const bool flat : {false, true}) {
+        camera->orthographic = flat;
+        EXPECT_LT(Distance(camera->ScreenToWorld(camera->WorldToScreen(place)), place), 1e-3f) << flat;
+    }
 }
 
 TEST_F(RendererTest, PaintersFindASharedMaterialAgainInEverySlot)
@@ -162,6 +185,7 @@ TEST_F(RendererTest, ParticlesAreBornWhereTheirEmitterStands)
     for (int i = 0; i < 3; ++i) OneFrame();
     EXPECT_GT(sparks->Count(), before);
     EXPECT_NEAR(sparks->WorldBounds().Size().x, 100, 1);
+    EXPECT_NEAR(sparks->LocalBounds().min.x, -100, 1);
     sparks->Clear();
     sparks->Play();
     for (int i = 0; i < 3; ++i) OneFrame();

@@ -52,6 +52,32 @@ TEST_F(Picture, EveryControl)
     SavePicture("ui-dropdown.png");
 }
 
+TEST_F(Picture, AFrameKeepsItsWidthHoweverWideItIsDrawn)
+{
+    constexpr int size = 12, border = 4;
+    std::vector<uint8_t> pixels;
+    for (int i = 0; i < size * size; ++i) {
+        const int x = i % size, y = i / size;
+        const bool inside = std::min(x, y) >= border && std::max(x, y) < size - border;
+        for (const int channel : {inside ? 0 : 255, 0, inside ? 255 : 0, 255}) pixels.push_back(uint8_t(channel));
+    }
+    const Ref<Canvas> screen = NewCanvas("Screen");
+    screen->referenceSize = {1280, 720}; // a unit is a pixel
+    const Ref<Image> frame = NewImage("Frame", screen->node, {1, 1, 1, 1});
+    const Ref<Sprite> sprite = Sprite::Create(Texture::Create(size, size, pixels));
+    sprite->borders = {border, border, border, border};
+    frame->SetSprite(sprite);
+    frame->SetKind(ImageKind::Sliced);
+    frame->Rect().SetSizeDelta({240, 120});
+    OneFrame();
+    Vec3 corners[4];
+    frame->Rect().WorldCorners(corners);
+    for (const Vec3 rim : {Vec3{1.5f, 60, 0}, {238.5f, 60, 0}, {120, 1.5f, 0}, {120, 118.5f, 0}})
+        ExpectPixel(corners[0] + rim, {1, 0, 0, 1}, "its rim");
+    for (const Vec3 inner : {Vec3{50, 60, 0}, {190, 60, 0}, {120, 25, 0}, {120, 95, 0}})
+        ExpectPixel(corners[0] + inner, {0, 0, 1, 1}, "what it holds");
+}
+
 TEST_F(Picture, ASignInTheWorldIsReadAlongItsForwardAxis)
 {
     const Ref<Camera> camera = NewNode("Camera")->Add<Camera>();

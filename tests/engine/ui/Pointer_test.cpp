@@ -200,6 +200,24 @@ TEST_F(Pointers, AListMovesUnderAFingerThatLiesOnAButton)
     EXPECT_FLOAT_EQ(gallery.list->Position(), 0);
 }
 
+TEST_F(Pointers, OnAFineScreenAFingerMovesFartherBeforeItDrags)
+{
+    Gallery gallery;
+    OneFrame();
+    const Ref<Toggle> toggle = gallery.Row(2)->InTree<Toggle>();
+    const Vec3 at = toggle->node->Position();
+    for (const auto& [density, drags] : {std::pair{240.f, false}, {0.f, true}}) { // 0: the system does not know
+        Screen::SetDensity(density);
+        const bool on = toggle->IsOn();
+        feed->Touch(0, TouchPhase::Began, {at.x, at.y});
+        feed->Touch(0, TouchPhase::Moved, {at.x, at.y + 12});
+        OneFrame();
+        feed->Touch(0, TouchPhase::Ended, {at.x, at.y + 12});
+        OneFrame();
+        EXPECT_EQ(toggle->IsOn() == on, drags) << density;
+    }
+}
+
 TEST_F(Pointers, WritingValuesIsSilentWhereItShouldBe)
 {
     Gallery gallery;

@@ -4,6 +4,7 @@
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/ui/TARV_TutorialManager.h"
 #include "game/ui/TARV_TutorialPopup.h"
+#include "game/ui/TARV_UI_MainMenuManager.h"
 #include "tests/game/TestGame.h"
 
 namespace {
@@ -61,6 +62,17 @@ TEST_F(Tutorials, EachIsShownOnceOneAfterTheOther)
     EXPECT_EQ(TARV_SaveGameManager::LoadedData().completedTutorials.size(), 2u);
     lessons->ResetAllTutorials();
     EXPECT_TRUE(lessons->ShowTutorial(Lesson::DrivingControls_Basic));
+}
+
+TEST_F(Tutorials, InTheGarageTheyStandOnItsOwnScreen)
+{
+    const Ref<Canvas> garage = NewCanvas("Garage");
+    NewNode("Menu", garage->node)->Add<TARV_UI_MainMenuManager>();
+    lessons->allTutorials[0]->category = TARV_TutorialData::TutorialCategory::Progression; // the road's wait for it
+    lessons->ShowTutorial(lessons->allTutorials[0]->tutorialID);
+    OneFrame();
+    ASSERT_TRUE(Shown());
+    EXPECT_TRUE(lessons->currentPopupInstance->node->IsBelow(*garage->node));
 }
 
 TEST_F(Tutorials, ASequenceCompletesItsCategory)

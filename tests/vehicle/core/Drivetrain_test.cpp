@@ -313,6 +313,10 @@ TEST(Differential, SplitsByWheelSpeedAndType)
         EXPECT_NEAR(axle.producedMotorTorqueNM_Right, c.expectedRight, 0.01f);
         EXPECT_NEAR(differential->producedTorqueAsNM, c.torque * 4, 0.01f);
     }
+    differential->finalDriveRatio = 6;
+    EXPECT_EQ(bench.car->GetFinalDriveRatio(differential->connectedAxle), 6);
+    EXPECT_EQ(bench.car->GetFinalDriveRatio(Ref<VOKA_Axle>()), 0);
+    EXPECT_EQ(bench.car->GetFinalDriveRatio(), (6 + bench.car->Differentials()[0]->finalDriveRatio) / 2);
 }
 
 // Each link only stores what it receives. One that is switched off must not leave the next one driving.

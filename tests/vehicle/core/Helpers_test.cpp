@@ -46,6 +46,27 @@ TEST(Helpers, TheTractionHelperLoosensTheFrontWhileTheDriverSteersIntoASlide)
     EXPECT_EQ(Measured(&VOKA_Stability::tractionHelper, false, leastGrip), 1);
 }
 
+TEST(Helpers, TheStabilityProgrammeTakesPowerInItsNormalModeOnly)
+{
+    using Mode = VOKA_Stability::ESPMode;
+    const auto power = [](Mode mode) { // of a slide at full throttle
+        return Measured(&VOKA_Stability::ESP, true, [&](TestDriver& driver) {
+            driver.car->Stability()->espMode = mode;
+            float torque = 0;
+            driver.Drive(0.6f, {1}, [&] {
+                driver.car->Rigid()->SetVelocity(driver.car->node->DirectionToWorld({6, 0, 18}));
+                driver.car->Rigid()->SetAngularVelocity({0, 1, 0});
+                for (const Ref<VOKA_WheelCollider>& wheel : driver.car->AllWheelColliders())
+                    torque += wheel->WheelCollider()->motorTorque;
+            });
+            return torque;
+        });
+    };
+    const float sport = power(Mode::Sport), normal = power(Mode::Normal);
+    EXPECT_GT(sport, 0);
+    EXPECT_LT(normal, sport * 0.9f);
+}
+
 TEST(Helpers, TheAngularDragHelperCalmsASpinInTheAir)
 {
     const auto spin = [](TestDriver& driver) {

@@ -1,5 +1,6 @@
 // Whose inputs a vehicle obeys, and what becomes of them.
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 
 #include <gtest/gtest.h>
@@ -211,6 +212,11 @@ TEST_F(Input, SinglePressesReachOnlyThePlayersVehicle)
     VOKA_InputManager::OnAutomaticGear.Raise(VOKA_Gearbox::SemiAutomaticDNRPGear::R);
     EXPECT_EQ(car->Gearbox()->transmissionType, VOKA_Gearbox::TransmissionType::Automatic_DNRP);
     EXPECT_EQ(other->Gearbox()->transmissionType, VOKA_Gearbox::TransmissionType::Automatic);
+
+    const Ref<VOKA_Lights> lamps = NewNode("Lights", car->node)->Add<VOKA_Lights>();
+    OneFrame();
+    VOKA_InputManager::OnPressedHighBeamLights.Raise();
+    EXPECT_TRUE(lamps->highBeamHeadlights && !lamps->lowBeamHeadlights);
 
     car->Inputs()->SetEnabled(false);
     VOKA_InputManager::OnABS.Raise();

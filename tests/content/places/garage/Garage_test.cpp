@@ -62,6 +62,12 @@ TEST_F(InGarage, TheCartHoldsOneOfEachKindAndIsPaidWholeOrNotAtAll)
     EXPECT_EQ(TARV::GetMoney(), 1000);
     Press({"Back", "Next", "Previous"});
     EXPECT_TRUE(Same(Loadout().paint, {0, 0, 1, 1}));
+    const std::string first = Car().node->name;
+    for (const int index : {1, 0}) { // as a script chooses
+        Garage().selectedVehicleIndex = index;
+        Menu().EnableVehicle();
+        EXPECT_EQ(Car().node->name == first, index == 0);
+    }
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
 }
 

@@ -61,6 +61,12 @@ TEST_F(Widgets, ButtonsAnswerThePointer)
     MoveTo({640, 360});
     Frames(15);
     EXPECT_NEAR(label->GetColour().r, 0.26f, 1e-5f);
+    MoveTo({10, 10});
+    owner->labelTintMode = VOKA_UI_ButtonTransition::LabelTintMode::BlendToColor;
+    MoveTo({640, 360});
+    Frames(15);
+    EXPECT_NEAR(label->GetColour().r, 0.6f, 1e-5f) << "half way to white";
+    owner->labelTintMode = VOKA_UI_ButtonTransition::LabelTintMode::Brightness;
 
     button->SetInteractable(false);
     Frames(15);
