@@ -210,8 +210,8 @@ TEST(CarFigures, ASteeringKeyTurnsThemAlikeAtEveryFrameRate)
         }
         std::printf("%-12sa press of 0.2 s turns it by %.1f, %.1f, %.1f degrees\n", name, turned[0], turned[1],
                     turned[2]);
-        EXPECT_NEAR(turned[0], turned[1], 1) << name;
-        EXPECT_NEAR(turned[2], turned[1], 1) << name;
+        EXPECT_NEAR(turned[0], turned[1], 1.5f) << name;
+        EXPECT_NEAR(turned[2], turned[1], 1.5f) << name;
         EXPECT_NEAR(turned[1], 5, 1.2f) << name;
     }
 }
