@@ -45,7 +45,7 @@ static void ListCars(TARV_PlayerVehicles& list)
     constexpr struct {
         const char* name;
         int price;
-    } cars[] = {{"Sedan", 0}, {"Hatchback", 25000}, {"Offroader", 32000}, {"Sport_Coupe", 55000}};
+    } cars[] = {{"Sedan", 0}, {"Hatchback", 25000}, {"Offroader", 30000}, {"Sport_Coupe", 50000}};
     for (const auto& [name, price] : cars)
         list.AddNewVehicle({LoadAsset<VOKA_CarController>("Player Vehicles/" + std::string(name)), price});
 }

@@ -55,7 +55,7 @@ void AddMissions(TownPlan& plan)
          .way = {At(2, 1), At(2, 2), At(2, 3), At(1, 3), At(1, 4), At(2, 4), At(3, 4)},
          .start = 36,
          .spacing = 74,
-         .time = 60,
+         .time = 68,
          .reward = 2500,
          .sign = {-54, -41}},
         {.kind = Kind::Cones,

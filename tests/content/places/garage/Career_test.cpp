@@ -33,10 +33,10 @@ struct Career : PlayedGame {
     void AskForADearCar()
     {
         hands->Tap(KeyCode::Q); // round the end of the list
-        EXPECT_EQ(Menu().vehiclePriceText->GetText(), "$ 55000");
+        EXPECT_EQ(Menu().vehiclePriceText->GetText(), "$ 50000");
         EXPECT_FALSE(Sees("Drive") || Sees("Customize"));
         Press({"Buy"});
-        EXPECT_EQ(News(), "45000 more money needed to purchase this vehicle! Complete missions to earn more money.");
+        EXPECT_EQ(News(), "40000 more money needed to purchase this vehicle! Complete missions to earn more money.");
         EXPECT_FALSE(TARV::IsOwnedVehicle(3));
         Press({"Next"});
         EXPECT_EQ(Car().node->name, "Sedan(Clone)");
