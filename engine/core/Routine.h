@@ -44,7 +44,8 @@ struct Routine::promise_type {
     promise_type() = default;
     template<class First, class... Rest> explicit promise_type(First& first, Rest&...)
     {
-        if constexpr (std::is_base_of_v<Object, std::remove_const_t<First>>) BindTo(const_cast<std::remove_const_t<First>&>(first));
+        using Class = std::remove_cvref_t<First>; // GCC 12 hands in the reference's type
+        if constexpr (std::is_base_of_v<Object, Class>) BindTo(const_cast<Class&>(first));
     }
     ~promise_type() { if (object) Unbind(); }
 

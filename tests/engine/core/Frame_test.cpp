@@ -168,6 +168,13 @@ TEST_F(FrameLoop, OwnRoutinesOutliveTheirParentAndPassOnExceptions)
     EXPECT_EQ(trace, "ip");
 
     trace.clear();
+    const Ref<Walker> other = NewNode("other")->Add<Walker>();
+    const RoutineHandle lent = walker->Run(other->Outer());
+    DestroyNow(other->node); // what it would go on in is no more
+    EXPECT_EQ(trace, "io");
+    EXPECT_FALSE(lent.Running());
+
+    trace.clear();
     walker->Run(walker->Catches(false));
     walker->Run(walker->Catches(true));
     OneFrame(), OneFrame();
