@@ -48,7 +48,6 @@ constexpr Colour Lerp(Colour a, Colour b, float s)
 {
     return {Lerp(a.r, b.r, s), Lerp(a.g, b.g, s), Lerp(a.b, b.b, s), Lerp(a.a, b.a, s)};
 }
-inline float LerpAngle(float a, float b, float s) { return a + AngleBetween(a, b) * Clamp01(s); }
 constexpr float InverseLerp(float a, float b, float x) { return a != b ? Clamp01((x - a) / (b - a)) : 0.f; }
 constexpr float SmoothStep(float a, float b, float s)
 {
@@ -103,4 +102,3 @@ constexpr Vec3 Project(Vec3 v, Vec3 onto) // the part of v along the other one
     return squared < 1e-15f ? Vec3{} : onto * (Dot(v, onto) / squared);
 }
 constexpr Vec3 ProjectOnPlane(Vec3 v, Vec3 normal) { return v - Project(v, normal); }
-constexpr Vec3 Reflect(Vec3 v, Vec3 unitNormal) { return v - unitNormal * (2.f * Dot(v, unitNormal)); }
