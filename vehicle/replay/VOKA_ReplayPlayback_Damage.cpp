@@ -161,7 +161,7 @@ bool VOKA_ReplayPlayback::SyncDamage(int index, int64_t target)
     }
     const VOKA_DamageData::VOKA_DamageSnapshot* snapshot = capture.GetSnapshot(id);
     if (!snapshot) return false;
-    VOKA_ReplayWorldState::InstantRepair(slot.car);
+    VOKA_ReplayWorldState::RepairDespiteFaults(slot.car);
     VOKA_DamageData::RestoreSnapshot(slot.car, snapshot, true);
     ReapplyDamage(index, created, target);
     return true;
@@ -193,7 +193,7 @@ bool VOKA_ReplayPlayback::SyncClipDamage(int index, int64_t through)
         AbandonClipBase(slot);
         return false;
     }
-    VOKA_ReplayWorldState::InstantRepair(slot.car);
+    VOKA_ReplayWorldState::RepairDespiteFaults(slot.car);
     if (VOKA_DamageData::RestoreSnapshot(slot.car, slot.clipBase.get(), true))
         ReapplyDamage(index, windowStart, target);
     else AbandonClipBase(slot);

@@ -120,6 +120,7 @@ public:
     void SetTransientVehicles(std::vector<Ref<VOKA_CarController>> cars) { transientVehicles = std::move(cars); }
 
     static void InstantRepair(Ref<VOKA_CarController> car);
+    static void RepairDespiteFaults(Ref<VOKA_CarController> car);
 
 private:
     struct Release {

@@ -17,6 +17,7 @@
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_ReplayWorldState.h"
 #include <algorithm>
+#include <exception>
 
 template<class T> static bool IsKept(const std::vector<Ref<T>>& kept, Ref<T> wanted)
 {
@@ -47,7 +48,7 @@ void VOKA_ReplayWorldState::Restore(const Kept& kept)
 
     for (const VehicleRecord& vehicle : vehicles)
         if (vehicle.car && vehicle.damageSnapshot && !IsKept(kept.cars, vehicle.car)) {
-            InstantRepair(vehicle.car);
+            RepairDespiteFaults(vehicle.car);
             VOKA_DamageData::RestoreSnapshot(vehicle.car, vehicle.damageSnapshot.get(), true);
         }
     for (const VehicleRecord& vehicle : vehicles)
@@ -203,16 +204,28 @@ void VOKA_ReplayWorldState::RestorePartKinematics()
 
 void VOKA_ReplayWorldState::InstantRepair(Ref<VOKA_CarController> car)
 {
+    std::exception_ptr fault; // of whoever listens to repairs
     if (const Ref<VOKA_Damage> damage = car->Damage()) {
         damage->repairNow = true;
-        try { // a listener's fault must not end the replay, nor leave the world frozen after it
+        try {
             damage->CheckRepairRaw();
         } catch (...) {
-            ReportException(damage.Pointer(), "InstantRepair");
+            fault = std::current_exception();
         }
         damage->repairNow = false;
     }
     if (const Ref<VOKA_DeformationSolver> solver = car->DeformationSolver()) solver->SnapToAuthored();
+    if (fault) std::rethrow_exception(fault);
+}
+
+// Such a fault ends a replay's start; later it must not leave the world frozen.
+void VOKA_ReplayWorldState::RepairDespiteFaults(Ref<VOKA_CarController> car)
+{
+    try {
+        InstantRepair(car);
+    } catch (...) {
+        ReportException(car.Pointer(), "InstantRepair");
+    }
 }
 
 void VOKA_ReplayWorldState::TickPendingRelease()

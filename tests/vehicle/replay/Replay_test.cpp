@@ -272,18 +272,9 @@ TEST_F(Replay, ShowsTheDamageOfEachMoment)
     EXPECT_EQ(damage->damageFilter, allLayers);
 }
 
-struct FaultyListener { // somebody else's code, which fails whenever a car changes
-    FaultyListener()
-    {
-        VOKA_Events::OnVOKAZoneDamaged.Add<&FaultyListener::Hear>(this);
-        VOKA_Events::OnVOKARepaired.Add<&FaultyListener::Hear>(this);
-    }
-    ~FaultyListener()
-    {
-        LetDamageBe();
-        VOKA_Events::OnVOKARepaired.Remove<&FaultyListener::Hear>(this);
-    }
-    void LetDamageBe() { VOKA_Events::OnVOKAZoneDamaged.Remove<&FaultyListener::Hear>(this); }
+struct FaultyListener { // somebody else's code, which fails whenever a car is repaired
+    FaultyListener() { VOKA_Events::OnVOKARepaired.Add<&FaultyListener::Hear>(this); }
+    ~FaultyListener() { VOKA_Events::OnVOKARepaired.Remove<&FaultyListener::Hear>(this); }
     void Hear() { throw std::runtime_error("no such gauge"); }
 };
 
@@ -319,16 +310,20 @@ TEST_F(Replay, AStartThatFailsLeavesTheGameAsItWas)
         EXPECT_EQ(damage->damageFilter, allLayers);
     };
 
-    FaultyListener listener;
-    EXPECT_EQ(director->StartReplay(), Result::Failed);
-    EXPECT_EQ(director->LastStartMessage(),
-              "The replay could not start and the live world was restored: no such gauge");
-    expectTheSame();
-    listener.LetDamageBe(); // it still fails at each repair, which a replay can do without
+    {
+        const FaultyListener listener;
+        EXPECT_EQ(director->StartReplay(), Result::Failed);
+        EXPECT_EQ(director->LastStartMessage(),
+                  "The replay could not start and the live world was restored: no such gauge");
+        expectTheSame();
+    }
     ASSERT_EQ(director->StartReplay(), Result::Started);
     director->Seek(0.5f);
     EXPECT_EQ(damage->zoneHealth[0], 100);
-    director->StopReplay();
+    {
+        const FaultyListener listener; // one that came later doesn't hold the game
+        director->StopReplay();
+    }
     expectTheSame();
     driver.Drive(1, {1});
     EXPECT_GT(Distance(body->Position(), position), 2);
