@@ -49,9 +49,10 @@ void OfferTemplate(std::string name, void (*build)(Node&))
 
 void assets::Offer(std::string name, Maker maker)
 {
-    Entry entry;
+    Entry& entry = Table()[std::move(name)];
+    if (entry.made) DestroyNow(entry.made); // of an earlier game in this program
+    entry = {};
     entry.maker = maker;
-    Table()[std::move(name)] = entry;
 }
 
 Object* assets::Load(std::string_view name)
