@@ -271,7 +271,8 @@ void Append(MeshParts& mesh, std::span<const Vec3> places, std::span<const Vec3>
 
 struct FinishedShape {
     MeshParts body, car; // without and with wheels
-    Ref<Mesh> lines, wheel[2];
+    MeshParts lines;
+    Ref<Mesh> wheel[2];
 };
 
 const FinishedShape& ShapeOf(const std::string& name, PlainCar detail) // made at first use, then kept
@@ -290,7 +291,7 @@ const FinishedShape& ShapeOf(const std::string& name, PlainCar detail) // made a
     }
     made.car = made.body;
     Append(made.car, shape.wheels.places, shape.wheels.normals, shape.wheels.colours, shape.wheels.parts[0]);
-    made.lines = shape.lines.Build(name + " lines");
+    made.lines = std::move(shape.lines);
     for (const int right : {0, 1}) made.wheel[right] = shape.wheel[right].Build(name + " wheel");
     return made;
 }
@@ -307,7 +308,10 @@ Ref<Mesh> BuildPlainCar(const std::string& name, Colour colour, PlainCar detail)
     return Painted(ShapeOf(name, detail).car, colour, name);
 }
 
-Ref<Mesh> PlainCarLines(const std::string& name) { return ShapeOf(name, PlainCar::Near).lines; }
+Ref<Mesh> BuildPlainCarLines(const std::string& name)
+{
+    return ShapeOf(name, PlainCar::Near).lines.Build(name + " lines");
+}
 
 namespace {
 // Lamps are told by their colours; their outer thirds are indicators.
@@ -347,7 +351,7 @@ const TrafficShape& TrafficShapeOf(const std::string& name)
     if (!isNew) return shape;
     const FinishedShape& near = ShapeOf(name, PlainCar::Near);
     shape.near = SplitBody(near.body, name, PlainCar::Near);
-    shape.lines = near.lines;
+    shape.lines = BuildPlainCarLines(name);
     shape.far = SplitBody(ShapeOf(name, PlainCar::Far).car, name, PlainCar::Far);
     for (const int right : {0, 1}) shape.wheels[right] = near.wheel[right];
     return shape;

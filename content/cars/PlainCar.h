@@ -10,7 +10,7 @@ class Mesh;
 enum class PlainCar { Near, Far };             // some 3000 and 500 triangles
 void PreparePlainCar(const std::string& name); // workers begin on both, so that there is less to wait for
 Ref<Mesh> BuildPlainCar(const std::string& name, Colour paint, PlainCar detail);
-Ref<Mesh> PlainCarLines(const std::string& name); // see PanelLines.h; for near ones, whatever their paint
+Ref<Mesh> BuildPlainCarLines(const std::string& name); // see PanelLines.h; for near ones, whatever their paint
 
 // The same for traffic: a part of its own for all that gets a material of its own.
 enum class TrafficPart { Paint, Rest, Headlamps, TailLamps, LeftIndicators, RightIndicators };

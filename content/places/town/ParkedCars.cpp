@@ -18,12 +18,26 @@ constexpr Colour paints[] = {{0.84f, 0.85f, 0.86f, 1}, {0.52f, 0.54f, 0.57f, 1},
 constexpr int modelCount = int(std::size(models)), paintCount = int(std::size(paints));
 constexpr float nearReach = 21, farReach = 220; // m
 
-Ref<Mesh> MeshOf(int model, int paint, bool near) // shared by all cars that look alike
+auto FirstOf(int model)
+{
+    return std::ranges::find(models, std::string_view(models[model])) - models;
+} // some stand there twice
+
+// Shared by all cars that look alike, and made anew for each scene: they go with it.
+Ref<Mesh> MeshOf(int model, int paint, bool near)
 {
     static Ref<Mesh> made[2][modelCount][paintCount];
-    const auto first = std::ranges::find(models, std::string_view(models[model])) - models; // some stand there twice
+    const auto first = FirstOf(model);
     Ref<Mesh>& mesh = made[near][first][paint];
     if (!mesh) mesh = BuildPlainCar(models[model], paints[paint], near ? PlainCar::Near : PlainCar::Far);
+    return mesh;
+}
+
+Ref<Mesh> LinesOf(int model)
+{
+    static Ref<Mesh> made[modelCount];
+    Ref<Mesh>& mesh = made[FirstOf(model)];
+    if (!mesh) mesh = BuildPlainCarLines(models[model]);
     return mesh;
 }
 } // namespace
@@ -42,7 +56,7 @@ void AddParkedCar(Vec3 foot, Quat rotation, Ref<Node> parent, HiddenThings& hidd
         hidden.Add(look, near ? nearReach : farReach, near ? 0 : nearReach);
     }
     const Ref<Model> lines = NewNode("Lines", car)->Add<Model>();
-    lines->mesh = PlainCarLines(models[model]);
+    lines->mesh = LinesOf(model);
     lines->materials = {surfaces::Gloss()};
     lines->castsShadows = false;
     hidden.Add(lines, panelLinesReach);
