@@ -90,7 +90,8 @@ void BuildPlayerCar(Node& root)
 {
     BuildCar(root);
     root.Add<TARV_Player>()->vehicleSaveName = root.name;
-    root.Get<TARV_Player>()->scoreMultiplier = 0.4f; // counts twice: a circle driven without end pays a tenth of what missions do
+    // Counts twice. A circle driven without end pays a tenth of what missions do.
+    root.Get<TARV_Player>()->scoreMultiplier = 0.4f;
     root.Get<TARV_Player>()->felonyMultiplier =
         0.006f; // passing one police car is forgiven, a minute's chase costs 500
     root.Add<TARV_AutoHandbrake>();

@@ -41,12 +41,14 @@ TEST_F(Games, TheGameplayReplayInARoom)
 
     Tap(ann, KeyCode::F6);
     Pass(0.3f);
+    int pressed[2] = {};
     for (int look = 0; look < 8; ++look, Pass(0.3f)) {
         for (const int actor : {1, 2}) {
             EXPECT_LT(ann.Run(OffTheRecording, actor), 0.3f) << actor;
-            EXPECT_GT(ann.Run(ThrottleOf, actor), 0.1f) << actor;
+            pressed[actor - 1] += ann.Run(ThrottleOf, actor) > 0.1f;
         }
     }
+    for (const int looks : pressed) EXPECT_GE(looks, 6) << "a change of gears lets go of it";
     EXPECT_LT(Distance(bob.Run(orders::CarOf, 1), ann.Run(orders::Position)), 2) << "her car is where she shows it";
     EXPECT_LT(Distance(bob.Run(orders::Position), bobsPlace), 5) << "he only rolls on";
 
