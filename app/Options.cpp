@@ -24,12 +24,11 @@ Options Options::Read(int count, char** words)
         };
         const bool known = flag("--off-screen", o.offScreen) || flag("--phone", o.phone) || flag("--real", o.real) ||
                            flag("--strict", o.strict) || flag("--help", o.help) || flag("--online", o.online) ||
-                           flag("--developer", o.developer) ||
-                           text("--scene", o.scene) || text("--picture", o.picture) || text("--data", o.data) ||
-                           text("--server", o.server) || text("--probe", o.probe) ||
-                           number("--seconds", o.seconds, 0, 1000000) || number("--cores", o.cores, 1, 1024) ||
-                           number("--width", o.width, 16, 8192) || number("--height", o.height, 16, 8192) ||
-                           number("--frame", o.frame, 0.001, 1);
+                           flag("--developer", o.developer) || text("--scene", o.scene) ||
+                           text("--picture", o.picture) || text("--data", o.data) || text("--server", o.server) ||
+                           text("--probe", o.probe) || number("--seconds", o.seconds, 0, 1000000) ||
+                           number("--cores", o.cores, 1, 1024) || number("--width", o.width, 16, 8192) ||
+                           number("--height", o.height, 16, 8192) || number("--frame", o.frame, 0.001, 1);
         if (!known) o.error = "unknown option " + std::string(word);
     }
     if (!o.server.empty() && !NetAddress::Read(o.server, usualServicePort).port) o.error = "--server needs HOST:PORT";

@@ -28,7 +28,8 @@ constexpr float offScreenSeconds = 12; // when nobody says how long
 std::unique_ptr<Window> OpenPicture(const Options& options)
 {
     if (!options.offScreen) {
-        auto window = Window::Open({.title = Application::productName, .width = options.width, .height = options.height});
+        auto window =
+            Window::Open({.title = Application::productName, .width = options.width, .height = options.height});
         if (window && Render::StartOn(*window)) return window;
         std::puts("There is no display: the game runs off screen.");
     }

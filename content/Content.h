@@ -6,6 +6,6 @@ std::string FaultOfContentFiles();
 
 // What the game ships. Called once, before the first scene: offers assets, templates and scenes by name.
 void OfferContent();
-void PrepareContent(); // workers begin on what takes longest, while the window opens
-std::string FirstScene(); // the one that a player sees first
+void PrepareContent();     // workers begin on what takes longest, while the window opens
+std::string FirstScene();  // the one that a player sees first
 std::string SharedScene(); // where players meet who come online at once

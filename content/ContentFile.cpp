@@ -34,8 +34,7 @@ struct LimitCheck {
     }
     void Walk(void* value, const FieldType& type, const std::string& path, const std::string& told)
     {
-        if (type.kind == FieldKind::Float)
-            Judge(*static_cast<float*>(value), path, told);
+        if (type.kind == FieldKind::Float) Judge(*static_cast<float*>(value), path, told);
         else if ((type.kind == FieldKind::Int || type.kind == FieldKind::Enum) && type.size == sizeof(int))
             Judge(*static_cast<int*>(value), path, told);
         else if (type.kind == FieldKind::Pointer && type.at(value, 0))
@@ -60,10 +59,8 @@ std::string content_file::Read(std::string_view file, void* value, const FieldTy
     const JsonResult result = ReadJsonFile(path, value, type);
     if (!result) return result.error;
     LimitCheck check{limits};
-    if (result.wrong.empty())
-        check.Walk(value, type, "", "");
-    else
-        check.fault = result.wrong.front();
+    if (result.wrong.empty()) check.Walk(value, type, "", "");
+    else check.fault = result.wrong.front();
     if (check.fault.empty()) return {};
     ReadJson(before, value, type);
     return (check.fault.starts_with(path) ? "" : path + ": ") + check.fault + ".";

@@ -21,12 +21,12 @@ struct ProbeRules {
     std::string complete;            // last status of a bench; empty: the log tells the end
     std::vector<std::string> checks; // of a complete run; strict runs miss each that is not there
     std::string scene = "Test field";
-    float frameTime = 1 / 60.f;      // s, of the test clock. Slip readings are filtered once a frame, so it shapes them
+    float frameTime = 1 / 60.f; // s, of the test clock. Slip readings are filtered once a frame, so it shapes them
 
     enum class End { Told, Idle }; // Idle: when its last routine is over; it leaves any number of reports
     End end = End::Told;
-    bool measures = false;         // an experiment: its "METRIC" lines are the result, it need check nothing
-    std::string injectedFault;     // in the text of an exception that the probe throws on purpose
+    bool measures = false;     // an experiment: its "METRIC" lines are the result, it need check nothing
+    std::string injectedFault; // in the text of an exception that the probe throws on purpose
 };
 
 // One operation of one probe. The first one offered of a probe runs when none is named.
@@ -49,7 +49,8 @@ template<class Probe> struct OfferProbe {
 
     OfferProbe(std::string operation, void (*start)(Probe&), ProbeRules rules = {})
     {
-        Offer(operation, Argument::None, [start](Probe& probe, const std::string&) { start(probe); }, rules);
+        Offer(
+            operation, Argument::None, [start](Probe& probe, const std::string&) { start(probe); }, rules);
     }
     OfferProbe(std::string operation, void (*start)(Probe&, std::string), ProbeRules rules = {})
     {

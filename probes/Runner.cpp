@@ -135,7 +135,9 @@ void ProbeRun::Start()
 {
     try {
         operation.start(*probe, ArgumentOf(options.probe));
-    } catch (...) { ReportException(probe.Pointer(), operation.name); }
+    } catch (...) {
+        ReportException(probe.Pointer(), operation.name);
+    }
 }
 
 void ProbeRun::WaitForEnd()

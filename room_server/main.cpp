@@ -9,15 +9,16 @@
 #include <string_view>
 
 namespace {
-constexpr const char* help = "The room service of Open City.\n\n"
-                             "  --listen ADDRESS    where to listen; without it only players on this machine get in.\n"
-                             "                      \"*\" = all addresses: anybody who reaches the port can play\n"
-                             "  --port N            UDP port, 5055 without it; 0 = any free one\n"
-                             "  --max-users N       no more players than this\n"
-                             "  --per-address N     no more of them from one address, 16 without it; a school or a café,\n"
-                             "                      whose players share one, may need more\n"
-                             "  --application ID    only games with this id (may be given several times)\n"
-                             "  --help              this text\n";
+constexpr const char* help =
+    "The room service of Open City.\n\n"
+    "  --listen ADDRESS    where to listen; without it only players on this machine get in.\n"
+    "                      \"*\" = all addresses: anybody who reaches the port can play\n"
+    "  --port N            UDP port, 5055 without it; 0 = any free one\n"
+    "  --max-users N       no more players than this\n"
+    "  --per-address N     no more of them from one address, 16 without it; a school or a café,\n"
+    "                      whose players share one, may need more\n"
+    "  --application ID    only games with this id (may be given several times)\n"
+    "  --help              this text\n";
 
 struct ServerOptions {
     std::string listen = "127.0.0.1";

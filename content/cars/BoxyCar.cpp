@@ -24,10 +24,8 @@ struct BoxyCarBuilder {
         AddArches();
         AddLamps();
         AddFace();
-        if (car.glassSides)
-            AddBusTrim();
-        else
-            AddSideTrim();
+        if (car.glassSides) AddBusTrim();
+        else AddSideTrim();
         return mesh.Build(car.name);
     }
 

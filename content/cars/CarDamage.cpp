@@ -25,19 +25,13 @@ Hang HangOf(BodyMeshes::Place place)
 {
     const Vec3 across = Vec3::Right(), up = Vec3::Up(), along = Vec3::Forward();
     switch (place) {
-    case BodyMeshes::Bonnet:
-        return {PartType::Hood, 88, 50, across, -65, 0, 0};
-    case BodyMeshes::Boot:
-        return {PartType::Trunk, 86, 45, across, 0, 65, 0};
-    case BodyMeshes::FrontBumper:
-        return {PartType::Bumper_F, 82, 50, along, -7, 7, 3};
-    case BodyMeshes::RearBumper:
-        return {PartType::Bumper_R, 82, 50, along, -7, 7, 3};
+    case BodyMeshes::Bonnet: return {PartType::Hood, 88, 50, across, -65, 0, 0};
+    case BodyMeshes::Boot: return {PartType::Trunk, 86, 45, across, 0, 65, 0};
+    case BodyMeshes::FrontBumper: return {PartType::Bumper_F, 82, 50, along, -7, 7, 3};
+    case BodyMeshes::RearBumper: return {PartType::Bumper_R, 82, 50, along, -7, 7, 3};
     case BodyMeshes::FrontLeftDoor:
-    case BodyMeshes::RearLeftDoor:
-        return {PartType::Door, 80, 40, up, 0, 60, 0};
-    default:
-        return {PartType::Door, 80, 40, up, -60, 0, 0};
+    case BodyMeshes::RearLeftDoor: return {PartType::Door, 80, 40, up, 0, 60, 0};
+    default: return {PartType::Door, 80, 40, up, -60, 0, 0};
     }
 }
 
@@ -59,15 +53,11 @@ Vec3 HingeOf(BodyMeshes::Place place, const Box& bounds)
 {
     const Vec3 middle = bounds.Centre();
     switch (place) {
-    case BodyMeshes::Bonnet:
-        return {0, bounds.max.y, bounds.min.z};
-    case BodyMeshes::Boot:
-        return {0, bounds.max.y, bounds.max.z};
+    case BodyMeshes::Bonnet: return {0, bounds.max.y, bounds.min.z};
+    case BodyMeshes::Boot: return {0, bounds.max.y, bounds.max.z};
     case BodyMeshes::FrontBumper:
-    case BodyMeshes::RearBumper:
-        return {bounds.min.x + 0.1f, middle.y, middle.z};
-    default:
-        return {middle.x, middle.y, bounds.max.z};
+    case BodyMeshes::RearBumper: return {bounds.min.x + 0.1f, middle.y, middle.z};
+    default: return {middle.x, middle.y, bounds.max.z};
     }
 }
 

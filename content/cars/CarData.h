@@ -49,10 +49,10 @@ struct CarData {
         FIELDS(void, spokes, split, spokeWidth, dish, colour)
     };
     struct Aids {
-        float tractionControl = 0.25f; // how hard it cuts the torque of a spinning wheel
-        float estimatedMu = 0.85f;     // grip that the stability programme expects of the road
+        float tractionControl = 0.25f;    // how hard it cuts the torque of a spinning wheel
+        float estimatedMu = 0.85f;        // grip that the stability programme expects of the road
         float understeerGradient = 0.01f; // how much less it expects the car to turn at speed
-        float steerHelper = 0.1f;      // calms the yaw; the garage's "Handling". The presets allow 0.1 to 1
+        float steerHelper = 0.1f;         // calms the yaw; the garage's "Handling". The presets allow 0.1 to 1
         FIELDS(void, tractionControl, estimatedMu, understeerGradient, steerHelper)
     };
     struct Exhaust { // flames when the throttle is lifted at these speeds of the engine
@@ -61,8 +61,8 @@ struct CarData {
         float chance = 0.6f;
         FIELDS(void, flames, flamesFromRPM, flamesToRPM, chance)
     };
-    struct Tilt {                       // of the visible body
-        float most = 4;                 // degrees sideways; half of it forwards
+    struct Tilt {       // of the visible body
+        float most = 4; // degrees sideways; half of it forwards
         float forwards = 2, sideways = 3;
         FIELDS(void, most, forwards, sideways)
     };
@@ -86,7 +86,7 @@ struct CarData {
     Aids aids;
     Exhaust exhaust;
     Tilt tilt;
-    float steeringWheelTurn = 5;           // degrees for each degree of the front wheels
+    float steeringWheelTurn = 5; // degrees for each degree of the front wheels
     Colour caliper{0.35f, 0.35f, 0.37f, 1};
     std::string plate = "OC 1204";
     Colour paint{0.55f, 0.07f, 0.07f, 1};
@@ -95,8 +95,8 @@ struct CarData {
     Colour paintRim{0.2f, 0.02f, 0.05f, 1}; // shade at flat angles
     BodyData body;
 
-    FIELDS(void, like, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air, aids,
-           exhaust, tilt, steeringWheelTurn, caliper, plate, detachable, paint, paintMetal, paintRim, body)
+    FIELDS(void, like, mass, rootHeight, centreOfMass, suspensionTravel, engine, gearbox, front, rear, tyre, rim, air,
+           aids, exhaust, tilt, steeringWheelTurn, caliper, plate, detachable, paint, paintMetal, paintRim, body)
 
     // From content/cars/NAME.json. What is wrong with the file goes to the log; the defaults stand in.
     static CarData Of(const std::string& name);

@@ -56,10 +56,8 @@ void FinishPanels(CarMeshes& made, CarPieces& pieces, const CarData& car)
         // A mirror must not make the whole door as thick as it stands out.
         if (i < BodyMeshes::FrontLeftDoor) panel.solid = panel.mesh->bounds;
         if (sheets.windows[i].places.empty()) continue;
-        if (CarMeshes::IsLoose(car, i))
-            panel.window = sheets.windows[i].Build("Window");
-        else
-            Append(windows, sheets.windows[i]);
+        if (CarMeshes::IsLoose(car, i)) panel.window = sheets.windows[i].Build("Window");
+        else Append(windows, sheets.windows[i]);
     }
     made.windows = windows.Build("Windows");
     made.lampGlass = sheets.lampGlass.Build("Lamp glass");

@@ -247,8 +247,7 @@ Ref<Mesh> Painted(MeshParts car, Colour colour, const std::string& name)
         if (Colour& c = car.colours[i]; c.a == 0) {
             c = {colour.r * c.r, colour.g * c.g, colour.b * c.b, colour.a};
             halfWidth = std::max(halfWidth, car.places[i].x);
-        } else
-            c.a = 1;
+        } else c.a = 1;
     const Ref<Mesh> mesh = car.Build(name);
     mesh->bounds.min.x = -halfWidth, mesh->bounds.max.x = halfWidth;
     return mesh;

@@ -64,8 +64,7 @@ public:
     TrafficCarBuilder(Node& carRoot, const Plan& carPlan)
         : root(carRoot), plan(carPlan), look(ShapeOf(carPlan)), car(root.Add<NIVO_CarController>())
     {
-        if (plan.shape)
-            data = CarData::Of(plan.shape);
+        if (plan.shape) data = CarData::Of(plan.shape);
         else {
             data.rootHeight = BoxyCar::rootHeight;
             data.front.z = plan.boxy->frontWheels, data.rear.z = plan.boxy->rearWheels;

@@ -24,8 +24,8 @@ constexpr Colour sheet{0.80f, 0.81f, 0.80f, 1}, steel{0.30f, 0.31f, 0.33f, 1}, d
 using Lamp = VOKA_Light::LightType;
 struct Lens {
     Lamp lamp;
-    int part;         // of the box's mesh, that glows
-    float side, x;    // side 0: both
+    int part;      // of the box's mesh, that glows
+    float side, x; // side 0: both
     Colour colour;
     float intensity, range, glow; // m
 };

@@ -80,9 +80,9 @@ struct Plan {
     int size;
     bool repeats;
 };
-constexpr Plan plans[] = {{"Puff", Puff, 128, false},          {"Flame", Flame, 64, false},
-                          {"Shard", Shard, 32, false},         {"Clod", Clod, 32, false},
-                          {"Tyre mark", TyreMark, 64, true},   {"Blurred wheel", BlurredWheel, 128, false}};
+constexpr Plan plans[] = {{"Puff", Puff, 128, false},        {"Flame", Flame, 64, false},
+                          {"Shard", Shard, 32, false},       {"Clod", Clod, 32, false},
+                          {"Tyre mark", TyreMark, 64, true}, {"Blurred wheel", BlurredWheel, 128, false}};
 
 Ref<Texture> Draw(const Plan& plan)
 {

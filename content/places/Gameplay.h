@@ -4,13 +4,13 @@
 #include "engine/math/Vec.h"
 
 // What makes a place a part of the game: the player's saved car, scores that become money, the save.
-void AddGameplay(Vec3 onTheRoad, float yaw, Daytime);     // the player's car appears there
+void AddGameplay(Vec3 onTheRoad, float yaw, Daytime);      // the player's car appears there
 void AddRepairStation(Vec3 onTheGround, Ref<Node> parent); // repairs the player's car when it drives in
 void AddGarageMarker(Vec3 onTheGround, Ref<Node> parent);  // who stands there for a moment is taken to the garage
 void AddSaveAndMusic();                                    // both live on over scenes
 // For demo scenes, after their camera rig: the car that drives in is changed for free.
 void AddTuningZone(Vec3 onTheGround, float yaw, Ref<Node> parent);
-void AddOnlineMarker(Vec3 onTheGround, Ref<Node> parent);  // opens the menu for online play
+void AddOnlineMarker(Vec3 onTheGround, Ref<Node> parent); // opens the menu for online play
 
 struct ZoneSign {
     const char* words;

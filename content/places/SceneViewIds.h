@@ -5,4 +5,4 @@ namespace sceneViewIds {
 constexpr int firstOfMissions = 100; // two for each: its own and its sign's
 constexpr int trafficSpawner = 700, chat = 701, copsManager = 710, firstPoliceCar = 711;
 constexpr int debugPanel = 702;
-}
+} // namespace sceneViewIds

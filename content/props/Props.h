@@ -7,5 +7,6 @@ class Node;
 
 enum class PropKind { Cone, Crate, Barrel, Bin, Bench, CrossingSign };
 
-// A loose thing with a body on layer "VOKA_Prop". All of a kind share one mesh. A bench looks along +z, a sign along -z.
+// A loose thing with a body on layer "VOKA_Prop". All of a kind share one mesh. A bench looks along +z, a sign along
+// -z.
 Ref<Node> AddProp(PropKind, Vec3 foot, float yaw, Ref<Node> parent, Ref<HiddenThings>);

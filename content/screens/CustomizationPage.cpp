@@ -116,8 +116,9 @@ void FillPaints(Ref<Node> panel)
 }
 
 // The first button takes off what is there.
-template<class Choice, auto Act> void FillChoices(Ref<Node> panel, const char* none, std::vector<const char*> names,
-                                                  int Choice::*index, Ref<Sprite> (*picture)(int) = nullptr)
+template<class Choice, auto Act>
+void FillChoices(Ref<Node> panel, const char* none, std::vector<const char*> names, int Choice::*index,
+                 Ref<Sprite> (*picture)(int) = nullptr)
 {
     ButtonRows buttons(panel, 3);
     names.insert(names.begin(), none);
@@ -270,11 +271,12 @@ Ref<VOKA_CustomizationDemo> AddCustomizationPage()
     const std::span<const char* const> wheels = WheelNames();
     FillPaints(section("Paints", ui.paints, ui.paintsButton));
     FillChoices<VOKA_UI_Wheel, &VOKA_UI_Wheel::OnClick>(section("Wheels", ui.wheels, ui.wheelsButton), "Stock",
-                                                       {wheels.begin(), wheels.end()}, &VOKA_UI_Wheel::wheelIndex, WheelPicture);
-    FillChoices<VOKA_UI_Spoiler, &VOKA_UI_Spoiler::OnClick>(section("Spoilers", ui.spoilers, ui.spoilersButton),
-                                                           "None", {"Lip", "Wing"}, &VOKA_UI_Spoiler::index, SpoilerPicture);
+                                                        {wheels.begin(), wheels.end()}, &VOKA_UI_Wheel::wheelIndex,
+                                                        WheelPicture);
+    FillChoices<VOKA_UI_Spoiler, &VOKA_UI_Spoiler::OnClick>(section("Spoilers", ui.spoilers, ui.spoilersButton), "None",
+                                                            {"Lip", "Wing"}, &VOKA_UI_Spoiler::index, SpoilerPicture);
     FillChoices<VOKA_UI_Siren, &VOKA_UI_Siren::Upgrade>(section("Sirens", ui.sirens, ui.sirensButton), "None",
-                                                       {"Beacon", "Light bar"}, &VOKA_UI_Siren::index);
+                                                        {"Beacon", "Light bar"}, &VOKA_UI_Siren::index);
     FillDecals(section("Decals", ui.decals, ui.decalsButton));
     FillMaterials<VOKA_UI_Neon>(section("Neons", ui.neons, ui.neonsButton), EmptyNeon(), NeonMaterials());
     FillTuning(section("Tuning", ui.customization, ui.customizationButton));

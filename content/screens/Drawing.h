@@ -14,7 +14,7 @@ inline float Ring(Vec2 p, Vec2 centre, float radius, float width)
 {
     return std::fabs(Length(p - centre) - radius) - width / 2;
 }
-float Line(Vec2 p, Vec2 a, Vec2 b, float width);                  // with round ends
+float Line(Vec2 p, Vec2 a, Vec2 b, float width); // with round ends
 float Rounded(Vec2 p, Vec2 centre, Vec2 half, float corner = 0);
 float Triangle(Vec2 p, Vec2 a, Vec2 b, Vec2 c);
 float Text(Vec2 p, std::string_view letters, Vec2 centre, float height, float width); // capitals and digits, in strokes

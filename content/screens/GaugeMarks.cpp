@@ -40,7 +40,9 @@ void GaugeMarks::Build(UiMesh& mesh)
         const Vec2 out = direction(share);
         const bool numbered = i % between == 0;
         Line(mesh, out * (radius - (numbered ? longLine : shortLine)), out * radius, numbered ? width : width * 0.6f,
-             share >= red ? looks::bad : numbered ? colour : colour * Colour{1, 1, 1, 0.6f});
+             share >= red ? looks::bad
+             : numbered   ? colour
+                          : colour * Colour{1, 1, 1, 0.6f});
     }
     if (redWidth <= 0) return;
     constexpr int steps = 16;

@@ -7,9 +7,9 @@ class VOKA_UI_ModernDashboard;
 class GaugeMarks : public Graphic {
 public:
     Ref<VOKA_UI_ModernDashboard> dashboard;
-    float radius = 100;                    // units, outer end of the lines
+    float radius = 100; // units, outer end of the lines
     float longLine = 14, shortLine = 7, width = 2.5f;
-    float redWidth = 4;                    // of the arc outside the lines; 0 none
+    float redWidth = 4; // of the arc outside the lines; 0 none
     Colour colour{1, 1, 1, 0.75f};
 
     void AfterFrame() override;
@@ -19,5 +19,5 @@ public:
 
 private:
     void Line(UiMesh& mesh, Vec2 from, Vec2 to, float width, Colour colour) const;
-    float builtFor = 0;                    // RPM
+    float builtFor = 0; // RPM
 };

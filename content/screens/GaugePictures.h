@@ -1,6 +1,6 @@
 #pragma once
-#include "engine/math/Vec.h"
 #include "engine/core/Object.h"
+#include "engine/math/Vec.h"
 
 class Sprite;
 class VOKA_UI_Theme;

@@ -139,10 +139,13 @@ Drawing CarFromAbove() // nose up; half as wide as high
     icon.Add([=](Vec2 p) { return std::fabs(body(p)) - 0.014f; });
     icon.Add([](Vec2 p) { return Rounded(p, {0, -0.14f}, {0.27f, 0.27f}, 0.1f); }, 0.5f); // roof
     const auto glass = [&](float y, float front, float back, float half) {
-        icon.Add([=](Vec2 p) {
-            const float wide = Lerp(back, front, (p.y - y + half) / (2 * half));
-            return std::max(std::fabs(p.y - y - 0.05f * Sign(y) * (1 - p.x * p.x * 8)) - half, std::fabs(p.x) - wide);
-        }, 0.85f);
+        icon.Add(
+            [=](Vec2 p) {
+                const float wide = Lerp(back, front, (p.y - y + half) / (2 * half));
+                return std::max(std::fabs(p.y - y - 0.05f * Sign(y) * (1 - p.x * p.x * 8)) - half,
+                                std::fabs(p.x) - wide);
+            },
+            0.85f);
     };
     glass(0.24f, 0.34f, 0.27f, 0.08f);
     glass(-0.52f, 0.25f, 0.31f, 0.06f);

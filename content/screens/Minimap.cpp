@@ -178,16 +178,11 @@ Ref<Model> AddMapSign(Ref<Node> place, MapSign kind)
     item->SetRoot(place);
     item->offset.y = kind == MapSign::Gate ? 22 : 20; // m; below vehicles
     switch (kind) {
-    case MapSign::Mission:
-        return AddSignShape(item->node, Disc(), 8, looks::accent);
-    case MapSign::Gate:
-        return AddSignShape(item->node, Disc(), 6, {1, 1, 1, 1});
-    case MapSign::Online:
-        return AddSignShape(item->node, diamond, 9, {0.2f, 0.75f, 1, 1}); // a blue disc is police
-    case MapSign::Repair:
-        return Upright(AddSignShape(item->node, cross, 7, looks::good));
-    case MapSign::Garage:
-        return Upright(AddSignShape(item->node, house, 8, {0.75f, 0.5f, 1, 1}));
+    case MapSign::Mission: return AddSignShape(item->node, Disc(), 8, looks::accent);
+    case MapSign::Gate: return AddSignShape(item->node, Disc(), 6, {1, 1, 1, 1});
+    case MapSign::Online: return AddSignShape(item->node, diamond, 9, {0.2f, 0.75f, 1, 1}); // a blue disc is police
+    case MapSign::Repair: return Upright(AddSignShape(item->node, cross, 7, looks::good));
+    case MapSign::Garage: return Upright(AddSignShape(item->node, house, 8, {0.75f, 0.5f, 1, 1}));
     }
     return {};
 }
@@ -200,10 +195,8 @@ void AddMinimap(Ref<Node> screen)
     manager->positionOffset = {0, ahead, 0};
 
     const Ref<UiRect> frame = NewRect("Map", screen);
-    if (Application::phone)
-        Place(*frame, {0, 1}, {hudMargin, -104}, {size, size});
-    else
-        Place(*frame, {0, 0}, {hudMargin, hudMargin}, {size, size});
+    if (Application::phone) Place(*frame, {0, 1}, {hudMargin, -104}, {size, size});
+    else Place(*frame, {0, 0}, {hudMargin, hudMargin}, {size, size});
     const Ref<RoundPicture> picture = NewRect("Picture", frame->node)->node->Add<RoundPicture>();
     picture->Rect().Fill(rim / 2);
     picture->catchesPointer = false;

@@ -29,9 +29,12 @@ Ref<Sprite> Cross(Vec2 arm) // one arm lit; none: all
 {
     const float rest = arm.x == 0 && arm.y == 0 ? 1 : 0.35f;
     Drawing d(64);
-    d.Add([](Vec2 p) { return std::min(Rounded(p, {}, {0.86f, 0.3f}, 0.08f), Rounded(p, {}, {0.3f, 0.86f}, 0.08f)); }, rest);
-    if (rest < 1)
-        d.Add([=](Vec2 p) { return Rounded(p, arm * 0.56f, {0.3f, 0.3f}, 0.08f); });
+    d.Add(
+        [](Vec2 p) {
+            return std::min(Rounded(p, {}, {0.86f, 0.3f}, 0.08f), Rounded(p, {}, {0.3f, 0.86f}, 0.08f));
+        },
+        rest);
+    if (rest < 1) d.Add([=](Vec2 p) { return Rounded(p, arm * 0.56f, {0.3f, 0.3f}, 0.08f); });
     return d.Finish();
 }
 
@@ -90,8 +93,9 @@ VOKA_GamepadIcons::GamepadIcons PlayStationPictures()
     icons.buttonSouth = Round("X");
     icons.buttonEast = Round([](Vec2 p) { return Ring(p, {}, 0.44f, stroke); });
     icons.buttonWest = Round([](Vec2 p) { return std::fabs(Rounded(p, {}, {0.4f, 0.4f})) - stroke / 2; });
-    icons.buttonNorth =
-        Round([](Vec2 p) { return std::fabs(Triangle(p, {-0.48f, -0.3f}, {0.48f, -0.3f}, {0, 0.52f})) - stroke / 2; });
+    icons.buttonNorth = Round([](Vec2 p) {
+        return std::fabs(Triangle(p, {-0.48f, -0.3f}, {0.48f, -0.3f}, {0, 0.52f})) - stroke / 2;
+    });
     icons.leftShoulder = Plate("L1", 0.3f);
     icons.rightShoulder = Plate("R1", 0.3f);
     icons.leftTrigger = Plate("L2", 0.86f);

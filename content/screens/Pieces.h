@@ -5,9 +5,9 @@
 #include "engine/ui/ScreenPart.h"
 
 inline constexpr Colour screenShade{0.03f, 0.035f, 0.05f, 0.74f}; // behind what lies over the picture of the game
-inline constexpr Colour sheetColour{0.055f, 0.06f, 0.08f, 0.97f};  // of menus
-inline constexpr Colour chosenColour{0.78f, 0.36f, 0, 1};          // of the one button of a row that is in effect
-inline constexpr float hudMargin = 24;                             // from the edges of the screen
+inline constexpr Colour sheetColour{0.055f, 0.06f, 0.08f, 0.97f}; // of menus
+inline constexpr Colour chosenColour{0.78f, 0.36f, 0, 1};         // of the one button of a row that is in effect
+inline constexpr float hudMargin = 24;                            // from the edges of the screen
 
 void Place(UiRect& rect, Vec2 anchor, Vec2 at, Vec2 size); // pivot = anchor: a corner's own distance from that corner
 // Both are placed from the middle of their parent.

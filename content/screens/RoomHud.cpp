@@ -120,10 +120,8 @@ void AddRoomHud(Ref<Node> root, Ref<Node> screen)
 {
     const Ref<Node> layer = NewLayer("In a room", screen, ScreenRole::Hud);
     const Ref<UiRect> column = NewRect("Room and chat", layer);
-    if (Application::phone)
-        Place(*column, {0, 1}, {hudMargin, -312}, {columnWidth, 0}); // grows down from the map
-    else
-        Place(*column, {0, 0}, {hudMargin, 262}, {columnWidth, 0}); // grows up from it
+    if (Application::phone) Place(*column, {0, 1}, {hudMargin, -312}, {columnWidth, 0}); // grows down from the map
+    else Place(*column, {0, 0}, {hudMargin, 262}, {columnWidth, 0});                     // grows up from it
     AddStack(column->node, Axis::Vertical, 4);
     column->node->Add<FitHeight>();
     AddBadge(*root, column->node);

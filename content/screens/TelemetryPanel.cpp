@@ -37,9 +37,9 @@ void AddTexts(VOKA_Telemetry& telemetry, Ref<Node> panel)
     for (Text* text : {&telemetry.physicalSpeed, &telemetry.wheelSpeed, &telemetry.engineRPM, &telemetry.gear,
                        &telemetry.finalTorque, &telemetry.controllable, &telemetry.ABS, &telemetry.ESP, &telemetry.TCS})
         *text = AddLine(state);
-    for (Text* text : {&telemetry.throttle_P, &telemetry.brake_P, &telemetry.steer_P, &telemetry.handbrake_P,
-                       &telemetry.clutch_P, &telemetry.throttle_V, &telemetry.brake_V, &telemetry.steer_V,
-                       &telemetry.handbrake_V, &telemetry.clutch_V})
+    for (Text* text :
+         {&telemetry.throttle_P, &telemetry.brake_P, &telemetry.steer_P, &telemetry.handbrake_P, &telemetry.clutch_P,
+          &telemetry.throttle_V, &telemetry.brake_V, &telemetry.steer_V, &telemetry.handbrake_V, &telemetry.clutch_V})
         *text = AddLine(inputs);
     for (int wheel = 0; wheel < 4; wheel++) {
         const Ref<Node> column = AddColumn(panel, 184);

@@ -80,7 +80,8 @@ void Breathing::Fire(const EngineRecording& r, int firing, Noise& chance)
     }
     Add(intake, start + 2.1 * stroke, 1.15 * stroke, [&](double t) { return -strength * Hump(t, 1.15 * stroke); });
     for (const double valve : {0.15, 0.65}) // valve gear
-        Add(ticks, start + valve * stroke, 0.004 * rate, [](double t) { return float(std::exp(-t / (0.0009 * rate))); });
+        Add(ticks, start + valve * stroke, 0.004 * rate,
+            [](double t) { return float(std::exp(-t / (0.0009 * rate))); });
 }
 
 struct Recorded {

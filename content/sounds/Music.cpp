@@ -19,6 +19,7 @@ struct Song {
 };
 
 constexpr int rest = -9;
+// clang-format off
 constexpr Song garage[] = {{76, {0, -4, 3, -2}, {-4, -2, 0, 3}, {0, 3, 7}, {0, 2, 4, 2, 5, 4, 2, rest},
                             {4, rest, 5, 4, 2, rest, 1, 2}, 0.9f, 0.9f, 0.35f, 0.3f, false},
                            {84, {-4, 3, -2, 0}, {3, -4, 0, -2}, {0, 4, 7}, {2, rest, 4, 3, rest, 5, 4, rest},
@@ -31,6 +32,7 @@ constexpr Song pursuit[] = {{138, {0, 0, -4, -2}, {-4, -4, 1, 0}, {0, 3, 7}, {0,
                              {3, 4, 3, 0, 5, 4, 0, 2}, 0.6f, 1.3f, 0.6f, 0.65f, true},
                             {146, {0, 1, 0, -2}, {3, 1, -2, 0}, {0, 3, 7}, {3, 0, 0, 4, 0, 0, 5, 3},
                              {5, 0, 4, 0, 3, 0, 1, 2}, 0.6f, 1.3f, 0.6f, 0.65f, true}};
+// clang-format on
 
 struct Sides { // how loud on the left and on the right
     float left = 1, right = 1;
@@ -87,7 +89,8 @@ private:
             const double fade = std::exp(-1 / (decay * rate)), rising = 1 / (rise * rate), ending = 1 / (0.02 * rate);
             double level = strength * share;
             for (size_t i = 0, at = start % end; i < count; ++i) {
-                const float sample = float(now * level * std::min({double(i) * rising, double(count - i) * ending, 1.}));
+                const float sample =
+                    float(now * level * std::min({double(i) * rising, double(count - i) * ending, 1.}));
                 sides[0][at] += balance.left * sample, sides[1][at] += balance.right * sample;
                 const double next = twice * now - last;
                 last = now, now = next, level *= fade;
@@ -130,10 +133,7 @@ private:
         for (int sixteenth = 2; sixteenth < 8; ++sixteenth)
             Snare(at + sixteenth * 0.25, 0.12f + 0.035f * float(sixteenth), 200u + uint32_t(sixteenth));
     }
-    void Snare(double at, float strength, uint32_t seed)
-    {
-        Hit(at, 0.05, strength, Filter::BandPass(1900, 0.7), seed);
-    }
+    void Snare(double at, float strength, uint32_t seed) { Hit(at, 0.05, strength, Filter::BandPass(1900, 0.7), seed); }
     void Hit(double atBeat, double decay, float strength, const Filter& colour, uint32_t seed, Sides balance = {})
     {
         Burst(sides[0], atBeat * beat, 0.001, decay, song.beat * strength * balance.left, colour, seed);

@@ -31,7 +31,7 @@ public:
     }
 
     float Length() const { return float(SampleCount()) / float(rate); } // s
-    int SampleCount() const; // of one channel
+    int SampleCount() const;                                            // of one channel
     int Channels() const;
     int Rate() const { return rate; }
     std::span<const int16_t> Samples() const;

@@ -20,8 +20,8 @@ namespace output {
 namespace {
 
 constexpr int playerCount = PitchGlide::most; // voices, and as many that fade out or play out
-constexpr float fadeTime = 0.01f;  // s, one mixing step: the library spreads a change of gain over it
-constexpr float cardDelay = 0.06f; // s, until a card has surely mixed what was last set
+constexpr float fadeTime = 0.01f;             // s, one mixing step: the library spreads a change of gain over it
+constexpr float cardDelay = 0.06f;            // s, until a card has surely mixed what was last set
 constexpr int mixesPerSecond = 100;
 
 enum class State { Free, Playing, FadingOut, PlayingOut };

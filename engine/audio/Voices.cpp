@@ -176,8 +176,7 @@ Voices::Heard Voices::Hear(Source& source, const Ears& ears)
             sound.pitch *= Doppler(source.dopplerLevel * blend, Dot(listenerMotion.velocity, line),
                                    Dot(source.motion.velocity, line));
         }
-    } else
-        sound.gain = 0, result.inReach = false;
+    } else sound.gain = 0, result.inReach = false;
 
     result.moves = source.IsPlaying() && sound.pitch > 0 && (!Audio::paused || source.ignorePause);
     return result;
@@ -189,12 +188,9 @@ void Voices::Share()
     waiting.clear();
     ready.clear();
     for (Heard& h : heard) {
-        if (h.Audible())
-            (h.source->player == output::none ? waiting : holding).push_back(&h);
-        else if (h.moves && h.inReach && h.source->loop)
-            ready.push_back(&h);
-        else
-            Lose(*h.source);
+        if (h.Audible()) (h.source->player == output::none ? waiting : holding).push_back(&h);
+        else if (h.moves && h.inReach && h.source->loop) ready.push_back(&h);
+        else Lose(*h.source);
     }
     KeepReady(most - std::min(size_t(most), holding.size() + waiting.size()));
 
@@ -204,13 +200,11 @@ void Voices::Share()
     std::ranges::sort(holding, [](const Heard* a, const Heard* b) { return a->Before(*b); });
     size_t free = most - holding.size();
     for (size_t i = 0; i < wanted; i++) {
-        if (free > 0)
-            free--;
+        if (free > 0) free--;
         else if (!holding.empty() && waiting[i]->Displaces(*holding.back())) {
             Lose(*holding.back()->source);
             holding.pop_back();
-        } else
-            break;
+        } else break;
         Take(*waiting[i]);
     }
     for (const Heard* h : holding) output::Set(h->source->player, h->sound);

@@ -25,17 +25,18 @@ void AddInUse(int64_t bytes)
         const int next = countersTaken.fetch_add(1, std::memory_order_relaxed);
         own = &counters[next < counterCount ? next : counterCount - 1];
     }
-    if (own == &counters[counterCount - 1])
-        own->inUse.fetch_add(bytes, std::memory_order_relaxed);
-    else
-        own->inUse.store(own->inUse.load(std::memory_order_relaxed) + bytes, std::memory_order_relaxed);
+    if (own == &counters[counterCount - 1]) own->inUse.fetch_add(bytes, std::memory_order_relaxed);
+    else own->inUse.store(own->inUse.load(std::memory_order_relaxed) + bytes, std::memory_order_relaxed);
 }
 
 uint64_t frameStart = 0, pausedBytes = 0, bytesOfLastFrame = 0; // main thread
 int pauses = 0;
 } // namespace
 
-bool Allocations::Available() { return countersTaken.load(std::memory_order_relaxed) > 0; } // valgrind brings its own new
+bool Allocations::Available()
+{
+    return countersTaken.load(std::memory_order_relaxed) > 0;
+} // valgrind brings its own new
 
 uint64_t Allocations::ThreadBytes() { return threadBytes; }
 

@@ -38,10 +38,8 @@ void Application::UseDataFolder(std::string folder)
     sharesFolder = usable && !TakeFolder(dataFolder);
     if (usable) usable = OpenLogFile(Files::Join(dataFolder, sharesFolder ? "second-game.log" : "game.log"));
     canSave = bool(usable);
-    if (canSave && !sharesFolder)
-        Files::DeleteUnfinished(dataFolder);
-    else if (!canSave)
-        LogError("The data folder can't be used, so nothing will be saved: " + usable.error);
+    if (canSave && !sharesFolder) Files::DeleteUnfinished(dataFolder);
+    else if (!canSave) LogError("The data folder can't be used, so nothing will be saved: " + usable.error);
     Preferences::Open(dataFolder, canSave && !sharesFolder);
 }
 

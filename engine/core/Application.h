@@ -12,14 +12,14 @@ struct Application { // all members static
     static constexpr bool debugBuild = true;
 #endif
 
-    inline static std::string dataFolder;   // saves, preferences, clips, reports; --data moves it
-    static std::string UsualDataFolder();   // of this user
-    static std::string ApplicationFolder(); // telemetry: App inside the data folder
-    inline static bool canSave = true;      // false when the data folder can't be written
+    inline static std::string dataFolder;    // saves, preferences, clips, reports; --data moves it
+    static std::string UsualDataFolder();    // of this user
+    static std::string ApplicationFolder();  // telemetry: App inside the data folder
+    inline static bool canSave = true;       // false when the data folder can't be written
     inline static bool sharesFolder = false; // another game runs on the data folder: its files are left to it
-    inline static bool phone = false;       // --phone: plays as on a phone
-    inline static bool offScreen = false;   // no window
-    inline static bool paused = false;      // minimised or hidden; written by the window
+    inline static bool phone = false;        // --phone: plays as on a phone
+    inline static bool offScreen = false;    // no window
+    inline static bool paused = false;       // minimised or hidden; written by the window
     inline static bool focused = true;
     inline static bool quitting = false; // from the first Quitting callback on
 
@@ -32,8 +32,8 @@ struct Application { // all members static
     static void QuitOnSignals(); // SIGINT and SIGTERM ask the frame loop to end
 
     // Facts
-    static std::string Platform();   // Linux, Android ...
-    static std::string Device();     // model of the machine
+    static std::string Platform(); // Linux, Android ...
+    static std::string Device();   // model of the machine
     static std::string Processor();
     inline static std::string graphicsCard = "none"; // written by the renderer
     static int64_t SystemMemory();                   // bytes

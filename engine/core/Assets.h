@@ -13,7 +13,7 @@ template<class T> Ref<T> NewAsset(std::string name = {})
 void OfferTemplate(std::string name, void (*build)(Node& root));
 template<class T> void OfferAsset(std::string name, void (*fill)(T&));
 
-template<class T> Ref<T> LoadAsset(std::string_view name);     // none when missing or of another type; T = Node: a template
+template<class T> Ref<T> LoadAsset(std::string_view name); // none when missing or of another type; T = Node: a template
 std::vector<Ref<Node>> LoadTemplates(std::string_view folder); // sorted by name
 template<class T> Ref<T> CopyAsset(Ref<T> source);             // nested records new, referenced assets shared
 

@@ -24,10 +24,10 @@ enum CallbackBit : uint32_t {
 };
 
 struct ClassInfo {
-    std::string name;            // "VOKA_Engine"; with its namespace "HalvaneGames.TARV.TARV_Player"
-    int order = 0;               // executionOrder
-    uint32_t callbacks = 0;      // CallbackBit
-    uint32_t secondBase = 0;     // what it overrides of a base beside Component, see PointerHandler
+    std::string name;        // "VOKA_Engine"; with its namespace "HalvaneGames.TARV.TARV_Player"
+    int order = 0;           // executionOrder
+    uint32_t callbacks = 0;  // CallbackBit
+    uint32_t secondBase = 0; // what it overrides of a base beside Component, see PointerHandler
     bool onePerNode = false;
     Component* (*make)(Node&) = nullptr;
     void (*addNeeded)(Node&) = nullptr;

@@ -10,10 +10,10 @@
 namespace {
 using Steady = std::chrono::steady_clock;
 Steady::time_point programStart = Steady::now();
-double testFrameTime = 0;   // above 0: the test clock
-double testTime = 0;        // what RealTime says under it
-double lastFrame = 0;       // real time at the last frame's start
-double skipped = 0;         // real time that belonged to no frame
+double testFrameTime = 0; // above 0: the test clock
+double testTime = 0;      // what RealTime says under it
+double lastFrame = 0;     // real time at the last frame's start
+double skipped = 0;       // real time that belonged to no frame
 
 double Wall() { return std::chrono::duration<double>(Steady::now() - programStart).count(); }
 bool LimitCounts() { return Clock::verticalSync == 0 && Clock::frameRateLimit > 0; }
@@ -32,7 +32,8 @@ void WaitForFrame()
     if (Application::paused) rate = rate > 0 ? std::min(rate, unseen) : unseen;
     if (rate <= 0) return;
     const double due = lastFrame + 1 / rate;
-    if (const double sleep = due - Wall() - 0.001; sleep > 0) std::this_thread::sleep_for(std::chrono::duration<double>(sleep));
+    if (const double sleep = due - Wall() - 0.001; sleep > 0)
+        std::this_thread::sleep_for(std::chrono::duration<double>(sleep));
     while (Wall() < due) std::this_thread::yield();
 }
 } // namespace

@@ -7,5 +7,5 @@ class Node;
 namespace model {
 void DestroyTrees(std::span<Node* const> roots); // as one: all Disabled, then all Destroyed
 void WorkOffDestroyQueue();
-void FreeMemory();                               // of what was destroyed
+void FreeMemory(); // of what was destroyed
 } // namespace model

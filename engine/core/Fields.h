@@ -15,7 +15,7 @@ struct CopyMap;
 
 enum class FieldKind : uint8_t {
     Bool,
-    Int,     // size bytes, see isSigned
+    Int, // size bytes, see isSigned
     Float,
     Double,
     Enum,    // as Int
@@ -33,13 +33,13 @@ struct FieldType {
     bool isSigned = false;
     uint32_t size = 0;
     void (*assign)(void* to, const void* from) = nullptr;
-    const FieldType* element = nullptr;                      // List, Pointer
-    size_t (*count)(const void* list) = nullptr;             // List
-    void* (*at)(void* list, size_t index) = nullptr;         // List; Pointer: the record or null
-    bool (*resize)(void* list, size_t count) = nullptr;      // List; false when its length is fixed
-    void (*renew)(void* pointer) = nullptr;                  // Pointer: a fresh record
-    const FieldList& (*fields)() = nullptr;                  // Record
-    void (*redirect)(void* value, CopyMap&) = nullptr;       // Opaque types that hold references (events)
+    const FieldType* element = nullptr;                 // List, Pointer
+    size_t (*count)(const void* list) = nullptr;        // List
+    void* (*at)(void* list, size_t index) = nullptr;    // List; Pointer: the record or null
+    bool (*resize)(void* list, size_t count) = nullptr; // List; false when its length is fixed
+    void (*renew)(void* pointer) = nullptr;             // Pointer: a fresh record
+    const FieldList& (*fields)() = nullptr;             // Record
+    void (*redirect)(void* value, CopyMap&) = nullptr;  // Opaque types that hold references (events)
 };
 
 template<class T> const FieldType* FieldTypeOf();
@@ -114,9 +114,15 @@ public:                                                                         
 // ---- how each type is described ----
 
 template<class T>
-concept HasFields = requires(const T& t, FieldList& list) { t.ListFields(list); };
+concept HasFields = requires(const T& t, FieldList& list)
+{
+    t.ListFields(list);
+};
 template<class T>
-concept HoldsReferences = requires(T& t, CopyMap& map) { t.RedirectReferences(map); };
+concept HoldsReferences = requires(T& t, CopyMap& map)
+{
+    t.RedirectReferences(map);
+};
 
 inline void ListRecord(const Vec2& v, FieldList& l) { l.Add("x", v.x), l.Add("y", v.y); }
 inline void ListRecord(const Vec3& v, FieldList& l) { l.Add("x", v.x), l.Add("y", v.y), l.Add("z", v.z); }
@@ -139,7 +145,10 @@ inline void ListRecord(const Area& v, FieldList& l)
 template<HasFields T> void ListRecord(const T& record, FieldList& list) { record.ListFields(list); }
 
 template<class T>
-concept IsRecord = requires(const T& t, FieldList& list) { ListRecord(t, list); };
+concept IsRecord = requires(const T& t, FieldList& list)
+{
+    ListRecord(t, list);
+};
 
 template<class T> const FieldList& RecordFields()
 {
@@ -157,7 +166,9 @@ template<class T> struct Traits {
     static constexpr bool isRef = false, isVector = false, isFixed = false, isPointer = false;
     using Element = void;
 };
-template<class E> struct Traits<Ref<E>> : Traits<void> { static constexpr bool isRef = true; };
+template<class E> struct Traits<Ref<E>> : Traits<void> {
+    static constexpr bool isRef = true;
+};
 template<class E> struct Traits<std::vector<E>> : Traits<void> {
     static constexpr bool isVector = true;
     using Element = E;

@@ -213,7 +213,7 @@ FileResult Files::WriteBytes(const std::string& path, std::span<const uint8_t> b
 
 FileResult Files::CreateNew(const std::string& path, std::span<const uint8_t> bytes)
 {
-    if (struct stat present {}; StatNewest(path, present)) return Failure(path, "written", EEXIST);
+    if (struct stat present{}; StatNewest(path, present)) return Failure(path, "written", EEXIST);
     return WriteAll(path, bytes.data(), bytes.size(), true);
 }
 
@@ -256,7 +256,8 @@ FileResult Files::SetLastWriteTime(const std::string& path, int64_t utcTicks)
     int64_t seconds = since1970 / ticksPerSecond, rest = since1970 % ticksPerSecond;
     if (rest < 0) seconds--, rest += ticksPerSecond;
     const timespec times[2] = {{0, UTIME_OMIT}, {static_cast<time_t>(seconds), static_cast<long>(rest * 100)}};
-    const int failure = AtNewest(path, [&](const char* newest) { return utimensat(AT_FDCWD, newest, times, 0) ? errno : 0; });
+    const int failure =
+        AtNewest(path, [&](const char* newest) { return utimensat(AT_FDCWD, newest, times, 0) ? errno : 0; });
     return failure == 0 ? FileResult{} : Failure(path, "dated", failure);
 }
 

@@ -34,7 +34,9 @@ void RunPhase(Phase phase)
     for (Function work : Functions(int(phase))) {
         try {
             work();
-        } catch (...) { ReportException(nullptr, "frame phase"); }
+        } catch (...) {
+            ReportException(nullptr, "frame phase");
+        }
     }
 }
 } // namespace
@@ -124,7 +126,9 @@ template<class F> void Tell(Component* c, std::string_view callback, F&& call)
 {
     try {
         call(*c);
-    } catch (...) { ReportException(c, callback); }
+    } catch (...) {
+        ReportException(c, callback);
+    }
 }
 template<class F> void TellAll(std::string_view callback, F&& call)
 {
@@ -143,7 +147,10 @@ void SendFocused(bool on)
     TellAll("Focused", [on](Component& c) { c.Focused(on); });
     if (!on) Preferences::Flush();
 }
-void SendQuitting() { TellAll("Quitting", [](Component& c) { c.Quitting(); }); }
+void SendQuitting()
+{
+    TellAll("Quitting", [](Component& c) { c.Quitting(); });
+}
 
 // ---- exceptions ----
 
@@ -152,7 +159,9 @@ void ReportException(const Component* c, std::string_view callback)
     std::string message = "unknown exception";
     try {
         throw;
-    } catch (const std::exception& e) { message = e.what(); } catch (...) {
+    } catch (const std::exception& e) {
+        message = e.what();
+    } catch (...) {
     }
     std::string text = message + " (";
     if (c) text += c->Class().name + ", node \"" + c->node->name + "\", ";

@@ -21,7 +21,7 @@ enum class Phase { // where other folders hang in their work, in this order
     Panels,
     Draw,
     Capture,
-    FrameDone,     // after the frame-end routines, before memory is freed
+    FrameDone, // after the frame-end routines, before memory is freed
     Count
 };
 void AtPhase(Phase, void (*work)()); // in the order of adding
@@ -31,13 +31,13 @@ struct AtStartFunction {       // for namespace scope: static AtStartFunction re
     explicit AtStartFunction(void (*reset)()) { AtStart(reset); }
 };
 
-void StartGame();  // runs all AtStart functions; closes what an earlier game in this process left
+void StartGame(); // runs all AtStart functions; closes what an earlier game in this process left
 void OneFrame();
-void EndGame();    // Quitting for all, network, scenes, surviving nodes last, then the AtEnd functions
+void EndGame();                // Quitting for all, network, scenes, surviving nodes last, then the AtEnd functions
 void AtGoodbye(void (*say)()); // at the end, after Quitting and before the scenes close: the network client
 void AtEnd(void (*finish)());  // at the end, after the last Destroyed: preferences, workers
 
-void SendPaused(bool);  // to every created component on an active node
+void SendPaused(bool); // to every created component on an active node
 void SendFocused(bool);
 void SendQuitting();
 void DrawPanels(Panel&, void (*begin)(Panel&, const Component&) = nullptr); // the DrawPanel callbacks, in order

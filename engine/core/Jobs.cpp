@@ -145,7 +145,10 @@ JobHandle Start(const Job& job, JobHandle after)
 }
 } // namespace
 
-JobHandle StartJob(void (*work)(void*), void* data, JobHandle after) { return Start({.single = work, .data = data}, after); }
+JobHandle StartJob(void (*work)(void*), void* data, JobHandle after)
+{
+    return Start({.single = work, .data = data}, after);
+}
 
 JobHandle StartParallelJob(void (*work)(void*, int, int), void* data, int count, int batch, JobHandle after)
 {
@@ -209,8 +212,7 @@ private:
         {
             std::lock_guard lock(guard);
             if (gate == TaskGate::Blueprints) {
-                if (waiting.empty())
-                    blueprints--;
+                if (waiting.empty()) blueprints--;
                 else {
                     next = std::move(waiting.front());
                     waiting.pop_front();

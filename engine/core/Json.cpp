@@ -40,28 +40,17 @@ void AppendQuoted(std::string& text, std::string_view words)
     text += '"';
     for (const char c : words) {
         switch (c) {
-        case '"':
-            text += "\\\"";
-            break;
-        case '\\':
-            text += "\\\\";
-            break;
-        case '\n':
-            text += "\\n";
-            break;
-        case '\r':
-            text += "\\r";
-            break;
-        case '\t':
-            text += "\\t";
-            break;
+        case '"': text += "\\\""; break;
+        case '\\': text += "\\\\"; break;
+        case '\n': text += "\\n"; break;
+        case '\r': text += "\\r"; break;
+        case '\t': text += "\\t"; break;
         default:
             if (static_cast<unsigned char>(c) < 0x20) {
                 text += "\\u00";
                 text += "0123456789abcdef"[c >> 4];
                 text += "0123456789abcdef"[c & 15];
-            } else
-                text += c;
+            } else text += c;
         }
     }
     text += '"';
@@ -130,22 +119,16 @@ JsonWriter& JsonWriter::Literal(std::string_view json)
 JsonWriter& JsonWriter::Value(const void* value, const FieldType& type)
 {
     switch (type.kind) {
-    case FieldKind::Bool:
-        return Literal(*static_cast<const bool*>(value) ? "true" : "false");
+    case FieldKind::Bool: return Literal(*static_cast<const bool*>(value) ? "true" : "false");
     case FieldKind::Int:
     case FieldKind::Enum: {
         const int64_t x = WholeNumber(value, type);
         const bool huge = type.size == 8 && !type.isSigned;
         return Literal(huge ? std::to_string(static_cast<uint64_t>(x)) : std::to_string(x));
     }
-    case FieldKind::Float:
-        Separate(), AppendNumber(text, *static_cast<const float*>(value));
-        return *this;
-    case FieldKind::Double:
-        Separate(), AppendNumber(text, *static_cast<const double*>(value));
-        return *this;
-    case FieldKind::Text:
-        return Value(std::string_view(*static_cast<const std::string*>(value)));
+    case FieldKind::Float: Separate(), AppendNumber(text, *static_cast<const float*>(value)); return *this;
+    case FieldKind::Double: Separate(), AppendNumber(text, *static_cast<const double*>(value)); return *this;
+    case FieldKind::Text: return Value(std::string_view(*static_cast<const std::string*>(value)));
     case FieldKind::List: {
         BeginList();
         const size_t count = type.count(value);
@@ -166,8 +149,7 @@ JsonWriter& JsonWriter::Value(const void* value, const FieldType& type)
         return record ? Value(record, *type.element) : Literal("null");
     }
     case FieldKind::Ref:
-    case FieldKind::Opaque:
-        break;
+    case FieldKind::Opaque: break;
     }
     return Literal("null");
 }
@@ -210,27 +192,19 @@ public:
             *static_cast<bool*>(value) = c == 't';
             return Skip();
         case FieldKind::Int:
-        case FieldKind::Enum:
-            return IsNumber(c) ? ReadWhole(value, type) : Wrong("a number");
-        case FieldKind::Float:
-            return IsNumber(c) ? ReadFloat(*static_cast<float*>(value)) : Wrong("a number");
-        case FieldKind::Double:
-            return IsNumber(c) ? ReadFloat(*static_cast<double*>(value)) : Wrong("a number");
+        case FieldKind::Enum: return IsNumber(c) ? ReadWhole(value, type) : Wrong("a number");
+        case FieldKind::Float: return IsNumber(c) ? ReadFloat(*static_cast<float*>(value)) : Wrong("a number");
+        case FieldKind::Double: return IsNumber(c) ? ReadFloat(*static_cast<double*>(value)) : Wrong("a number");
         case FieldKind::Text:
             if (c != '"') return Wrong("a text");
             *static_cast<std::string*>(value) = Words();
             return;
-        case FieldKind::List:
-            return c == '[' ? ReadList(value, type) : Wrong("a list");
+        case FieldKind::List: return c == '[' ? ReadList(value, type) : Wrong("a list");
         case FieldKind::Flags: return c == '[' ? ReadFlags(*static_cast<std::vector<bool>*>(value)) : Wrong("a list");
-        case FieldKind::Record:
-            return c == '{' ? ReadRecord(value, type) : Wrong("a record");
-        case FieldKind::Pointer:
-            type.renew(value);
-            return Read(type.at(value, 0), *type.element);
+        case FieldKind::Record: return c == '{' ? ReadRecord(value, type) : Wrong("a record");
+        case FieldKind::Pointer: type.renew(value); return Read(type.at(value, 0), *type.element);
         case FieldKind::Ref:
-        case FieldKind::Opaque:
-            return Skip();
+        case FieldKind::Opaque: return Skip();
         }
     }
 
@@ -263,8 +237,7 @@ private:
     {
         if (++depth > deepest) throw Broken{"the values are nested too deeply"};
         at++;
-        if (Next() == end)
-            at++;
+        if (Next() == end) at++;
         else {
             for (;;) {
                 element();
@@ -292,16 +265,11 @@ private:
     void Skip()
     {
         const char c = Next();
-        if (c == '{')
-            EachMember([&](std::string_view) { Skip(); });
-        else if (c == '[')
-            EachElement(']', [&] { Skip(); });
-        else if (c == '"')
-            SkipWords();
-        else if (IsNumber(c))
-            Number();
-        else if (!Literal("true") && !Literal("false") && !Literal("null"))
-            throw Broken{"a value is missing"};
+        if (c == '{') EachMember([&](std::string_view) { Skip(); });
+        else if (c == '[') EachElement(']', [&] { Skip(); });
+        else if (c == '"') SkipWords();
+        else if (IsNumber(c)) Number();
+        else if (!Literal("true") && !Literal("false") && !Literal("null")) throw Broken{"a value is missing"};
     }
     bool Literal(std::string_view word)
     {
@@ -334,12 +302,9 @@ private:
         const std::string_view number = Number();
         F read = 0;
         const auto [end, error] = std::from_chars(number.data(), number.data() + number.size(), read);
-        if (error == std::errc{})
-            value = read;
-        else if (double wide = 0; ParseNumber(number, wide) && std::fabs(wide) < 1)
-            value = 0; // too small to hold
-        else
-            Remark("is too large");
+        if (error == std::errc{}) value = read;
+        else if (double wide = 0; ParseNumber(number, wide) && std::fabs(wide) < 1) value = 0; // too small to hold
+        else Remark("is too large");
     }
 
     void ReadWhole(void* value, const FieldType& type)
@@ -389,10 +354,8 @@ private:
             if (c < 0x20) throw Broken{"a text is not closed"};
             if (c == '\\') {
                 at++;
-                if (at < text.size() && text[at] == 'u')
-                    HexCode();
-                else if (at == text.size() || !std::strchr("\"\\/bfnrt", text[at]))
-                    throw Broken{"an unknown escape"};
+                if (at < text.size() && text[at] == 'u') HexCode();
+                else if (at == text.size() || !std::strchr("\"\\/bfnrt", text[at])) throw Broken{"an unknown escape"};
             }
         }
         throw Broken{"a text is not closed"};
@@ -418,26 +381,13 @@ private:
             }
             at++;
             switch (text[at]) {
-            case 'b':
-                words += '\b';
-                break;
-            case 'f':
-                words += '\f';
-                break;
-            case 'n':
-                words += '\n';
-                break;
-            case 'r':
-                words += '\r';
-                break;
-            case 't':
-                words += '\t';
-                break;
-            case 'u':
-                AppendCharacter(words, Character());
-                break;
-            default:
-                words += text[at];
+            case 'b': words += '\b'; break;
+            case 'f': words += '\f'; break;
+            case 'n': words += '\n'; break;
+            case 'r': words += '\r'; break;
+            case 't': words += '\t'; break;
+            case 'u': AppendCharacter(words, Character()); break;
+            default: words += text[at];
             }
         }
         at++;

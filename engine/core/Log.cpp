@@ -60,8 +60,8 @@ size_t ColourMarkLength(std::string_view text)
     return end != text.npos && text[end] == '>' ? end + 1 : 0;
 }
 
-// Terminal and file show no colours, and obey no escape sequences: the text may hold other players' words. Listeners get
-// it as it is.
+// Terminal and file show no colours, and obey no escape sequences: the text may hold other players' words. Listeners
+// get it as it is.
 void AppendPlain(std::string& line, std::string_view text)
 {
     const auto plain = [](char c) { return (c >= 0 && c < ' ' && c != '\n' && c != '\t') || c == 0x7f ? '?' : c; };
@@ -97,10 +97,8 @@ void WriteLine(std::string_view label, std::string_view text)
     Output& output = TheOutput();
     std::lock_guard lock(output.guard);
     WriteAll(STDERR_FILENO, line);
-    if (output.file >= 0)
-        WriteToFile(output, line);
-    else if (output.early.size() < 1'000'000)
-        output.early += line;
+    if (output.file >= 0) WriteToFile(output, line);
+    else if (output.early.size() < 1'000'000) output.early += line;
 }
 
 std::string Origin(const Object* context)
@@ -141,8 +139,7 @@ void Log(LogKind kind, std::string_view text, const Object* context)
         Output& output = TheOutput();
         std::lock_guard lock(output.guard);
         output.ofOtherThreads.push_back({std::string(text), kind});
-    } else if (onLog.Count() > 0)
-        RaiseLine(text, Origin(context), kind);
+    } else if (onLog.Count() > 0) RaiseLine(text, Origin(context), kind);
 }
 
 void Notice(std::string_view text) { WriteLine("Notice: ", text); }

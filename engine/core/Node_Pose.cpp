@@ -91,7 +91,9 @@ void Node::SetPose(Vec3 position, Quat rotation)
 void Node::SetPosition(Vec3 position)
 {
     const Pose before = World();
-    if (parent) local.position = Divided(Conjugate(parent->world.rotation) * (position - parent->world.position), parent->world.scale);
+    if (parent)
+        local.position =
+            Divided(Conjugate(parent->world.rotation) * (position - parent->world.position), parent->world.scale);
     else local.position = position;
     PoseChanged();
     world = {position, before.rotation, before.scale};

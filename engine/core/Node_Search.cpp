@@ -13,7 +13,8 @@ void model::List(Component& component)
     auto& info = const_cast<ClassInfo&>(*c.info);
     c.listed = true;
     Component* after = info.last;
-    while (after && after->CreationNumber() > c.sequence) after = StateOf(*after).previousOfClass; // a template that came to life
+    while (after && after->CreationNumber() > c.sequence)
+        after = StateOf(*after).previousOfClass; // a template that came to life
     c.previousOfClass = after;
     c.nextOfClass = after ? StateOf(*after).nextOfClass : info.first;
     (after ? StateOf(*after).nextOfClass : info.first) = &component;
@@ -31,7 +32,8 @@ void model::Unlist(Component& component)
     c.listed = false;
 }
 
-template<class F> static void EachOfClass(ClassQuery& query, Which which, F&& visit) // until it says true, class by class
+template<class F>
+static void EachOfClass(ClassQuery& query, Which which, F&& visit) // until it says true, class by class
 {
     query.Update();
     for (const ClassInfo* info : query.classes)

@@ -66,7 +66,8 @@ void Node::SetParent(Ref<Node> newParent, Keep keep)
     model::Attach(*this, target);
     if (keep == Keep::World) {
         const Vec3 scale = target ? target->Scale() : Vec3::One();
-        for (int axis = 0; axis < 3; ++axis) local.scale[axis] = scale[axis] != 0 ? before.scale[axis] / scale[axis] : 0;
+        for (int axis = 0; axis < 3; ++axis)
+            local.scale[axis] = scale[axis] != 0 ? before.scale[axis] / scale[axis] : 0;
         SetPose(before.position, before.rotation);
     } else PoseChanged();
     TellParentChanged(keep);
@@ -201,4 +202,3 @@ Component* Node::AddComponent(const ClassInfo& info)
 }
 
 std::string Component::DisplayText() const { return node->name + " (" + info->name + ")"; }
-

@@ -9,7 +9,7 @@ struct ClassInfo;
 namespace model {
 Node* NewBareNode(std::string name); // in no scene
 Component* MakeComponent(const ClassInfo&, Node&);
-void Attach(Node&, Node* parent);    // null: top level of the current scene
+void Attach(Node&, Node* parent); // null: top level of the current scene
 void Detach(Node&);
-void SetTemplate(Node&, bool);       // with all below
+void SetTemplate(Node&, bool); // with all below
 } // namespace model

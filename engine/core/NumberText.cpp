@@ -19,10 +19,8 @@ struct Digits {
         digits.resize(static_cast<size_t>(std::max(places, 0)));
         if (up) {
             while (!digits.empty() && digits.back() == '9') digits.pop_back();
-            if (digits.empty())
-                digits = "1", point++;
-            else
-                digits.back()++;
+            if (digits.empty()) digits = "1", point++;
+            else digits.back()++;
         }
         while (!digits.empty() && digits.back() == '0') digits.pop_back();
     }
@@ -174,39 +172,26 @@ template<class F> static std::string Formatted(F x, std::string_view format)
     int digits = 0;
     const bool hasDigits = format.size() > 1 && ParseNumber(format.substr(1), digits);
     switch (format.empty() ? ' ' : format[0]) {
-    case ' ':
-        return Text(x);
-    case 'F':
-        return Fixed(x, hasDigits ? digits : 2);
-    case 'E':
-        return Scientific(x, hasDigits ? digits : 6);
-    case 'G':
-        return hasDigits ? General(x, digits) : Text(x);
+    case ' ': return Text(x);
+    case 'F': return Fixed(x, hasDigits ? digits : 2);
+    case 'E': return Scientific(x, hasDigits ? digits : 6);
+    case 'G': return hasDigits ? General(x, digits) : Text(x);
     case 'N': {
         std::string text = Fixed(x, hasDigits ? digits : 2);
         GroupThousands(text);
         return text;
     }
-    default:
-        return Pattern(x, format);
+    default: return Pattern(x, format);
     }
 }
 
 void FormatArgument::Append(std::string& to, std::string_view format) const
 {
     switch (kind) {
-    case Single:
-        to += Formatted(static_cast<float>(number), format);
-        break;
-    case Double:
-        to += Formatted(number, format);
-        break;
-    case Whole:
-        to += format.empty() ? std::to_string(whole) : Formatted(static_cast<double>(whole), format);
-        break;
-    case Words:
-        to += words;
-        break;
+    case Single: to += Formatted(static_cast<float>(number), format); break;
+    case Double: to += Formatted(number, format); break;
+    case Whole: to += format.empty() ? std::to_string(whole) : Formatted(static_cast<double>(whole), format); break;
+    case Words: to += words; break;
     }
 }
 
@@ -216,19 +201,16 @@ std::string FormatText(std::string_view pattern, std::initializer_list<FormatArg
     for (size_t i = 0; i < pattern.size(); i++) {
         const char c = pattern[i];
         const bool twice = i + 1 < pattern.size() && pattern[i + 1] == c;
-        if ((c == '{' || c == '}') && twice)
-            text += c, i++;
+        if ((c == '{' || c == '}') && twice) text += c, i++;
         else if (const size_t end = c == '{' ? pattern.find('}', i) : pattern.npos; end != pattern.npos) {
             const std::string_view hole = pattern.substr(i + 1, end - i - 1);
             const size_t colon = std::min(hole.find(':'), hole.size());
             int index = -1;
             if (ParseNumber(hole.substr(0, colon), index) && index >= 0 && index < static_cast<int>(arguments.size()))
                 arguments.begin()[index].Append(text, hole.substr(std::min(colon + 1, hole.size())));
-            else
-                text += pattern.substr(i, end - i + 1);
+            else text += pattern.substr(i, end - i + 1);
             i = end;
-        } else
-            text += c;
+        } else text += c;
     }
     return text;
 }

@@ -38,7 +38,8 @@ ObjectSlot* objectSlots = nothing;
 
 MissingTarget::MissingTarget(std::string_view type)
     : std::runtime_error("a reference to " + std::string(type) + " is used that has no target")
-{}
+{
+}
 
 Object::Object()
 {

@@ -54,9 +54,10 @@ public:
         }
     }
     template<class U>
-        requires(!std::same_as<U, T> && std::convertible_to<U*, T*>)
-    Ref(Ref<U> derived) : index(derived.index), generation(derived.generation)
-    {}
+    requires(!std::same_as<U, T> && std::convertible_to<U*, T*>) Ref(Ref<U> derived)
+        : index(derived.index), generation(derived.generation)
+    {
+    }
 
     explicit operator bool() const { return Target() != nullptr; } // false for none and for a destroyed target
     T* operator->() const                                          // throws MissingTarget when there is none

@@ -9,9 +9,9 @@ public:
     static constexpr bool onePerNode = true;
 
     Ref<Node> source;
-    Vec3 offset;                                    // m, in the source's frame
+    Vec3 offset;                                      // m, in the source's frame
     bool movesX = true, movesY = true, movesZ = true; // world axes along which it is held; the others stay free
-    bool turns = true;                              // takes the source's rotation
+    bool turns = true;                                // takes the source's rotation
     bool active = true;
 
     void Created() override;

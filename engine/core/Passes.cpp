@@ -5,7 +5,7 @@
 #include <algorithm>
 
 namespace {
-struct Pass { // its members sorted by execution order, then by creation
+struct Pass {                        // its members sorted by execution order, then by creation
     std::vector<Component*> members; // sleeping ones stay for a while: switching on and off is cheap
     std::vector<Component*> joining;
 };
@@ -55,7 +55,9 @@ void model::RunPass(uint32_t callback)
             else if (callback == callsFrame) c->Frame();
             else c->AfterFrame();
         } catch (...) {
-            ReportException(c, callback == callsPhysicsStep ? "PhysicsStep" : callback == callsFrame ? "Frame" : "AfterFrame");
+            ReportException(c, callback == callsPhysicsStep ? "PhysicsStep"
+                               : callback == callsFrame     ? "Frame"
+                                                            : "AfterFrame");
         }
     }
     if (sleeping > 32 + pass.members.size() / 4)
@@ -77,7 +79,9 @@ void DrawPanels(Panel& panel, void (*begin)(Panel&, const Component&))
             try {
                 if (begin) begin(panel, *c);
                 c->DrawPanel(panel);
-            } catch (...) { ReportException(c, "DrawPanel"); }
+            } catch (...) {
+                ReportException(c, "DrawPanel");
+            }
         }
 }
 
@@ -92,7 +96,9 @@ void model::RunStarted()
             state.started = true;
             try {
                 c->Started();
-            } catch (...) { ReportException(c, "Started"); }
+            } catch (...) {
+                ReportException(c, "Started");
+            }
         }
         starting.clear();
     }

@@ -8,5 +8,5 @@ namespace model {
 void JoinPasses(Component&);
 void RunPass(uint32_t callback); // a CallbackBit
 void RunStarted();
-void ForgetFreed();              // dead components, before their memory goes
+void ForgetFreed(); // dead components, before their memory goes
 } // namespace model

@@ -103,12 +103,9 @@ std::string SharedText()
 {
     SharedFile shared;
     for (const auto& [key, value] : values) {
-        if (const int* whole = std::get_if<int>(&value))
-            shared.wholes.push_back({key, *whole});
-        else if (const float* fraction = std::get_if<float>(&value))
-            shared.fractions.push_back({key, *fraction});
-        else if (const auto& text = std::get<std::string>(value); !IsLong(text))
-            shared.texts.push_back({key, text});
+        if (const int* whole = std::get_if<int>(&value)) shared.wholes.push_back({key, *whole});
+        else if (const float* fraction = std::get_if<float>(&value)) shared.fractions.push_back({key, *fraction});
+        else if (const auto& text = std::get<std::string>(value); !IsLong(text)) shared.texts.push_back({key, text});
     }
     return ToJson(shared, JsonStyle::Indented);
 }

@@ -10,15 +10,15 @@
 
 // One running routine with the inline children it waits for. Records are pooled and never freed.
 struct RoutineTask {
-    Routine::Frame root, leaf;       // leaf: the innermost coroutine, the one that resumes
-    Component* owner = nullptr;      // who ran it
+    Routine::Frame root, leaf;  // leaf: the innermost coroutine, the one that resumes
+    Component* owner = nullptr; // who ran it
     RoutineTask* previousOfOwner = nullptr;
     RoutineTask* nextOfOwner = nullptr;
-    uint32_t generation = 1;         // changes when the routine has ended
-    uint32_t waitNumber = 0;         // the wait under way; 0 = none
-    uint32_t waitingFor = 0;         // generation of `awaited`
-    RoutineTask* awaited = nullptr;  // own routine that this one waits for
-    std::exception_ptr error;        // of an ended routine, until somebody takes it
+    uint32_t generation = 1;        // changes when the routine has ended
+    uint32_t waitNumber = 0;        // the wait under way; 0 = none
+    uint32_t waitingFor = 0;        // generation of `awaited`
+    RoutineTask* awaited = nullptr; // own routine that this one waits for
+    std::exception_ptr error;       // of an ended routine, until somebody takes it
     bool executing = false, stopped = false, ending = false, stepCame = false;
 };
 
@@ -138,7 +138,7 @@ void* Routine::promise_type::operator new(size_t size)
         freeFrames[sizeClass] = frame->next;
         return frame;
     }
-    return ::operator new(sizeClass * frameUnit);
+    return ::operator new(sizeClass* frameUnit);
 }
 
 void Routine::promise_type::operator delete(void* memory, size_t size)
@@ -277,7 +277,9 @@ static void ReportLostExceptions()
         if (std::exception_ptr error = std::exchange(task->error, nullptr)) {
             try {
                 std::rethrow_exception(error);
-            } catch (...) { ReportException(nullptr, "routine"); }
+            } catch (...) {
+                ReportException(nullptr, "routine");
+            }
         }
         freeTasks.push_back(task);
     }

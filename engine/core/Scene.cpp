@@ -1,7 +1,7 @@
 #include "engine/core/Scene.h"
 #include "engine/core/Clock.h"
-#include "engine/core/Frame.h"
 #include "engine/core/Destruction.h"
+#include "engine/core/Frame.h"
 #include "engine/core/Log.h"
 #include "engine/core/ObjectState.h"
 #include "engine/core/SceneTrees.h"
@@ -64,7 +64,8 @@ const Scene* SceneOf(const Node& node)
     const Ref<Node> top = node.TopParent();
     for (Scene* scene : offered)
         if (std::find(scene->roots.begin(), scene->roots.end(), top.Pointer()) != scene->roots.end()) return scene;
-    return std::find(untitled.roots.begin(), untitled.roots.end(), top.Pointer()) != untitled.roots.end() ? &untitled : nullptr;
+    return std::find(untitled.roots.begin(), untitled.roots.end(), top.Pointer()) != untitled.roots.end() ? &untitled
+                                                                                                          : nullptr;
 }
 
 static void MoveRoot(Node& root, Scene& scene)
@@ -103,7 +104,9 @@ Authoring::~Authoring()
         if (authored[i]) {
             try {
                 authored[i]->Validate();
-            } catch (...) { ReportException(authored[i].Pointer(), "Validate"); }
+            } catch (...) {
+                ReportException(authored[i].Pointer(), "Validate");
+            }
         }
     authored.resize(firstComponent);
     if (--building > 0) return;
@@ -163,7 +166,9 @@ static void Load(Scene& scene, LoadMode mode)
         Authoring build;
         try {
             scene.build();
-        } catch (...) { ReportException(nullptr, "building scene " + scene.path); }
+        } catch (...) {
+            ReportException(nullptr, "building scene " + scene.path);
+        }
     }
     if (mode == LoadMode::Additive) active = before;
     sceneLoaded.Raise(scene, mode);

@@ -24,7 +24,8 @@ struct SceneId { // an index, a name or a path
 };
 
 void OfferScene(std::string path, void (*build)()); // `build` makes top-level nodes with NewNode
-void LoadScene(SceneId, LoadMode = LoadMode::Single); // takes effect at the frame's end; unknown: error, nothing changes
+void LoadScene(SceneId,
+               LoadMode = LoadMode::Single); // takes effect at the frame's end; unknown: error, nothing changes
 void LoadSceneNow(SceneId, LoadMode = LoadMode::Single); // between frames only: start of program and tests
 const Scene* FindScene(SceneId);
 const Scene& ActiveScene();
@@ -33,7 +34,7 @@ const Scene* SceneOf(const Node&); // none for surviving nodes
 
 void KeepAcrossLoads(Node&); // a child is first detached to the top level
 void MoveToScene(Node& root, const Scene&);
-bool SceneClosing();         // a scene or the program closes: a missing singleton leaves no new node behind
+bool SceneClosing(); // a scene or the program closes: a missing singleton leaves no new node behind
 
 inline Event<const Scene&> sceneOpening; // the old scenes are closed, this one is about to be built
 inline Event<const Scene&, LoadMode> sceneLoaded;

@@ -4,10 +4,10 @@
 
 namespace model {
 Scene& CurrentScene();
-Scene& Survivors();          // nodes that no load ends
-void ChangeScene();          // to the requested one, at the frame's end
-void CloseScenes();          // all of them, surviving nodes last
-bool Holding();              // a tree is being built
+Scene& Survivors(); // nodes that no load ends
+void ChangeScene(); // to the requested one, at the frame's end
+void CloseScenes(); // all of them, surviving nodes last
+bool Holding();     // a tree is being built
 void Hold(Node&);
 void HoldAuthored(Component&);
 } // namespace model

@@ -38,29 +38,14 @@ std::string DateText(int64_t ticks, std::string_view pattern)
             text += digits;
         };
         switch (pattern[i]) {
-        case 'y':
-            number(run > 2 ? int{date.year()} : int{date.year()} % 100);
-            break;
-        case 'M':
-            number(static_cast<int>(unsigned{date.month()}));
-            break;
-        case 'd':
-            number(static_cast<int>(unsigned{date.day()}));
-            break;
-        case 'H':
-            number(second / 3600);
-            break;
-        case 'm':
-            number(second / 60 % 60);
-            break;
-        case 's':
-            number(second % 60);
-            break;
-        case 'f':
-            number(static_cast<int>(ofDay % ticksPerSecond / std::pow(10, 7 - std::min<size_t>(run, 7))));
-            break;
-        default:
-            text.append(run, pattern[i]);
+        case 'y': number(run > 2 ? int{date.year()} : int{date.year()} % 100); break;
+        case 'M': number(static_cast<int>(unsigned{date.month()})); break;
+        case 'd': number(static_cast<int>(unsigned{date.day()})); break;
+        case 'H': number(second / 3600); break;
+        case 'm': number(second / 60 % 60); break;
+        case 's': number(second % 60); break;
+        case 'f': number(static_cast<int>(ofDay % ticksPerSecond / std::pow(10, 7 - std::min<size_t>(run, 7)))); break;
+        default: text.append(run, pattern[i]);
         }
         i += run;
     }

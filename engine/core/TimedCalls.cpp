@@ -7,8 +7,8 @@ namespace {
 struct TimedCall {
     Component* component; // null: ended
     void (*call)(Component*);
-    double due;           // game time
-    double period;        // 0: once
+    double due;    // game time
+    double period; // 0: once
 };
 std::vector<TimedCall> calls;
 } // namespace
@@ -43,7 +43,9 @@ void model::RunTimedCalls()
         else call.component = nullptr, ended = true;
         try {
             function(c);
-        } catch (...) { ReportException(c, "timed call"); }
+        } catch (...) {
+            ReportException(c, "timed call");
+        }
     }
     if (ended) std::erase_if(calls, [](const TimedCall& c) { return !c.component; });
 }

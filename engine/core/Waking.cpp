@@ -48,7 +48,8 @@ template<class F> void EachComponent(Node& node, F&& visit)
 void model::UpdateActiveFlags(Node& node)
 {
     NodeState& state = StateOf(node);
-    const bool active = state.ownActive && !state.isTemplate && !state.dying && (!state.parent || state.parent->ActiveInTree());
+    const bool active =
+        state.ownActive && !state.isTemplate && !state.dying && (!state.parent || state.parent->ActiveInTree());
     if (active == state.activeInTree) return;
     state.activeInTree = active;
     for (Node* child : state.children) UpdateActiveFlags(*child);
@@ -97,8 +98,7 @@ void model::SwitchOff(std::span<Node* const> roots)
 void model::CallDestroyed(std::span<Node* const> roots)
 {
     SortedComponents gone;
-    for (Node* root : roots)
-        EachComponent(*root, [&](Component* c) { gone.Add(c, OffOrder(*c)); });
+    for (Node* root : roots) EachComponent(*root, [&](Component* c) { gone.Add(c, OffOrder(*c)); });
     gone.Sort();
     for (size_t i = 0; i < gone.Count(); ++i) CallDestroyed(gone[i]);
 }
@@ -114,7 +114,9 @@ void model::Wake(Component& c)
         state.created = true;
         try {
             c.Created();
-        } catch (...) { ReportException(&c, "Created"); }
+        } catch (...) {
+            ReportException(&c, "Created");
+        }
         if (!c.Alive() || !c.node->ActiveInTree()) return;
     }
     if (!state.enabled || state.awake) return;
@@ -122,7 +124,9 @@ void model::Wake(Component& c)
     JoinPasses(c);
     try {
         c.Enabled();
-    } catch (...) { ReportException(&c, "Enabled"); }
+    } catch (...) {
+        ReportException(&c, "Enabled");
+    }
 }
 
 void model::SwitchOff(Component& c)
@@ -131,7 +135,9 @@ void model::SwitchOff(Component& c)
     StateOf(c).awake = false;
     try {
         c.Disabled();
-    } catch (...) { ReportException(&c, "Disabled"); }
+    } catch (...) {
+        ReportException(&c, "Disabled");
+    }
 }
 
 void model::CallDestroyed(Component& c)
@@ -140,7 +146,9 @@ void model::CallDestroyed(Component& c)
     StateOf(c).created = false;
     try {
         c.Destroyed();
-    } catch (...) { ReportException(&c, "Destroyed"); }
+    } catch (...) {
+        ReportException(&c, "Destroyed");
+    }
 }
 
 void Component::SetEnabled(bool on)

@@ -7,7 +7,7 @@ class ActionAsset;
 class ActionMap : public Asset {
 public:
     Ref<InputAction> Find(std::string_view action) const; // by exact name; a missing one gives none
-    bool Enabled() const;               // while any action is
+    bool Enabled() const;                                 // while any action is
     void Enable();
     void Disable();
     ActionAsset* Owner() const { return asset; }
@@ -33,9 +33,9 @@ public:
     void Disable();
     const std::vector<std::unique_ptr<ActionMap>>& Maps() const { return maps; }
 
-    ActionMap& Add(std::string map);    // authoring
+    ActionMap& Add(std::string map); // authoring
 
-    std::string SaveOverrides() const;  // JSON: a list of id and path
+    std::string SaveOverrides() const;         // JSON: a list of id and path
     void LoadOverrides(std::string_view json); // replaces all; bad text is an error in the log and leaves the defaults
 
 private:

@@ -75,7 +75,8 @@ Vec2 ActionReader::Evaluate(const InputAction& action) const
     const auto read = [&](size_t i) {
         const ControlPath path = action.paths[i];
         const bool key = path.shape == ControlPath::Single && path.control < controls::mouse;
-        if ((key && devices.keyboardRests) || (devices.actionsRest && path.control < controls::RightStickUp)) return Vec2{};
+        if ((key && devices.keyboardRests) || (devices.actionsRest && path.control < controls::RightStickUp))
+            return Vec2{};
         return devices.Read(path) * action.bindings[i].scale;
     };
     Vec2 best;
@@ -88,7 +89,10 @@ Vec2 ActionReader::Evaluate(const InputAction& action) const
             float up = 0, down = 0, left = 0, right = 0;
             for (++i; i < count && action.bindings[i].isPart; ++i) {
                 const std::string& part = action.bindings[i].part;
-                float& side = part == "up" ? up : part == "down" ? down : part == "left" || part == "negative" ? left : right;
+                float& side = part == "up"                           ? up
+                              : part == "down"                       ? down
+                              : part == "left" || part == "negative" ? left
+                                                                     : right;
                 side = std::max(side, std::fabs(read(i).x));
             }
             value = Vec2{right - left, up - down} * binding.scale;

@@ -27,7 +27,7 @@ private:
     template<class F> void ForEachAction(F);
 
     std::vector<ActionAsset*> assets;
-    Rebind* rebind = nullptr;           // waits for a control
-    int captured = -1;                  // taken, not at rest yet
-    std::bitset<512> rested;            // controls that were at rest since the rebind started
+    Rebind* rebind = nullptr; // waits for a control
+    int captured = -1;        // taken, not at rest yet
+    std::bitset<512> rested;  // controls that were at rest since the rebind started
 };

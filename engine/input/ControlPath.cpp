@@ -4,10 +4,10 @@
 namespace {
 // In the order of controls::Pad.
 constexpr std::string_view padNames[] = {
-    "buttonSouth",    "buttonNorth",     "buttonEast",      "buttonWest",     "start",           "select",
-    "leftShoulder",   "rightShoulder",   "leftTrigger",     "rightTrigger",   "leftStickPress",  "rightStickPress",
-    "dpad/up",        "dpad/down",       "dpad/left",       "dpad/right",     "leftStick/up",    "leftStick/down",
-    "leftStick/left", "leftStick/right", "rightStick/up",   "rightStick/down", "rightStick/left", "rightStick/right"};
+    "buttonSouth",    "buttonNorth",     "buttonEast",    "buttonWest",      "start",           "select",
+    "leftShoulder",   "rightShoulder",   "leftTrigger",   "rightTrigger",    "leftStickPress",  "rightStickPress",
+    "dpad/up",        "dpad/down",       "dpad/left",     "dpad/right",      "leftStick/up",    "leftStick/down",
+    "leftStick/left", "leftStick/right", "rightStick/up", "rightStick/down", "rightStick/left", "rightStick/right"};
 static_assert(std::size(padNames) == controls::Count - controls::pad);
 
 constexpr std::string_view mouseNames[] = {"leftButton", "rightButton", "middleButton", "backButton", "forwardButton"};

@@ -8,7 +8,7 @@
 struct ControlPath {
     enum Shape : uint8_t { None, Single, AxisX, AxisY, Both, MouseMove, MouseMoveX, MouseMoveY, MouseScroll };
     Shape shape = None;
-    int16_t control = 0;                // Single: itself; axes: their "up"
+    int16_t control = 0; // Single: itself; axes: their "up"
 };
 ControlPath FindControl(std::string_view path); // "Keyboard/w", "Gamepad/leftStick/x"; None when unknown
 std::string PathOf(int control);                // the reverse, of single controls

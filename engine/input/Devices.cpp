@@ -21,7 +21,8 @@ bool WritesText(KeyCode key)
 const ControlState* Readable(KeyCode key)
 {
     const DeviceState& devices = DeviceState::Get();
-    if (key == KeyCode::None || key >= KeyCode::Count || ((devices.typing || devices.keyboardRests) && WritesText(key))) return nullptr;
+    if (key == KeyCode::None || key >= KeyCode::Count || ((devices.typing || devices.keyboardRests) && WritesText(key)))
+        return nullptr;
     return &devices.control[controls::keyboard + int(key)];
 }
 const ControlState* Readable(int mouseButton)

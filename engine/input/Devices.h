@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+// clang-format off
 enum class KeyCode : uint8_t {
     None,
     A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
@@ -19,9 +20,10 @@ enum class KeyCode : uint8_t {
     KeypadPlus, KeypadMinus, KeypadMultiply, KeypadDivide, KeypadPeriod, KeypadEnter, KeypadEquals,
     Count
 };
-std::string_view KeyName(KeyCode);      // for players: "Y", "F12", "1", "Page Up"; "None"
-std::string_view KeyPath(KeyCode);      // in bindings: "y", "f12", "1", "pageUp", "leftArrow", "keypad0"
-KeyCode KeyNamed(std::string_view);     // by either name, whatever the case; None when unknown
+// clang-format on
+std::string_view KeyName(KeyCode);  // for players: "Y", "F12", "1", "Page Up"; "None"
+std::string_view KeyPath(KeyCode);  // in bindings: "y", "f12", "1", "pageUp", "leftArrow", "keypad0"
+KeyCode KeyNamed(std::string_view); // by either name, whatever the case; None when unknown
 
 // A press and release within one frame still counts: both WentDown and WentUp are true.
 // While a text field has the focus, keys that write or move its caret read as not pressed.
@@ -30,25 +32,25 @@ public:
     static bool WentDown(KeyCode);
     static bool Held(KeyCode);
     static bool WentUp(KeyCode);
-    static bool AnyHeld();              // never filtered
+    static bool AnyHeld(); // never filtered
 };
 
-class Mouse {                           // buttons: 0 left, 1 right, 2 middle, 3 back, 4 forward
+class Mouse { // buttons: 0 left, 1 right, 2 middle, 3 back, 4 forward
 public:
     static bool Present();
-    static Vec2 Position();             // pixels from the bottom left
-    static Vec2 Movement();             // pixels since the last frame, y up
-    static float Scroll();              // 120 per notch, up positive
+    static Vec2 Position(); // pixels from the bottom left
+    static Vec2 Movement(); // pixels since the last frame, y up
+    static float Scroll();  // 120 per notch, up positive
     static bool WentDown(int button);
     static bool Held(int button);
     static bool WentUp(int button);
 };
 
-class Gamepad {                         // the pad used last
+class Gamepad { // the pad used last
 public:
     static bool Present();
-    static std::string_view Layout();   // "Gamepad", "DualSenseGamepadHID"; empty without a pad
-    static Vec2 LeftStick();            // each axis -1..1, y up; a round dead zone of 0.15
+    static std::string_view Layout(); // "Gamepad", "DualSenseGamepadHID"; empty without a pad
+    static Vec2 LeftStick();          // each axis -1..1, y up; a round dead zone of 0.15
     static Vec2 RightStick();
     static float Value(std::string_view control); // "leftTrigger", "dpad/up", "leftStick/x", ...; unknown: 0
     static bool WentDown(std::string_view control);
@@ -60,24 +62,24 @@ bool LayoutIs(std::string_view layout, std::string_view base); // is base or der
 enum class TouchPhase : uint8_t { Began, Moved, Ended, Canceled };
 
 struct Finger {
-    int id = 0;                         // 0, 1, ...: the lowest free number at the press
-    Vec2 position, movement;            // pixels, y up
+    int id = 0;              // 0, 1, ...: the lowest free number at the press
+    Vec2 position, movement; // pixels, y up
     bool wentDown = false, held = false, wentUp = false;
 };
 
 class TouchScreen {
 public:
     static bool Present();
-    static bool PrimaryPressed();       // the finger that came first is down
+    static bool PrimaryPressed(); // the finger that came first is down
 };
 
 class Accelerometer {
 public:
     static bool Present();
-    static bool Enabled();              // without the device always false
+    static bool Enabled(); // without the device always false
     static void Enable(bool on);
-    static float X();                   // g, positive: tilted to the right as the screen stands
+    static float X(); // g, positive: tilted to the right as the screen stands
 };
 
-void SetClipboard(std::string_view);    // the system's where there is a window
+void SetClipboard(std::string_view); // the system's where there is a window
 std::string Clipboard();

@@ -27,12 +27,15 @@ constexpr PadName shownPadNames[] = {
 };
 constexpr std::pair<std::string_view, std::string_view> directions[] = {
     {"up", "Up"}, {"down", "Down"}, {"left", "Left"}, {"right", "Right"}, {"x", "X"}, {"y", "Y"}};
-constexpr std::pair<std::string_view, std::string_view> shownMouseNames[] = {
-    {"leftButton", "Left Mouse Button"},   {"rightButton", "Right Mouse Button"},
-    {"middleButton", "Middle Mouse Button"}, {"backButton", "Mouse Back"},
-    {"forwardButton", "Mouse Forward"},    {"delta", "Mouse"},
-    {"delta/x", "Mouse X"},                {"delta/y", "Mouse Y"},
-    {"scroll", "Mouse Wheel"}};
+constexpr std::pair<std::string_view, std::string_view> shownMouseNames[] = {{"leftButton", "Left Mouse Button"},
+                                                                             {"rightButton", "Right Mouse Button"},
+                                                                             {"middleButton", "Middle Mouse Button"},
+                                                                             {"backButton", "Mouse Back"},
+                                                                             {"forwardButton", "Mouse Forward"},
+                                                                             {"delta", "Mouse"},
+                                                                             {"delta/x", "Mouse X"},
+                                                                             {"delta/y", "Mouse Y"},
+                                                                             {"scroll", "Mouse Wheel"}};
 
 std::string PadText(std::string_view control, bool dualSense)
 {

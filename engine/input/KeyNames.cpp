@@ -6,6 +6,7 @@ struct Names {
     const char* path;  // in bindings, whatever the case
     const char* shown; // to players
 };
+// clang-format off
 constexpr Names names[] = {
     {"none", "None"},
     {"a", "A"}, {"b", "B"}, {"c", "C"}, {"d", "D"}, {"e", "E"}, {"f", "F"}, {"g", "G"}, {"h", "H"}, {"i", "I"},
@@ -32,6 +33,7 @@ constexpr Names names[] = {
     {"keypadMultiply", "Keypad *"}, {"keypadDivide", "Keypad /"}, {"keypadPeriod", "Keypad ."},
     {"keypadEnter", "Keypad Enter"}, {"keypadEquals", "Keypad ="},
 };
+// clang-format on
 static_assert(std::size(names) == size_t(KeyCode::Count));
 
 bool SameWord(std::string_view a, std::string_view b)

@@ -6,9 +6,9 @@ enum class Orientation : uint8_t { Portrait, PortraitUpsideDown, LandscapeLeft, 
 
 class Screen {
 public:
-    static int Width();                 // pixels, as the renderer draws them
+    static int Width(); // pixels, as the renderer draws them
     static int Height();
-    static Area SafeArea();             // pixels, origin bottom left; may be empty
+    static Area SafeArea(); // pixels, origin bottom left; may be empty
     static Orientation Turned() { return turned; }
     static float Density() { return density; } // pixels per inch
 

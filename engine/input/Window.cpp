@@ -12,8 +12,9 @@
 
 namespace {
 constexpr const char* buttonNames[SDL_CONTROLLER_BUTTON_MAX] = {
-    "buttonSouth",    "buttonEast",      "buttonWest",    "buttonNorth",  "select",  nullptr,     "start",     "leftStickPress",
-    "rightStickPress", "leftShoulder",   "rightShoulder", "dpad/up",      "dpad/down", "dpad/left", "dpad/right"};
+    "buttonSouth",   "buttonEast", "buttonWest",     "buttonNorth",     "select",
+    nullptr,         "start",      "leftStickPress", "rightStickPress", "leftShoulder",
+    "rightShoulder", "dpad/up",    "dpad/down",      "dpad/left",       "dpad/right"};
 constexpr const char* axisNames[SDL_CONTROLLER_AXIS_MAX] = {"leftStick/x",  "leftStick/y", "rightStick/x",
                                                             "rightStick/y", "leftTrigger", "rightTrigger"};
 
@@ -25,7 +26,8 @@ KeyCode KeyOf(const SDL_Keysym& key)
     if (in(SDL_SCANCODE_A, SDL_SCANCODE_Z)) return KeyCode(int(KeyCode::A) + key.scancode - SDL_SCANCODE_A);
     if (in(SDL_SCANCODE_1, SDL_SCANCODE_9)) return KeyCode(int(KeyCode::Digit1) + key.scancode - SDL_SCANCODE_1);
     if (in(SDL_SCANCODE_F1, SDL_SCANCODE_F12)) return KeyCode(int(KeyCode::F1) + key.scancode - SDL_SCANCODE_F1);
-    if (in(SDL_SCANCODE_KP_1, SDL_SCANCODE_KP_9)) return KeyCode(int(KeyCode::Keypad1) + key.scancode - SDL_SCANCODE_KP_1);
+    if (in(SDL_SCANCODE_KP_1, SDL_SCANCODE_KP_9))
+        return KeyCode(int(KeyCode::Keypad1) + key.scancode - SDL_SCANCODE_KP_1);
     switch (key.scancode) {
     case SDL_SCANCODE_0: return KeyCode::Digit0;
     case SDL_SCANCODE_RETURN: return KeyCode::Enter;
@@ -109,7 +111,7 @@ struct Window::Parts {
     std::array<bool, 10> fingerDown{};
     int swapInterval = -2;
     bool textInput = false;
-    int width = 0, height = 0;            // pixels
+    int width = 0, height = 0; // pixels
 
     inline static Parts* current = nullptr;
 
@@ -208,7 +210,8 @@ void Window::Parts::Measure()
 {
     SDL_GL_GetDrawableSize(window, &width, &height);
     float density = 0;
-    if (SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(window), nullptr, &density, nullptr) == 0) Screen::SetDensity(density);
+    if (SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(window), nullptr, &density, nullptr) == 0)
+        Screen::SetDensity(density);
     feed.ScreenChanged(width, height, {}, Turned(window));
 }
 
@@ -253,7 +256,9 @@ void Window::Parts::Hear(const SDL_Event& event)
         feed.MouseButton(ours[event.button.button], event.type == SDL_MOUSEBUTTONDOWN);
         break;
     }
-    case SDL_MOUSEWHEEL: feed.Wheel(event.wheel.preciseY * (event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1)); break;
+    case SDL_MOUSEWHEEL:
+        feed.Wheel(event.wheel.preciseY * (event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1));
+        break;
     case SDL_FINGERDOWN:
     case SDL_FINGERUP:
     case SDL_FINGERMOTION: HearFinger(event.tfinger); break;
@@ -269,7 +274,8 @@ void Window::Parts::Hear(const SDL_Event& event)
         if (event.caxis.axis >= std::size(axisNames)) break;
         const float value = std::max(-1.f, float(event.caxis.value) / 32767.f);
         if (std::abs(value) > 0.5f) UsePad(event.caxis.which);
-        const bool vertical = event.caxis.axis == SDL_CONTROLLER_AXIS_LEFTY || event.caxis.axis == SDL_CONTROLLER_AXIS_RIGHTY;
+        const bool vertical =
+            event.caxis.axis == SDL_CONTROLLER_AXIS_LEFTY || event.caxis.axis == SDL_CONTROLLER_AXIS_RIGHTY;
         if (event.caxis.which == padInUse) feed.Pad(axisNames[event.caxis.axis], vertical ? -value : value);
         break;
     }

@@ -5,7 +5,7 @@
 
 struct WindowOptions {
     std::string title;
-    int width = 1280, height = 720;     // the window's own units
+    int width = 1280, height = 720; // the window's own units
     bool fullScreen = false;
 };
 
@@ -19,7 +19,7 @@ public:
     int Width() const override;
     int Height() const override;
     bool MakeCurrent() override;
-    void Present() override;            // follows Clock::verticalSync
+    void Present() override; // follows Clock::verticalSync
 
 private:
     struct Parts;

@@ -26,17 +26,11 @@ Colour FromHsv(float hue, float saturation, float value)
     const float part = sector - static_cast<float>(whole);
     const float low = v * (1 - s), falling = v * (1 - s * part), rising = v * (1 - s * (1 - part));
     switch (whole) {
-    case 0:
-        return {v, rising, low, 1};
-    case 1:
-        return {falling, v, low, 1};
-    case 2:
-        return {low, v, rising, 1};
-    case 3:
-        return {low, falling, v, 1};
-    case 4:
-        return {rising, low, v, 1};
-    default:
-        return {v, low, falling, 1};
+    case 0: return {v, rising, low, 1};
+    case 1: return {falling, v, low, 1};
+    case 2: return {low, v, rising, 1};
+    case 3: return {low, falling, v, 1};
+    case 4: return {rising, low, v, 1};
+    default: return {v, low, falling, 1};
     }
 }

@@ -58,10 +58,8 @@ Colour Gradient::At(float time) const
     Colour result;
     if (!colours.empty()) {
         const size_t next = After(colours, time);
-        if (next == 0)
-            result = colours.front().colour;
-        else if (next == colours.size())
-            result = colours.back().colour;
+        if (next == 0) result = colours.front().colour;
+        else if (next == colours.size()) result = colours.back().colour;
         else {
             const GradientColour &a = colours[next - 1], &b = colours[next];
             result = Lerp(a.colour, b.colour, InverseLerp(a.time, b.time, time));
@@ -70,10 +68,8 @@ Colour Gradient::At(float time) const
     result.a = 1;
     if (!alphas.empty()) {
         const size_t next = After(alphas, time);
-        if (next == 0)
-            result.a = alphas.front().alpha;
-        else if (next == alphas.size())
-            result.a = alphas.back().alpha;
+        if (next == 0) result.a = alphas.front().alpha;
+        else if (next == alphas.size()) result.a = alphas.back().alpha;
         else {
             const GradientAlpha &a = alphas[next - 1], &b = alphas[next];
             result.a = Lerp(a.alpha, b.alpha, InverseLerp(a.time, b.time, time));

@@ -25,22 +25,14 @@ static float Corner(int x, int y, float dx, float dy)
     const uint8_t hash = shuffled[(shuffled[static_cast<size_t>(x & 255)] + y) & 255];
     const float half = 0.70710678f;
     switch (hash & 7) {
-    case 0:
-        return dx;
-    case 1:
-        return -dx;
-    case 2:
-        return dy;
-    case 3:
-        return -dy;
-    case 4:
-        return (dx + dy) * half;
-    case 5:
-        return (dx - dy) * half;
-    case 6:
-        return (dy - dx) * half;
-    default:
-        return -(dx + dy) * half;
+    case 0: return dx;
+    case 1: return -dx;
+    case 2: return dy;
+    case 3: return -dy;
+    case 4: return (dx + dy) * half;
+    case 5: return (dx - dy) * half;
+    case 6: return (dy - dx) * half;
+    default: return -(dx + dy) * half;
     }
 }
 

@@ -10,7 +10,7 @@
 // The search runs inside the call that first asks after a change: some microseconds.
 class NavAgent : public Component {
 public:
-    float speed = 60;              // m/s; what a chase reckons with
+    float speed = 60;                // m/s; what a chase reckons with
     float radius = 1.2f, height = 3; // m
 
     void SetSimulatedPosition(Vec3 position); // both may change in every step

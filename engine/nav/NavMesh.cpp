@@ -216,8 +216,7 @@ const Worlds& Current()
     if (builtVersion == version) return worlds;
     builtVersion = version;
     worlds = {};
-    if (prepared.valid() && preparedVersion == version)
-        worlds = prepared.get();
+    if (prepared.valid() && preparedVersion == version) worlds = prepared.get();
     else {
         const Ground ground = CollectSurfaces();
         if (ground.roads.Count() == 0) return worlds;

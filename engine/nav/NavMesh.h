@@ -11,9 +11,9 @@ struct NavMesh {
         bool offRoad = false;
     };
 
-    static void SurfacesChanged(); // the mesh is built anew when next asked for
-    static void Prepare();         // begins to build it on another thread; whoever asks before it is done waits
-    static uint32_t Version();     // another number after each change; never 0
+    static void SurfacesChanged();    // the mesh is built anew when next asked for
+    static void Prepare();            // begins to build it on another thread; whoever asks before it is done waits
+    static uint32_t Version();        // another number after each change; never 0
     static Place Nearest(Vec3 point); // within 8 m sideways and 4 m in height; on a road, if one is so near
 
     // Corners of the shortest way, both ends included. False, and none, when no way leads all the way there.

@@ -34,5 +34,6 @@ void Client::RunCall(int id, std::string_view name, std::span<const uint8_t> arg
                 taken = true, ReportException(component.Pointer(), name);
             }
         }
-    if (!taken && MayComplain()) Notice("Network: nobody takes the call " + std::string(name) + " to view " + std::to_string(id));
+    if (!taken && MayComplain())
+        Notice("Network: nobody takes the call " + std::string(name) + " to view " + std::to_string(id));
 }

@@ -7,16 +7,11 @@ void Client::Deliver(const NetEvent& event)
 {
     Session::Deliver(event);
     switch (event.kind) {
-    case NetEvent::Spawn:
-        return TakeSpawn(event);
-    case NetEvent::Despawn:
-        return Remove(event.view);
-    case NetEvent::Owner:
-        return TakeOwner(event);
-    case NetEvent::Call:
-        return RunCall(event.view, event.text, event.bytes, InfoOf(event));
-    case NetEvent::Stream:
-        return TakeStream(event);
+    case NetEvent::Spawn: return TakeSpawn(event);
+    case NetEvent::Despawn: return Remove(event.view);
+    case NetEvent::Owner: return TakeOwner(event);
+    case NetEvent::Call: return RunCall(event.view, event.text, event.bytes, InfoOf(event));
+    case NetEvent::Stream: return TakeStream(event);
     case NetEvent::Scene:
         if (autoSceneSync) Follow(event.text);
         return;
@@ -24,17 +19,14 @@ void Client::Deliver(const NetEvent& event)
         NoteMaster();
         if (CurrentRoom()->cleanUp) RemoveObjectsOf(event.player->number);
         break;
-    case NetEvent::PlayerEntered:
-        newcomers = true;
-        break;
+    case NetEvent::PlayerEntered: newcomers = true; break;
     case NetEvent::RoomJoined:
         previousMaster = master = CurrentRoom()->master ? CurrentRoom()->master->number : 0;
         break;
     case NetEvent::MasterSwitched:
         if (!event.player) return;
         break;
-    default:
-        break;
+    default: break;
     }
     Tell(event);
     if (event.kind != NetEvent::RoomJoined || !InRoom() || !autoSceneSync) return;
@@ -69,40 +61,23 @@ void Client::Tell(const NetEvent& e)
     const std::vector<RoomInfo> list = e.kind == NetEvent::RoomListChanged ? RoomList() : std::vector<RoomInfo>();
     TellAll([&](NetReceiver& r) {
         switch (e.kind) {
-        case NetEvent::ServerConnected:
-            return r.ServerConnected();
-        case NetEvent::ServerDisconnected:
-            return r.ServerDisconnected(e.cause);
-        case NetEvent::LobbyJoined:
-            return r.LobbyJoined();
-        case NetEvent::LobbyLeft:
-            return r.LobbyLeft();
-        case NetEvent::RoomListChanged:
-            return r.RoomListChanged(list);
-        case NetEvent::RoomCreated:
-            return r.RoomCreated();
-        case NetEvent::RoomJoined:
-            return r.RoomJoined();
-        case NetEvent::RoomLeft:
-            return r.RoomLeft();
-        case NetEvent::RoomCreateFailed:
-            return r.RoomCreateFailed(e.code, e.text);
-        case NetEvent::RoomJoinFailed:
-            return r.RoomJoinFailed(e.code, e.text);
-        case NetEvent::RandomJoinFailed:
-            return r.RandomJoinFailed(e.code, e.text);
-        case NetEvent::PlayerEntered:
-            return r.PlayerEntered(*e.player);
-        case NetEvent::PlayerLeft:
-            return r.PlayerLeft(*e.player);
-        case NetEvent::MasterSwitched:
-            return r.MasterSwitched(*e.player);
-        case NetEvent::PlayerPropsChanged:
-            return r.PlayerPropsChanged(*e.player, e.changes);
-        case NetEvent::RoomPropsChanged:
-            return r.RoomPropsChanged(e.changes);
-        default:
-            return;
+        case NetEvent::ServerConnected: return r.ServerConnected();
+        case NetEvent::ServerDisconnected: return r.ServerDisconnected(e.cause);
+        case NetEvent::LobbyJoined: return r.LobbyJoined();
+        case NetEvent::LobbyLeft: return r.LobbyLeft();
+        case NetEvent::RoomListChanged: return r.RoomListChanged(list);
+        case NetEvent::RoomCreated: return r.RoomCreated();
+        case NetEvent::RoomJoined: return r.RoomJoined();
+        case NetEvent::RoomLeft: return r.RoomLeft();
+        case NetEvent::RoomCreateFailed: return r.RoomCreateFailed(e.code, e.text);
+        case NetEvent::RoomJoinFailed: return r.RoomJoinFailed(e.code, e.text);
+        case NetEvent::RandomJoinFailed: return r.RandomJoinFailed(e.code, e.text);
+        case NetEvent::PlayerEntered: return r.PlayerEntered(*e.player);
+        case NetEvent::PlayerLeft: return r.PlayerLeft(*e.player);
+        case NetEvent::MasterSwitched: return r.MasterSwitched(*e.player);
+        case NetEvent::PlayerPropsChanged: return r.PlayerPropsChanged(*e.player, e.changes);
+        case NetEvent::RoomPropsChanged: return r.RoomPropsChanged(e.changes);
+        default: return;
         }
     });
 }

@@ -89,8 +89,7 @@ void Client::WriteStreams()
     while (next != views.end()) {
         const int id = next->first;
         const Ref<NetView> view = next->second;
-        if (!view)
-            views.erase(next);
+        if (!view) views.erase(next);
         else if (view->synchronisation != NetView::Sync::Off && view->IsActiveAndEnabled() && view->IsMine())
             WriteView(*view, everything);
         next = views.upper_bound(id); // writers may make and remove views

@@ -14,8 +14,7 @@ inline void SetTimeout(ENetPeer* peer)
 }
 inline ENetPacket* NewPacket(const void* data, size_t size, NetChannel channel, enet_uint32 flags = 0)
 {
-    const auto kind =
-        channel == NetChannel::Ordered ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT;
+    const auto kind = channel == NetChannel::Ordered ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT;
     return enet_packet_create(data, size, kind | flags);
 }
 inline void Send(ENetPeer* peer, const Bytes& bytes, NetChannel channel)

@@ -67,7 +67,7 @@ struct EnetServer::Parts {
     Lines lines;
     double heardAllAt = 0; // when nothing more waited for the service
     double ofOneAddress = 0;
-    std::map<uint32_t, Allowance> callers; // by address
+    std::map<uint32_t, Allowance> callers;               // by address
     static inline thread_local Parts* serving = nullptr; // the library's callback brings none
 
     static RoomService::ClientId IdOf(const ENetPeer* peer)
@@ -190,10 +190,8 @@ void EnetServer::Parts::Watch(double now)
         const double endsAt = line->second.endsAt;
         if (WaitingIn(*line->second.peer) >= netLimits::waitingIn)
             Cut(line, "too much waits for a packet that it skips");
-        else if (endsAt > 0 && now > endsAt)
-            Cut(line, "time-out");
-        else
-            service.Heard(line->first, now); // who loads a scene says nothing: the library tells when a line is dead
+        else if (endsAt > 0 && now > endsAt) Cut(line, "time-out");
+        else service.Heard(line->first, now); // who loads a scene says nothing: the library tells when a line is dead
     }
 }
 

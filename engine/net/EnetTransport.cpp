@@ -137,7 +137,8 @@ void EnetTransport::Open(const NetAddress& address, Bytes greeting)
     std::thread([own = line] { // ends by itself within a second of Close
         own->Run();
         --running;
-    }).detach();
+    })
+        .detach();
 }
 
 void EnetTransport::FinishAll()

@@ -4,10 +4,10 @@
 
 std::string_view NameOf(Cause cause)
 {
-    constexpr std::string_view names[] = {
-        "client request", "no connection", "connection lost", "server time-out", "client time-out", "closed by server",
-        "server closed", "invalid authentication", "authentication expired", "server full", "unknown region",
-        "other version"};
+    constexpr std::string_view names[] = {"client request",  "no connection",          "connection lost",
+                                          "server time-out", "client time-out",        "closed by server",
+                                          "server closed",   "invalid authentication", "authentication expired",
+                                          "server full",     "unknown region",         "other version"};
     static_assert(std::size(names) == size_t(Cause::Count));
     return cause < Cause::Count ? names[size_t(cause)] : "unknown cause";
 }

@@ -2,6 +2,7 @@
 // What client and room service say to each other. A message is its kind byte and its values.
 #include "engine/net/Values.h"
 
+// clang-format off
 enum class Message : uint8_t {
     // to the service
     Hello = 1, Nickname, JoinLobby, LeaveLobby, Create, Join, JoinRandom, Leave, PlayerProps, RoomProps,
@@ -9,6 +10,7 @@ enum class Message : uint8_t {
     // to the client; those of a room bear the same names
     Welcome = 64, Refused, RoomList, Joined, PlayerIn, PlayerOut, Pong, Bye,
 };
+// clang-format on
 
 enum class NetChannel : uint8_t {
     Ordered, // operations and room events, reliable
@@ -17,11 +19,13 @@ enum class NetChannel : uint8_t {
 };
 inline constexpr int netChannels = 3;
 
+// clang-format off
 enum class Cause : uint8_t { // why a connection ended
     ClientRequest, NoConnection, ConnectionLost, ServerTimeout, ClientTimeout, ClosedByServer, ServerClosed,
     InvalidAuthentication, AuthenticationExpired, ServerFull, UnknownRegion, OtherVersion,
     Count
 };
+// clang-format on
 std::string_view NameOf(Cause);
 
 enum class JoinFailure : uint8_t { RoomMissing = 1, RoomFull, RoomClosed, NameTaken, NoMatch, BadRequest };
@@ -33,7 +37,7 @@ enum class Ownership : uint8_t { Fixed, Takeover, Request };
 struct RoomOptions {
     int capacity = 0; // the low 8 bits count; 0 = no limit
     bool visible = true, open = true;
-    bool cleanUp = true;        // a leaver's objects and buffered calls go with it
+    bool cleanUp = true; // a leaver's objects and buffered calls go with it
     bool publishUserIds = false;
     PropMap props;
     std::vector<std::string> listedKeys; // properties that the lobby sees
@@ -59,23 +63,23 @@ struct Rate {
 inline constexpr Rate messages{2000, 1000}, bytes{2e6, 0.6e6}, reliableBytes{1e6, 64e3};
 inline constexpr Rate reliableBytesOfRoom{2e6, 0.4e6};
 
-// What the service passes on: reliable messages times their receivers, and streams. A player sends 20 of these a second,
-// the master 200: who sends more than a player needs a part of what his room may send beyond that.
+// What the service passes on: reliable messages times their receivers, and streams. A player sends 20 of these a
+// second, the master 200: who sends more than a player needs a part of what his room may send beyond that.
 inline constexpr Rate eventsPassed{12000, 3000}, eventsPassedOfRoom{12000, 6000};
 inline constexpr Rate fewStreams{40, 20}, manyStreams{1500, 250}, manyStreamsOfRoom{800, 400};
 inline constexpr Rate streamsPassedOfRoom{10000, 20000}; // times their receivers: twenty players need 12,000
 
-inline constexpr int roomsPerTimeout = 20; // asked for by one client: each costs all that the room has kept
-inline constexpr int listsPerTimeout = 20; // of rooms, asked for by one client
-inline constexpr size_t listedProps = 1 << 10;   // bytes of a room's properties that the list shows
+inline constexpr int roomsPerTimeout = 20;     // asked for by one client: each costs all that the room has kept
+inline constexpr int listsPerTimeout = 20;     // of rooms, asked for by one client
+inline constexpr size_t listedProps = 1 << 10; // bytes of a room's properties that the list shows
 inline constexpr size_t waitingOut = 6 << 20, waitingOutOfAll = 48 << 20; // bytes not sent yet; a join may take 2 MB
 inline constexpr size_t waitingIn = 512 << 10; // bytes of one client that wait for an earlier packet
 inline constexpr int viewsPerOwner = 1000;
 inline constexpr int lastActor = 2000000; // beyond it the numbers of a player's views would not fit
-inline constexpr double timeout = 10; // s without a packet
+inline constexpr double timeout = 10;     // s without a packet
 } // namespace netLimits
 
 std::string TakeName(ByteReader&, size_t longest); // in one line: control characters become blanks
-bool IsApplicationId(std::string_view); // a GUID that is not all zeros
+bool IsApplicationId(std::string_view);            // a GUID that is not all zeros
 bool IsRegion(std::string_view code);
 ByteWriter Start(Message);

@@ -23,10 +23,8 @@ std::optional<NearestRegion::Place> NearestRegion::Found()
         while (probe.answered < 0 && probe.line->Next(event))
             if (event.kind != Transport::Event::Received)
                 probe.answered = event.kind == Transport::Event::Opened ? waited : never;
-        if (probe.answered < 0)
-            all = false;
-        else if (probe.answered < (best ? best->answered : never))
-            best = &probe;
+        if (probe.answered < 0) all = false;
+        else if (probe.answered < (best ? best->answered : never)) best = &probe;
     }
     if (!all && waited < (best ? std::min(3., 2 * best->answered + 0.1) : 6.)) return {};
     Place place = best ? best->place : probes.front().place;

@@ -34,7 +34,9 @@ template<class... A> std::tuple<std::decay_t<A>...> TakeAll(const IncomingCall& 
         if (in.Read<uint8_t>() != wanted) throw WrongType();
         std::tuple<std::decay_t<A>...> values{Take<std::decay_t<A>>(in, call)...}; // braces: from left to right
         return values;
-    } catch (const BytesEnded&) { throw WrongType(); }
+    } catch (const BytesEnded&) {
+        throw WrongType();
+    }
 }
 
 template<class T, class Owner, class R, class... A>
@@ -69,7 +71,6 @@ public:                                                                         
         return netCalls::RunOfBase<Base>(*this, call_);                                                                \
     }
 #define CALLS_EACH(method, ...)                                                                                        \
-    if (call_.name == #method)                                                                                         \
-        return netCalls::Run(*this, &std::remove_reference_t<decltype(*this)>::method, call_);                         \
+    if (call_.name == #method) return netCalls::Run(*this, &std::remove_reference_t<decltype(*this)>::method, call_);  \
     __VA_OPT__(CALLS_AGAIN FIELDS_PARENS(__VA_ARGS__))
 #define CALLS_AGAIN() CALLS_EACH

@@ -71,8 +71,7 @@ void NetView::FindObserved()
     for (; !waiting.empty(); waiting.pop_front()) {
         Node& next = *waiting.front();
         for (Component* component : next.Components())
-            if (dynamic_cast<NetStreamed*>(component) && !component->IsCondemned())
-                observed.push_back(component);
+            if (dynamic_cast<NetStreamed*>(component) && !component->IsCondemned()) observed.push_back(component);
         for (int i = 0; i < next.ChildCount(); ++i) {
             Node* child = next.Child(i).Pointer();
             if (!child->Get<NetView>() && (search == Search::All || child->OwnActive())) waiting.push_back(child);

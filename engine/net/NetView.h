@@ -9,9 +9,9 @@ struct Target { // of a call
     int actor = 0;
     constexpr Target(CallTarget k) : kind(k) {}
     Target(const Player& player) : kind(CallTarget::One), actor(player.number) {}
-    static const Target All;              // here at once, inside the call, then on the others
-    static const Target AllBuffered;      // and on those who join later
-    static const Target AllInOrder;       // everywhere when the service returns it
+    static const Target All;         // here at once, inside the call, then on the others
+    static const Target AllBuffered; // and on those who join later
+    static const Target AllInOrder;  // everywhere when the service returns it
     static const Target Others, Master;
 };
 inline constexpr Target Target::All = CallTarget::All, Target::AllBuffered = CallTarget::AllBuffered,
@@ -31,16 +31,16 @@ public:
     int sceneViewId = 0;       // 1..999, the same on all machines; 0 for what is made at run time
     std::vector<Ref<Component>> observed;
 
-    int instantiationId = 0;   // first view of the object
+    int instantiationId = 0; // first view of the object
     bool runTime = false;
-    int ownerNumber = 0;       // as the service said; 0: the room
+    int ownerNumber = 0; // as the service said; 0: the room
 
     int Id() const { return id; }
-    void SetId(int); // from now on Find knows it, also while its node is off; 0 takes it out
+    void SetId(int);       // from now on Find knows it, also while its node is off; 0 takes it out
     Player* Owner() const; // none for scene views, the room's objects and owners who left
     bool IsMine() const;   // changes with the master: ask every time
     bool Transfer(const Player&);
-    bool Request();        // asks for it
+    bool Request();               // asks for it
     void Observe(Ref<Component>); // unless it is observed
     void FindObserved();          // as `search` says; Manual keeps the list
 

@@ -29,7 +29,7 @@ struct RoomService::User {
     Spending messages = netLimits::messages, bytes = netLimits::bytes, reliableBytes = netLimits::reliableBytes;
     Spending fewStreams = netLimits::fewStreams, manyStreams = netLimits::manyStreams;
     Spending eventsPassed = netLimits::eventsPassed;
-    bool tooLoud = false; // it ends at the next step
+    bool tooLoud = false;    // it ends at the next step
     double entriesStart = 0; // of the counts of rooms entered and of lists asked for
     int entries = 0, lists = 0;
 };
@@ -88,7 +88,7 @@ struct RoomService::Lobby { // of one application and region
     std::string key, region;
     int users = 0; // it ends with the last one
     std::map<std::string, std::unique_ptr<Room>> rooms;
-    uint64_t version = 1; // rises with each change of the list
+    uint64_t version = 1;  // rises with each change of the list
     std::deque<Gone> gone; // visible rooms that ended a moment ago
     Bytes list;            // all rooms as the list shows them
     uint32_t listed = 0;   // number of them

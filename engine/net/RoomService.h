@@ -10,8 +10,8 @@
 #include <span>
 
 struct ServiceSettings {
-    int maxUsers = 0;                      // 0 = no limit
-    std::set<std::string> applications;    // ids that may connect; empty: all well-formed ones
+    int maxUsers = 0;                            // 0 = no limit
+    std::set<std::string> applications;          // ids that may connect; empty: all well-formed ones
     std::function<void(const std::string&)> log; // one line per connect, room and drop
 };
 
@@ -30,12 +30,12 @@ public:
 
     ClientId Connected(std::string address, double now);
     void Receive(ClientId, std::span<const uint8_t> message, double now);
-    void Heard(ClientId, double now);  // anything came, even if no message
-    void Lost(ClientId);               // the connection is gone
+    void Heard(ClientId, double now);            // anything came, even if no message
+    void Lost(ClientId);                         // the connection is gone
     void Drop(ClientId, const std::string& why); // its line holds too much
-    void Step(double now);             // time-outs and lists of rooms
-    void SetBusy(bool on) { busy = on; } // more comes in than can be passed on
-    std::vector<Packet> TakePackets(); // to be sent in this order
+    void Step(double now);                       // time-outs and lists of rooms
+    void SetBusy(bool on) { busy = on; }         // more comes in than can be passed on
+    std::vector<Packet> TakePackets();           // to be sent in this order
 
     int Users() const { return greeted; }
     int Rooms() const { return openRooms; }

@@ -89,7 +89,8 @@ void RoomService::Spawn(User& user, ByteReader& in)
         if (!std::isfinite(number)) throw BadMessage("a pose is not finite");
 
     const int lowest = (roomOwned ? 0 : user.actor * netLimits::viewsPerOwner) + 1;
-    if (first < lowest || first > lowest + netLimits::viewsPerOwner - 1 - count) throw BadMessage("foreign view number");
+    if (first < lowest || first > lowest + netLimits::viewsPerOwner - 1 - count)
+        throw BadMessage("foreign view number");
     if (scene != room.sceneCount || (roomOwned && user.actor != room.master)) return;
     if (room.UsesViews(first, count)) return;
 

@@ -79,10 +79,8 @@ bool Session::Connect(const NetSettings& settings)
     application = settings.applicationId;
     region = places.front().region;
     in.Clear(), out.Clear();
-    if (places.size() == 1)
-        transport->Open(places.front().address, Greeting(application, region));
-    else
-        search.Begin(std::move(places), *transport);
+    if (places.size() == 1) transport->Open(places.front().address, Greeting(application, region));
+    else search.Begin(std::move(places), *transport);
     return true;
 }
 
@@ -127,8 +125,7 @@ bool Session::SetOffline(bool on)
         auto own = std::make_unique<OfflineTransport>(std::move(transport));
         offline = own.get();
         transport = std::move(own);
-    } else
-        transport = std::exchange(offline, nullptr)->Online();
+    } else transport = std::exchange(offline, nullptr)->Online();
     return true;
 }
 

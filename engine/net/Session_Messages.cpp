@@ -4,16 +4,11 @@
 void Session::Handle(Message kind, ByteReader& in)
 {
     switch (kind) {
-    case Message::Welcome:
-        return TakeWelcome(in);
-    case Message::Refused:
-        return TakeRefusal(in);
-    case Message::RoomList:
-        return TakeRoomList(in);
-    case Message::Joined:
-        return TakeJoined(in);
-    default:
-        break;
+    case Message::Welcome: return TakeWelcome(in);
+    case Message::Refused: return TakeRefusal(in);
+    case Message::RoomList: return TakeRoomList(in);
+    case Message::Joined: return TakeJoined(in);
+    default: break;
     }
     if (!stay || (!InRoom() && kind != Message::PlayerOut)) return;
     switch (kind) {
@@ -21,19 +16,15 @@ void Session::Handle(Message kind, ByteReader& in)
         Player* player = TakePlayer(in);
         return Deliver({.kind = NetEvent::PlayerEntered, .player = player});
     }
-    case Message::PlayerOut:
-        return TakePlayerOut(in);
+    case Message::PlayerOut: return TakePlayerOut(in);
     case Message::Nickname: {
         Player* player = stay->room.Find(in.Read<int32_t>());
         if (player) player->nickname = TakeName(in, netLimits::nickname);
         return;
     }
-    case Message::PlayerProps:
-        return TakePlayerProps(in);
-    case Message::RoomProps:
-        return TakeRoomProps(in);
-    default:
-        return TakeRoomEvent(kind, in);
+    case Message::PlayerProps: return TakePlayerProps(in);
+    case Message::RoomProps: return TakeRoomProps(in);
+    default: return TakeRoomEvent(kind, in);
     }
 }
 
@@ -220,8 +211,7 @@ void Session::TakeRoomEvent(Message kind, ByteReader& in)
         if (in.Read<uint32_t>() != sceneCount) return; // of another scene
         event.sentTime = in.Read<double>();
         break;
-    default:
-        throw BadMessage("unknown kind " + std::to_string(int(kind)));
+    default: throw BadMessage("unknown kind " + std::to_string(int(kind)));
     }
     event.bytes.resize(in.Left());
     in.Raw(event.bytes.data(), event.bytes.size());

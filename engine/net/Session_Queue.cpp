@@ -65,10 +65,8 @@ void Session::Take(Transport::Event& event)
     bytesIn += int64_t(event.bytes.size());
     if (event.bytes.empty()) return;
     switch (Message(event.bytes[0])) {
-    case Message::Pong:
-        return TakePong(ByteReader(std::span(event.bytes).subspan(1)));
-    case Message::Bye:
-        return LineEnded(event.bytes.size() > 1 ? Cause(event.bytes[1]) : Cause::ServerClosed);
+    case Message::Pong: return TakePong(ByteReader(std::span(event.bytes).subspan(1)));
+    case Message::Bye: return LineEnded(event.bytes.size() > 1 ? Cause(event.bytes[1]) : Cause::ServerClosed);
     default:
         if (!Paused() || event.channel == NetChannel::Ordered) queue.push_back({std::move(event.bytes), {}, false});
     }
@@ -110,10 +108,8 @@ void Session::Dispatch()
     DeliverQueue();
     SendPings();
     clock.Slew(Now());
-    if (Now() >= nextFlush)
-        Flush();
-    else
-        SendWaiting();
+    if (Now() >= nextFlush) Flush();
+    else SendWaiting();
 }
 
 void Session::DeliverQueue()
@@ -147,7 +143,9 @@ void Session::Run(Item& item)
         ByteReader message(item.message);
         const auto kind = Message(message.Read<uint8_t>());
         Handle(kind, message);
-    } catch (const std::exception& fault) { Complain(std::string("a message was dropped: ") + fault.what()); }
+    } catch (const std::exception& fault) {
+        Complain(std::string("a message was dropped: ") + fault.what());
+    }
 }
 
 void Session::Complain(const std::string& fault)

@@ -27,8 +27,8 @@ public:
     // however long the main thread is busy; it may be empty.
     virtual void Open(const NetAddress&, Bytes greeting) = 0;
     virtual void Send(NetChannel, Bytes) = 0;
-    virtual void Close() = 0;                 // what was sent before still leaves; no event follows
-    virtual bool Next(Event&) = 0;            // false: nothing more for now
-    virtual double Now() const = 0;           // s, the clock of this line
+    virtual void Close() = 0;                               // what was sent before still leaves; no event follows
+    virtual bool Next(Event&) = 0;                          // false: nothing more for now
+    virtual double Now() const = 0;                         // s, the clock of this line
     virtual std::unique_ptr<Transport> Another() const = 0; // of the same kind, to measure other addresses
 };

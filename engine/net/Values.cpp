@@ -52,10 +52,12 @@ void PutProps(ByteWriter& out, const PropMap& props)
     out.Write(uint16_t(props.size()));
     for (const auto& [key, value] : props) {
         PutText(out, key);
-        std::visit([&]<class T>(const T& v) {
-            if constexpr (std::is_same_v<T, std::monostate>) out.Write(uint8_t(ValueCode::None));
-            else PutValue(out, v);
-        }, value);
+        std::visit(
+            [&]<class T>(const T& v) {
+                if constexpr (std::is_same_v<T, std::monostate>) out.Write(uint8_t(ValueCode::None));
+                else PutValue(out, v);
+            },
+            value);
     }
 }
 

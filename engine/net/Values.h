@@ -11,11 +11,13 @@
 
 using Bytes = std::vector<uint8_t>;
 
+// clang-format off
 enum class ValueCode : uint8_t {
     None, Bool, Byte, Int32, Int64, Float32, Float64, Text, Vector, Quaternion,
     Int32s = 16, Bools, Floats, Texts,
     Colour = 67,
 };
+// clang-format on
 
 struct BadMessage : std::runtime_error {
     using runtime_error::runtime_error;
@@ -40,7 +42,7 @@ using PropMap = std::map<std::string, PropValue, std::less<>>; // an empty value
 void PutProps(ByteWriter&, const PropMap&);
 PropMap TakeProps(ByteReader&); // without numbers that are not finite
 void DropNotFinite(PropMap&);
-size_t SizeOf(const PropMap&);  // bytes on the way
+size_t SizeOf(const PropMap&); // bytes on the way
 void Merge(PropMap& into, const PropMap& changes);
 // The same while `size`, that of `into`, stays within `most`; else nothing changes. Costs no more than the changes do.
 bool MergeWithin(size_t most, PropMap& into, size_t& size, const PropMap& changes);
@@ -74,11 +76,16 @@ template<class T, ValueCode Code> struct Number {
         return value;
     }
 };
-template<> struct Type<uint8_t> : Number<uint8_t, ValueCode::Byte> {};
-template<> struct Type<int32_t> : Number<int32_t, ValueCode::Int32> {};
-template<> struct Type<int64_t> : Number<int64_t, ValueCode::Int64> {};
-template<> struct Type<float> : Number<float, ValueCode::Float32> {};
-template<> struct Type<double> : Number<double, ValueCode::Float64> {};
+template<> struct Type<uint8_t> : Number<uint8_t, ValueCode::Byte> {
+};
+template<> struct Type<int32_t> : Number<int32_t, ValueCode::Int32> {
+};
+template<> struct Type<int64_t> : Number<int64_t, ValueCode::Int64> {
+};
+template<> struct Type<float> : Number<float, ValueCode::Float32> {
+};
+template<> struct Type<double> : Number<double, ValueCode::Float64> {
+};
 template<> struct Type<bool> {
     static constexpr ValueCode code = ValueCode::Bool;
     static void Put(ByteWriter& out, bool value) { out.Write<uint8_t>(value); }
@@ -104,8 +111,10 @@ template<class T, ValueCode Code, int count> struct Floats {
         return value;
     }
 };
-template<> struct Type<Vec3> : Floats<Vec3, ValueCode::Vector, 3> {};
-template<> struct Type<Quat> : Floats<Quat, ValueCode::Quaternion, 4> {};
+template<> struct Type<Vec3> : Floats<Vec3, ValueCode::Vector, 3> {
+};
+template<> struct Type<Quat> : Floats<Quat, ValueCode::Quaternion, 4> {
+};
 template<> struct Type<Colour> {
     static constexpr ValueCode code = ValueCode::Colour;
     static void Put(ByteWriter& out, const Colour& value);
@@ -119,8 +128,7 @@ template<> inline constexpr ValueCode listCode<float> = ValueCode::Floats;
 template<> inline constexpr ValueCode listCode<std::string> = ValueCode::Texts;
 
 template<class E>
-    requires(listCode<E> != ValueCode::None)
-struct Type<std::vector<E>> {
+requires(listCode<E> != ValueCode::None) struct Type<std::vector<E>> {
     static constexpr ValueCode code = listCode<E>;
     static void Put(ByteWriter& out, const std::vector<E>& list)
     {
@@ -137,10 +145,18 @@ struct Type<std::vector<E>> {
     }
 };
 
-template<class T> struct Plain { using Type = T; };
-template<> struct Plain<char*> { using Type = std::string; }; // a literal
-template<> struct Plain<const char*> { using Type = std::string; };
-template<> struct Plain<std::string_view> { using Type = std::string; };
+template<class T> struct Plain {
+    using Type = T;
+};
+template<> struct Plain<char*> {
+    using Type = std::string;
+}; // a literal
+template<> struct Plain<const char*> {
+    using Type = std::string;
+};
+template<> struct Plain<std::string_view> {
+    using Type = std::string;
+};
 template<class T> constexpr bool isOptional = false;
 template<class T> constexpr bool isOptional<std::optional<T>> = true;
 template<class T> constexpr bool isList = false;

@@ -4,10 +4,21 @@
 #include "engine/physics/PhysicsWorld.h"
 
 namespace {
-constexpr std::string_view setters[] = {
-    "SetPosition", "SetRotation", "Place", "MoveTo", "SetVelocity", "SetAngularVelocity", "AddForce", "AddForceAt",
-    "AddTorque", "SetMass", "SetLinearDamping", "SetAngularDamping", "SetMaxAngularVelocity", "SetCentreOfMass",
-    "SetInertia"};
+constexpr std::string_view setters[] = {"SetPosition",
+                                        "SetRotation",
+                                        "Place",
+                                        "MoveTo",
+                                        "SetVelocity",
+                                        "SetAngularVelocity",
+                                        "AddForce",
+                                        "AddForceAt",
+                                        "AddTorque",
+                                        "SetMass",
+                                        "SetLinearDamping",
+                                        "SetAngularDamping",
+                                        "SetMaxAngularVelocity",
+                                        "SetCentreOfMass",
+                                        "SetInertia"};
 
 consteval int Setter(std::string_view name) // its place in the list
 {
@@ -98,10 +109,7 @@ void Body::SetAngularVelocity(Vec3 v)
     core->Wake();
 }
 
-Vec3 Body::VelocityAt(Vec3 point) const
-{
-    return Velocity() + Cross(AngularVelocity(), point - WorldCentreOfMass());
-}
+Vec3 Body::VelocityAt(Vec3 point) const { return Velocity() + Cross(AngularVelocity(), point - WorldCentreOfMass()); }
 
 // ---- forces ----
 
@@ -258,4 +266,7 @@ void Body::Wake()
 }
 
 bool Body::Asleep() const { return core && core->inWorld && core->rigid.getActivationState() == ISLAND_SLEEPING; }
-void Body::HoldTriggers(bool on) { if (core) core->holdsTriggers = on; }
+void Body::HoldTriggers(bool on)
+{
+    if (core) core->holdsTriggers = on;
+}

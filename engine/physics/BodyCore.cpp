@@ -336,8 +336,7 @@ void BodyCore::ReadBack()
     const BodyPose reached{FromBullet(frame.getOrigin()), FromBullet(frame.getRotation())};
     constexpr btScalar absurd = 1e5; // m/s, rad/s: ten times as fast as what falls for a quarter of an hour
     if (!IsFinite(reached.position) || !IsFinite(reached.rotation) ||
-        !(rigid.getLinearVelocity().length2() + turning.length2() < absurd * absurd))
-    {
+        !(rigid.getLinearVelocity().length2() + turning.length2() < absurd * absurd)) {
         if (!std::exchange(thrown, true))
             Notice("Body \"" + owner.node->name + "\" was thrown out of all numbers and stands still now");
         SetVelocities(btVector3(0, 0, 0), btVector3(0, 0, 0));

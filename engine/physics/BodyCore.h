@@ -22,62 +22,62 @@ struct BodyCore {
     static btRigidBody* RigidOf(const Body&);                   // null also while it is carried
 
     Body& owner;
-    struct NodeUse& use;                  // of its node
+    struct NodeUse& use; // of its node
     btCompoundShape shape{true};
     btRigidBody rigid;
-    bool inWorld = false;                 // false while it is carried
-    BodyCore* above = nullptr;            // nearest body above in the tree
-    int depth = 0;                        // of the node in the tree
+    bool inWorld = false;      // false while it is carried
+    BodyCore* above = nullptr; // nearest body above in the tree
+    int depth = 0;             // of the node in the tree
 
     std::vector<ColliderCore*> colliders; // all below this body, wheels too
     std::vector<ColliderCore*> solids;    // children of the compound, in its order
     int wheels = 0;
-    int touches = 0;                      // pairs in contact
+    int touches = 0; // pairs in contact
 
-    bool massDirty = true;                // colliders, mass or scale changed
-    btVector3 centre{0, 0, 0};            // of mass, from the node's origin along its axes, in metres
-    Vec3 inertia = Vec3::One();           // in use
-    btScalar slimness = 0;                // m, half the shortest edge of the box around its solid colliders
+    bool massDirty = true;      // colliders, mass or scale changed
+    btVector3 centre{0, 0, 0};  // of mass, from the node's origin along its axes, in metres
+    Vec3 inertia = Vec3::One(); // in use
+    btScalar slimness = 0;      // m, half the shortest edge of the box around its solid colliders
 
     // What the getters read: as written, or as the last step left it.
     BodyPose pose;
     Vec3 velocity, spin;
 
-    BodyPose shown;                       // what this folder last put into the node
-    BodyPose earlier, later;              // end-of-step poses for the picture
-    bool blended = false;                 // the node shows a pose between the two
-    bool written = false;                 // the node holds a pose that waits for the next step
-    uint32_t nodeStep = 0;                // last step that moved the node
+    BodyPose shown;          // what this folder last put into the node
+    BodyPose earlier, later; // end-of-step poses for the picture
+    bool blended = false;    // the node shows a pose between the two
+    bool written = false;    // the node holds a pose that waits for the next step
+    uint32_t nodeStep = 0;   // last step that moved the node
 
-    bool moving = false;                  // MoveTo waits for the step
+    bool moving = false; // MoveTo waits for the step
     BodyPose target;
-    bool posed = false;                   // placed or moved since the last step
+    bool posed = false; // placed or moved since the last step
 
-    bool sleptAtFreeze = false;           // asleep when it became kinematic, at this pose
+    bool sleptAtFreeze = false; // asleep when it became kinematic, at this pose
     BodyPose frozenAt;
-    bool maySleepOn = false;              // no longer kinematic; the next step looks whether it stands as before
+    bool maySleepOn = false; // no longer kinematic; the next step looks whether it stands as before
 
     bool holdsTriggers = false;
-    bool thrown = false;                  // out of all numbers, in the last step
+    bool thrown = false;                                // out of all numbers, in the last step
     btVector3 velocityBefore, spinBefore, centreBefore; // before the solver, for the reports
-    btVector3 putBack;                    // in this step, to where it met something
+    btVector3 putBack;                                  // in this step, to where it met something
 
-    BodyCore* carrier = nullptr;          // this part is carried
-    bool IsFitted() const;                // false when a carried part was just taken off in the tree
-    std::vector<BodyCore*> parts;         // carried by this body
+    BodyCore* carrier = nullptr;  // this part is carried
+    bool IsFitted() const;        // false when a carried part was just taken off in the tree
+    std::vector<BodyCore*> parts; // carried by this body
 
     bool Free() const { return inWorld && !owner.kinematic; }
-    btTransform NodeFrame() const;        // of the node, in double precision
+    btTransform NodeFrame() const; // of the node, in double precision
     BodyPose CurrentPose() const;
     void FindAbove();
 
-    void Write(const BodyPose&);          // a write through the body: node and everything below go along
+    void Write(const BodyPose&);            // a write through the body: node and everything below go along
     void Place(const BodyPose&, bool jump); // jump: the picture does not blend across it
     void PlaceFromNode(bool jump);
     bool NodeWasWritten() const;
     void NoteShown() { shown = {owner.node->Position(), owner.node->Rotation()}; }
-    void PlaceObjects();                  // triggers and carried parts have objects of their own
-    void PutRigid();                      // Bullet's transform from the pose
+    void PlaceObjects(); // triggers and carried parts have objects of their own
+    void PutRigid();     // Bullet's transform from the pose
     void ReadBack();
 
     void UpdateMass();
@@ -94,7 +94,7 @@ struct BodyCore {
     void SolidMoved(ColliderCore&);
     // A carried part is locked to a body above in the tree: an ordinary child node, not simulated. Its colliders answer
     // queries and triggers but touch nothing. Let go, it is a live body with its carrier's velocity at that point.
-    void Carry(BodyCore* by);             // null lets it go
+    void Carry(BodyCore* by); // null lets it go
     void Release();
 
 private:

@@ -16,4 +16,3 @@ enum ObjectGroup { groupBody = 1, groupStatic = 2, groupBodyTrigger = 4, groupSt
 
 // What a Bullet object's user index tells about its user pointer.
 enum ObjectTag { tagBody = 1, tagCollider = 2 };
-

@@ -1,8 +1,8 @@
 #include "engine/physics/Collider.h"
 #include "engine/math/Matrix.h"
+#include "engine/physics/BodyCore.h"
 #include "engine/physics/ColliderCore.h"
 #include "engine/physics/CollisionShapes.h"
-#include "engine/physics/BodyCore.h"
 
 Collider::Collider() = default;
 Collider::~Collider() = default;

@@ -18,16 +18,16 @@ class Collider : public Component {
 public:
     static constexpr int executionOrder = engineOrder - 1;
 
-    bool trigger = false;             // reports who is inside, stops nobody
-    Ref<SurfaceMaterial> material;    // none: friction 0.6, no bounce
-    LayerMask excludedLayers = 0;     // touches nothing on these layers
+    bool trigger = false;          // reports who is inside, stops nobody
+    Ref<SurfaceMaterial> material; // none: friction 0.6, no bounce
+    LayerMask excludedLayers = 0;  // touches nothing on these layers
 
     Collider();
     ~Collider() override;
 
-    Ref<Body> AttachedBody() const;   // none = static
-    virtual Box Bounds() const;       // world; right in the line after a node write
-    Vec3 ClosestPoint(Vec3) const;    // of the bounds
+    Ref<Body> AttachedBody() const; // none = static
+    virtual Box Bounds() const;     // world; right in the line after a node write
+    Vec3 ClosestPoint(Vec3) const;  // of the bounds
     virtual bool IsWheel() const { return false; }
 
     void Enabled() override;
@@ -47,8 +47,8 @@ private:
 
 class BoxCollider : public Collider {
 public:
-    Vec3 centre;                      // m, node frame
-    Vec3 size = Vec3::One();          // m, full edges
+    Vec3 centre;             // m, node frame
+    Vec3 size = Vec3::One(); // m, full edges
 
     FIELDS(Collider, centre, size)
 
@@ -59,7 +59,7 @@ protected:
 class SphereCollider : public Collider {
 public:
     Vec3 centre;
-    float radius = 0.5f;              // m, times the node's largest scale
+    float radius = 0.5f; // m, times the node's largest scale
 
     FIELDS(Collider, centre, radius)
 
@@ -70,9 +70,9 @@ protected:
 class CapsuleCollider : public Collider {
 public:
     Vec3 centre;
-    float radius = 0.5f;              // m
-    float height = 2;                 // m, with both round ends
-    int direction = 1;                // axis of its length: 0 x, 1 y, 2 z
+    float radius = 0.5f; // m
+    float height = 2;    // m, with both round ends
+    int direction = 1;   // axis of its length: 0 x, 1 y, 2 z
 
     FIELDS(Collider, centre, radius, height, direction)
 
@@ -83,7 +83,7 @@ protected:
 class MeshCollider : public Collider {
 public:
     Ref<CollisionMesh> mesh;
-    bool convex = false;              // the hull around the mesh; always so on a body
+    bool convex = false; // the hull around the mesh; always so on a body
 
     FIELDS(Collider, mesh, convex)
 

@@ -167,7 +167,7 @@ void ColliderCore::Build()
     if (object && object->getBroadphaseHandle()->m_collisionFilterGroup == Group()) { // a new size: the object stays
         if (!isTrigger)
             PhysicsWorld::Get().bullet.getPairCache()->cleanProxyFromPairs(object->getBroadphaseHandle(),
-                                                                    &PhysicsWorld::Get().dispatcher);
+                                                                           &PhysicsWorld::Get().dispatcher);
         object->setCollisionShape(made);
         shape = made;
         delete before;

@@ -24,8 +24,7 @@ bool ColliderRay::Cast()
     };
     if (among)
         for (ColliderCore* c : *among) test(*c);
-    else
-        WalkAlong(from, to, 0, test);
+    else WalkAlong(from, to, 0, test);
     if (!collider) return false;
     point = nearest.point;
     normal = nearest.normal;

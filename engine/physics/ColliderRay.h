@@ -20,4 +20,3 @@ struct ColliderRay {
 
 // What rays within this box may hit, without the body's own colliders. Several rays in one place cost less so.
 void CollidersIn(const btVector3& low, const btVector3& high, const Body& except, std::vector<ColliderCore*>&);
-

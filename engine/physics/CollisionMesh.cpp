@@ -65,7 +65,8 @@ const std::vector<btVector3>& CollisionShapes::HullPoints(const std::vector<Vec3
         btShapeHull few(&all);
         if (vertices.size() > 42 && few.buildHull(0))
             hull.assign(few.getVertexPointer(), few.getVertexPointer() + few.numVertices());
-        else for (Vec3 v : vertices) hull.push_back(ToBullet(v));
+        else
+            for (Vec3 v : vertices) hull.push_back(ToBullet(v));
     }
     return hull;
 }

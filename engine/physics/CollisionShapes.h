@@ -11,10 +11,9 @@ constexpr btScalar shapeSkin = 0.001; // m, Bullet's margin; its default makes e
 struct CollisionShapes {
     std::unique_ptr<btTriangleIndexVertexArray> triangles; // none when the mesh is broken
     std::unique_ptr<btBvhTriangleMeshShape> surface;
-    std::vector<btVector3> hull;                           // few points
+    std::vector<btVector3> hull; // few points
     Box bounds;
 
     btBvhTriangleMeshShape* Surface();
     const std::vector<btVector3>& HullPoints(const std::vector<Vec3>& vertices);
 };
-

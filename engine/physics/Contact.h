@@ -8,7 +8,7 @@
 class Collider;
 
 struct ContactPoint {
-    Vec3 point, normal;                   // world; the normal points out of the other collider, into this body
+    Vec3 point, normal; // world; the normal points out of the other collider, into this body
 };
 
 struct Contact {

@@ -12,15 +12,15 @@ class btDispatcher;
 class btPersistentManifold;
 
 struct Touch {
-    BodyCore* body[2] = {};         // null: static
+    BodyCore* body[2] = {}; // null: static
     ColliderCore* fixed[2] = {};
-    Ref<Collider> colliders[2];     // of the strongest point, in the last step with an impulse
-    float strongest = 0;            // N·s, its size
-    uint32_t number = 0;            // of all since the start
+    Ref<Collider> colliders[2]; // of the strongest point, in the last step with an impulse
+    float strongest = 0;        // N·s, its size
+    uint32_t number = 0;        // of all since the start
     uint32_t firstStep = 0;
-    uint32_t lastStep = 0;          // with an impulse
-    uint32_t lastNear = 0;          // with an impulse or hardly a gap
-    int report = -1;                // of this step
+    uint32_t lastStep = 0; // with an impulse
+    uint32_t lastNear = 0; // with an impulse or hardly a gap
+    int report = -1;       // of this step
 };
 
 class ContactBook {

@@ -10,11 +10,11 @@
 struct BuiltFields {
     ColliderCore* core;
     const Collider* owner;
-    char* fields;                         // of the owner, as they are now
+    char* fields; // of the owner, as they are now
     uint64_t built[4] = {};
     LayerMask excluded = 0;
-    uint32_t restsAt = 0;                 // step from which it counts as resting; 0: never
-    uint8_t bytes = 0, numbers = 0;       // the first ones are floats
+    uint32_t restsAt = 0;           // step from which it counts as resting; 0: never
+    uint8_t bytes = 0, numbers = 0; // the first ones are floats
     bool trigger = false;
 
     bool Changed() const
@@ -40,7 +40,7 @@ struct FieldWatch {
 
     void MarkDirty(ColliderCore&);
     void Swap(size_t a, size_t b);
-    void Rouse(ColliderCore&);        // it no longer counts as resting
+    void Rouse(ColliderCore&);                      // it no longer counts as resting
     bool TakeOver(size_t ofResting, uint32_t step); // builds what changed; true when that was most of a scene
 
 private:

@@ -9,7 +9,7 @@ class btRigidBody;
 class GroundSearch {
 public:
     void LookAround(const Body& vehicle, const btVector3& low, const btVector3& high); // once a step
-    bool Under(const PhysicsWheel&, ColliderRay&) const; // from above the wheel downward
+    bool Under(const PhysicsWheel&, ColliderRay&) const;                               // from above the wheel downward
 
 private:
     bool MayCarry(const PhysicsWheel&, const Collider&) const;
@@ -18,4 +18,3 @@ private:
     const btRigidBody* rigid = nullptr;
     std::vector<ColliderCore*> near;
 };
-

@@ -124,10 +124,8 @@ void Limit(Coupling& coupling, const JointSettings& joint, const Body& own, cons
         coupling.setLimit(axis + 3, angles[axis].low, angles[axis].high);
         coupling.setBounce(axis + 3, bounce[axis]);
     }
-    if (joint.connectedMassScale == 0)
-        coupling.strongest = hardestPull * own.Mass();
-    else if (joint.massScale == 0 && connected)
-        coupling.strongest = hardestPull * connected->Mass();
+    if (joint.connectedMassScale == 0) coupling.strongest = hardestPull * own.Mass();
+    else if (joint.massScale == 0 && connected) coupling.strongest = hardestPull * connected->Mass();
 }
 
 btTransform FrameOf(const Body* body) // of its node; the world's for none
@@ -177,10 +175,7 @@ void SixAxisJoint::ListFields(FieldList& list) const
     JointSettings::ListFields(list);
 }
 
-void SixAxisJoint::Created()
-{
-    PhysicsWorld::Get().joints.all.push_back(this);
-}
+void SixAxisJoint::Created() { PhysicsWorld::Get().joints.all.push_back(this); }
 
 void SixAxisJoint::Destroyed()
 {
@@ -252,8 +247,7 @@ void JointStage::TakeRest(SixAxisJoint& joint, const Body* connected)
         for (int i = 0; i < 3; ++i)
             joint.connectedAnchor[i] = scale[i] != 0 ? float(link.connectedRest.getOrigin()[i]) / scale[i] : 0;
         joint.accepted.connectedAnchor = joint.connectedAnchor;
-    } else
-        link.connectedRest.setOrigin(ToBullet(Scaled(scale, joint.connectedAnchor)));
+    } else link.connectedRest.setOrigin(ToBullet(Scaled(scale, joint.connectedAnchor)));
 }
 
 void JointStage::Sync(SixAxisJoint& joint)

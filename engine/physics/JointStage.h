@@ -9,8 +9,8 @@ class btRigidBody;
 struct JointStage {
     std::vector<SixAxisJoint*> all; // created and not yet destroyed
 
-    void Run();                     // before damping, when all bodies have their poses
-    void BodyLeaves(btRigidBody&);  // before it is destroyed: no constraint may refer to it any more
+    void Run();                    // before damping, when all bodies have their poses
+    void BodyLeaves(btRigidBody&); // before it is destroyed: no constraint may refer to it any more
 
     static void Release(SixAxisJoint&);
 
@@ -20,4 +20,3 @@ private:
     static Change AcceptSettings(SixAxisJoint&);
     static void TakeRest(SixAxisJoint&, const Body* connected);
 };
-

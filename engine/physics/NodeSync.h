@@ -21,11 +21,10 @@ struct NodeSync {
     NodeUse& Use(Node&);
     NodeUse* Find(const Node&); // null: carries nothing
     void Forget(Node&, BodyCore*, ColliderCore*);
-    void NoteMoves();           // takes the pose watcher's list over
-    bool TakeOver();            // what was written reaches bodies and colliders; true when a body came to another depth
+    void NoteMoves(); // takes the pose watcher's list over
+    bool TakeOver();  // what was written reaches bodies and colliders; true when a body came to another depth
 
 private:
     std::unordered_map<const Node*, NodeUse> uses;
-    std::vector<Node*> moved;   // written and not taken over yet
+    std::vector<Node*> moved; // written and not taken over yet
 };
-

@@ -6,9 +6,9 @@
 
 class Body;
 
-void SyncTransforms();                        // poses written to nodes reach bodies, colliders and queries now
-void CollectBodies(std::vector<Ref<Body>>&);  // all in active nodes; refills the list, whose memory is kept
+void SyncTransforms();                       // poses written to nodes reach bodies, colliders and queries now
+void CollectBodies(std::vector<Ref<Body>>&); // all in active nodes; refills the list, whose memory is kept
 
-Vec3 WorldGravity();                          // m/s²
+Vec3 WorldGravity(); // m/s²
 void SetWorldGravity(Vec3);
 int SolverIterations();

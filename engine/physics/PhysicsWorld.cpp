@@ -12,7 +12,7 @@ namespace {
 constexpr Vec3 usualGravity{0, -9.81f, 0};
 constexpr int usualIterations = 10;
 constexpr size_t restingPerStep = 128; // colliders whose fields are compared
-PhysicsWorld* theWorld = nullptr; // never destroyed at program end: components may outlive static objects
+PhysicsWorld* theWorld = nullptr;      // never destroyed at program end: components may outlive static objects
 const bool hooked = [] {
     AtStart([] {
         delete theWorld;
@@ -32,14 +32,13 @@ PhysicsWorld& PhysicsWorld::Get()
     return *theWorld;
 }
 
-PhysicsWorld::PhysicsWorld()
-    : dispatcher(&configuration), bullet(&dispatcher, &broadphase, &solver, &configuration)
+PhysicsWorld::PhysicsWorld() : dispatcher(&configuration), bullet(&dispatcher, &broadphase, &solver, &configuration)
 {
     broadphase.getOverlappingPairCache()->setInternalGhostPairCallback(&ghosts);
     UseBodyPairs(dispatcher);
-    broadphase.m_fupdates = 0; // no share of the static world is sorted anew each time that something comes to rest
+    broadphase.m_fupdates = 0;   // no share of the static world is sorted anew each time that something comes to rest
     broadphase.m_prediction = 1; // boxes reach ahead of what moves, so a car is sorted in anew only every few steps
-    gDeactivationTime = 0.5; // s below the sleeping speeds
+    gDeactivationTime = 0.5;     // s below the sleeping speeds
 
     bullet.setGravity(ToBullet(usualGravity));
     bullet.setForceUpdateAllAabbs(false);

@@ -33,7 +33,7 @@ struct PhysicsWorld {
     ContactSolver solver;
     DynamicsWorld bullet;
 
-    std::vector<BodyCore*> bodies;        // parents before children
+    std::vector<BodyCore*> bodies; // parents before children
     bool bodiesUnsorted = false;
     uint32_t step = 1;
 
@@ -48,14 +48,14 @@ struct PhysicsWorld {
     void BeginStep();
     void Step(float dt);
     void Deliver();
-    void Blend();                         // the picture between two steps
-    void TakeOver(size_t ofResting);      // everything written to nodes and fields reaches Bullet
+    void Blend();                    // the picture between two steps
+    void TakeOver(size_t ofResting); // everything written to nodes and fields reaches Bullet
 
 private:
     void NoteWritten();
-    void PrepareBodies(float dt);         // pending moves, kinematic flags
+    void PrepareBodies(float dt); // pending moves, kinematic flags
     void Damp(float dt);
-    bool Supported(BodyCore&);            // something solid is within 2 cm
+    bool Supported(BodyCore&); // something solid is within 2 cm
     void ReadBack(float dt);
 
     uint32_t rearrangeAt = 0; // step by which a new scene has reached the broad phase's tree of resting things

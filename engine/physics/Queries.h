@@ -2,15 +2,15 @@
 // Rays, sphere casts and overlaps. One hit for each collider, nearest first; a full buffer keeps the nearest ones.
 // Never hit: wheels, switched-off colliders, shapes that contain the start, back faces of triangle meshes.
 // Moved and new colliders are seen after SyncTransforms() or at the next step. Nothing is allocated.
-#include "engine/physics/Layers.h"
 #include "engine/math/Vec.h"
+#include "engine/physics/Layers.h"
 #include <span>
 
 class Collider;
 
 struct RayHit {
     Vec3 point, normal;
-    float distance = 0;                                // m from the start
+    float distance = 0; // m from the start
     Ref<Collider> collider;
 };
 enum class Triggers { Include, Ignore };

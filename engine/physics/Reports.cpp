@@ -33,7 +33,9 @@ template<class F> void TellNode(Ref<Node> node, uint32_t bit, const char* name, 
         if (!c->Alive() || !c->HasCreated() || !c->node->ActiveInTree()) continue; // a handler did that
         try {
             call(*c);
-        } catch (...) { ReportException(c, name); }
+        } catch (...) {
+            ReportException(c, name);
+        }
     }
 }
 

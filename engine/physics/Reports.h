@@ -9,13 +9,13 @@ enum class ReportKind : uint8_t { Began, Stayed, Ended };
 struct ContactReport {
     ReportKind kind;
     uint8_t count = 0;
-    uint32_t number = 0;            // of the touch that has ended
-    Ref<Node> bodies[2];            // nodes of the bodies
+    uint32_t number = 0; // of the touch that has ended
+    Ref<Node> bodies[2]; // nodes of the bodies
     Ref<Collider> colliders[2];
-    ContactPoint points[8];         // normals into side 0
-    float strength[8];              // N·s
-    btVector3 impulse{0, 0, 0};     // on side 0
-    Vec3 relativeVelocity;          // of side 0 against side 1
+    ContactPoint points[8];     // normals into side 0
+    float strength[8];          // N·s
+    btVector3 impulse{0, 0, 0}; // on side 0
+    Vec3 relativeVelocity;      // of side 0 against side 1
     void Add(const ContactPoint&, float size);
 };
 struct TriggerReport {

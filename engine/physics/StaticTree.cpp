@@ -17,7 +17,9 @@ btScalar Surface(const btDbvtVolume& box)
 // Orders: along x, y and z, and by size, which sets the few large things apart from the many small ones.
 void Sort(Nodes leaves, int order)
 {
-    const auto key = [order](const btDbvtNode* n) { return order < 3 ? n->volume.Center()[order] : Surface(n->volume); };
+    const auto key = [order](const btDbvtNode* n) {
+        return order < 3 ? n->volume.Center()[order] : Surface(n->volume);
+    };
     std::stable_sort(leaves.begin(), leaves.end(), [&](auto* a, auto* b) { return key(a) < key(b); });
 }
 

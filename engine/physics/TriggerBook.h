@@ -16,4 +16,3 @@ private:
     void TestVisitor(ColliderCore& trigger, ColliderCore&, bool triggerHears, uint32_t step);
     std::vector<TriggerReport> reports;
 };
-

@@ -1,10 +1,10 @@
-#include "engine/physics/WheelStage.h"
 #include "engine/core/Log.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/BodyCore.h"
 #include "engine/physics/ColliderCore.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/PhysicsWheel.h"
+#include "engine/physics/WheelStage.h"
 #include <LinearMath/btTransformUtil.h>
 #include <array>
 #include <bit>

@@ -199,10 +199,8 @@ void SolveWheels(SprungBody& body, std::span<SprungWheel> wheels, float step, in
         }
         for (int i = 0; i < count; ++i) {
             SprungWheel& w = wheels[reversed ? count - 1 - i : i];
-            if (w.onGround)
-                PushTyre(w, motion, h);
-            else
-                TurnFreely(w, h, 0);
+            if (w.onGround) PushTyre(w, motion, h);
+            else TurnFreely(w, h, 0);
         }
     }
 

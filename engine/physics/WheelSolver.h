@@ -57,10 +57,10 @@ struct SprungWheel {
     struct Row {                     // one direction in which the wheel pushes the body
         Vec3 direction, lever, turn; // lever = arm x direction, turn = what 1 N·s adds to the spin
         float mass, groundSpeed, impulse;
-        float yield;                 // m/s that 1 N adds at this point in one sub-step
+        float yield; // m/s that 1 N adds at this point in one sub-step
     };
     Row lift, drive, side;
-    float perHeight;                 // way along the wheel's axis for 1 m along the normal
+    float perHeight; // way along the wheel's axis for 1 m along the normal
 };
 
 // The share of the weight that each wheel carries at rest. x, z: its place beside the centre of mass.

@@ -51,8 +51,7 @@ void WheelStage::Run(float step)
         btRigidBody* rigid = body ? BodyCore::RigidOf(*body) : nullptr;
         v.stepped = rigid && std::any_of(v.wheels.begin(), v.wheels.end(),
                                          [](PhysicsWheel* wheel) { return wheel->IsActiveAndEnabled(); });
-        if (v.stepped)
-            VehicleStep(v, *rigid, memory, step).Run();
+        if (v.stepped) VehicleStep(v, *rigid, memory, step).Run();
         else
             for (PhysicsWheel* wheel : v.wheels) wheel->Stop();
     }

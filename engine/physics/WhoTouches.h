@@ -13,4 +13,3 @@ public:
     bool needsCollision(const btCollisionObject*, const btCollisionObject*) override;
     bool needsResponse(const btCollisionObject*, const btCollisionObject*) override;
 };
-

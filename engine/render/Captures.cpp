@@ -33,10 +33,8 @@ void WriteCapture(WaitingCapture& capture)
     const std::vector<uint8_t> file = capture.encoding.Take();
     FileResult written = Files::CreateFolders(Files::FolderOf(capture.path));
     if (written) written = Files::WriteBytes(capture.path, file);
-    if (written)
-        capture.state = CaptureState::Written;
-    else
-        FailCapture(capture, written.error);
+    if (written) capture.state = CaptureState::Written;
+    else FailCapture(capture, written.error);
 }
 
 // Runs a step of a capture. Pictures many times the screen's size may take more memory than there is.

@@ -21,8 +21,8 @@ struct SkyLook {
     float exposure = 1;
     float reflections = 1; // strength of the sky on paint and glass
 
-    void SetDay();     // a clear afternoon
-    void SetNight();   // moon, stars, dark blue haze
+    void SetDay();   // a clear afternoon
+    void SetNight(); // moon, stars, dark blue haze
 };
 
 // One a scene; without one the values above hold.

@@ -27,8 +27,9 @@ struct Egl {
 #define EGL_FUNCTIONS(X)                                                                                               \
     X(BindAPI)                                                                                                         \
     X(ChooseConfig)                                                                                                    \
-    X(CreateContext) X(CreatePbufferSurface) X(DestroyContext) X(GetDisplay) X(GetProcAddress) X(Initialize)           \
-        X(MakeCurrent) X(QueryString) X(Terminate)
+    X(CreateContext)                                                                                                   \
+    X(CreatePbufferSurface)                                                                                            \
+    X(DestroyContext) X(GetDisplay) X(GetProcAddress) X(Initialize) X(MakeCurrent) X(QueryString) X(Terminate)
     EGL_FUNCTIONS(EGL_MEMBER)
     bool complete = true;
     Egl()

@@ -80,8 +80,8 @@ struct Gl { // gl.Clear(...) is glClear(...)
 
     static inline const char* library = "libGLESv2.so.2"; // tests name one that is missing
     bool inSoftware = false;                              // the processor draws
-    bool Load();          // false when the library or one of the functions is missing
-    bool OpenOffScreen(); // makes a context without a surface current
+    bool Load();                                          // false when the library or one of the functions is missing
+    bool OpenOffScreen();                                 // makes a context without a surface current
     void CloseOffScreen();
     // Software drivers take and free megabytes in each frame. Giving them back to the system costs a sixth of the time.
     void KeepMemory();

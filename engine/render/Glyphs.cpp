@@ -102,7 +102,7 @@ struct Store {
             return glyph;
         }
         if (character < 32) return glyph; // control characters have no picture and no width
-        static bool told = !face; // then it was said that there is no font
+        static bool told = !face;         // then it was said that there is no font
         if (!told) Notice("The font has no character " + std::to_string(uint32_t(character)) + "; it shows as a box.");
         told = true;
         glyph.missing = true;
@@ -152,10 +152,8 @@ float Glyphs::Width(std::string_view utf8, int pixelSize, bool bold)
 {
     float widest = 0, width = 0;
     while (const char32_t c = NextCharacter(utf8)) {
-        if (c == '\n')
-            width = 0;
-        else
-            width += Get(c, pixelSize, bold).advance;
+        if (c == '\n') width = 0;
+        else width += Get(c, pixelSize, bold).advance;
         widest = std::max(widest, width);
     }
     return widest;

@@ -22,7 +22,6 @@ float Descent(int pixelSize);                                         // pixels 
 float LineHeight(int pixelSize);                                      // pixels from one base line to the next
 float Width(std::string_view utf8, int pixelSize, bool bold = false); // of the widest line
 
-
 Ref<Texture> Picture(); // one picture for all sizes; holds a white spot too, so that plain areas share the batch
 Vec2 WhiteUv();
 // Counts up when the picture was full and began anew: meshes with glyphs must then be built again.

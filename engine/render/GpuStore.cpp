@@ -167,10 +167,8 @@ const GpuMesh& GpuStore::Prepare(Mesh& mesh)
     if (mesh.changed & Mesh::changedShape) UploadShape(mesh, gpu, isNew);
     if (mesh.changed & Mesh::changedLook) UploadLook(mesh, gpu, isNew);
     if (mesh.changed & Mesh::changedIndices) {
-        if (mesh.vertices.size() <= 65536)
-            UploadIndices<uint16_t>(mesh, gpu);
-        else
-            UploadIndices<uint32_t>(mesh, gpu);
+        if (mesh.vertices.size() <= 65536) UploadIndices<uint16_t>(mesh, gpu);
+        else UploadIndices<uint32_t>(mesh, gpu);
     }
     mesh.changed = 0;
     return gpu;

@@ -243,10 +243,8 @@ void MeshBuilder::Cap(std::span<const Vec2> outline, float z, bool front, std::v
         if (ear == n) ear = 0; // points on one line, or an outline that crosses itself: take any
         const Vec2 a = left[(ear + n - 1) % n], b = left[ear], c = left[(ear + 1) % n];
         const Corner p{{a.x, a.y, z}}, q{{b.x, b.y, z}}, r{{c.x, c.y, z}};
-        if (front)
-            corners.insert(corners.end(), {p, q, r});
-        else
-            corners.insert(corners.end(), {p, r, q});
+        if (front) corners.insert(corners.end(), {p, q, r});
+        else corners.insert(corners.end(), {p, r, q});
         left.erase(left.begin() + ptrdiff_t(ear));
     }
 }
@@ -276,8 +274,7 @@ MeshBuilder& MeshBuilder::Loft(std::span<const std::vector<Vec3>> sections, bool
             const Corner a{near[i]}, b{far[i]}, c{far[(i + 1) % n]}, d{near[(i + 1) % n]};
             if (Distance(a.position, c.position) <= Distance(b.position, d.position))
                 corners.insert(corners.end(), {a, b, c, a, c, d}); // the shorter seam follows the shape
-            else
-                corners.insert(corners.end(), {a, b, d, b, c, d});
+            else corners.insert(corners.end(), {a, b, d, b, c, d});
         }
     }
     if (caps && !sections.empty())

@@ -20,7 +20,7 @@ public:
     MeshBuilder& Part(int index);                                               // following shapes go there
     MeshBuilder& At(Vec3 position, Quat rotation = {}, Vec3 scale = {1, 1, 1}); // following shapes stand there
 
-    MeshBuilder& Quad(Vec3 a, Vec3 b, Vec3 c, Vec3 d);             // clockwise seen from the front
+    MeshBuilder& Quad(Vec3 a, Vec3 b, Vec3 c, Vec3 d); // clockwise seen from the front
     // The same with a picture, or a part of one (0 to 1); a is its lower left.
     MeshBuilder& Card(Vec3 a, Vec3 b, Vec3 c, Vec3 d, Area part = {0, 0, 1, 1});
     MeshBuilder& Plane(Vec2 size, int stepsX = 1, int stepsZ = 1); // lies flat, faces up

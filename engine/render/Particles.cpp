@@ -104,9 +104,7 @@ void Particles::Born(float late)
     if (int(alive.size()) >= maxCount) return;
     Vec3 place, way = Vec3::Forward();
     switch (shape) {
-    case EmitterShape::Point:
-        way = Normalized(Vec3{Either(1), Either(1), Either(1)} + Vec3{0, 1e-3f, 0});
-        break;
+    case EmitterShape::Point: way = Normalized(Vec3{Either(1), Either(1), Either(1)} + Vec3{0, 1e-3f, 0}); break;
     case EmitterShape::Cone: {
         const float turn = 2 * pi * Chance(), out = std::sqrt(Chance());
         const Vec3 side{std::cos(turn), std::sin(turn), 0};
@@ -118,17 +116,15 @@ void Particles::Born(float late)
         way = Normalized(Vec3{Either(1), Either(1), Either(1)} + Vec3{0, 1e-3f, 0});
         place = way * (radius * std::sqrt(Chance()));
         break;
-    case EmitterShape::Box:
-        place = {Either(radius), Either(radius), Either(radius)};
-        break;
+    case EmitterShape::Box: place = {Either(radius), Either(radius), Either(radius)}; break;
     }
     Particle p;
     const Quat turned = Euler(turn);
     const Vec3 behind = (stoodAt - node->Position()) * ((1 - late) * (1 - inherit));
     p.position = node->PointToWorld(offset + turned * place) + behind;
     p.bornAt = p.position.y;
-    p.velocity = node->DirectionToWorld(turned * way) * (startSpeed * speedFactor * (0.8f + 0.4f * Chance())) +
-                 speed * inherit;
+    p.velocity =
+        node->DirectionToWorld(turned * way) * (startSpeed * speedFactor * (0.8f + 0.4f * Chance())) + speed * inherit;
     p.age = 0;
     p.life = std::max(Pick(life), 0.01f);
     p.size = Pick(startSize);

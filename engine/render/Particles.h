@@ -81,7 +81,7 @@ private:
     void Born(float late = 1);
 
     std::vector<Particle> alive;
-    Box bounds; // of the live ones, world
+    Box bounds;          // of the live ones, world
     Vec3 stoodAt, speed; // of the node: place in the last step; m/s
     bool playing = false, emitting = false, roundBegins = false, rested = false;
     float roundTime = 0, owed = 0; // s, particles

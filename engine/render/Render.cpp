@@ -161,10 +161,8 @@ PixelPicture DrawAgain(int factor)
 void ShowPicture()
 {
     pictureWaits = gl.inSoftware && Clock::unscaledDelta > 1 / 50.f;
-    if (pictureWaits)
-        gl.Flush();
-    else
-        surface->Present();
+    if (pictureWaits) gl.Flush();
+    else surface->Present();
 }
 
 void DrawFrame()
@@ -193,10 +191,8 @@ void DrawFrame()
         figures.cullSeconds += refreshed;
     }
     Captures::Work(mode == RenderMode::None ? nullptr : DrawAgain);
-    if (mode == RenderMode::Window)
-        ShowPicture();
-    else if (mode == RenderMode::OffScreen)
-        gl.Flush();
+    if (mode == RenderMode::Window) ShowPicture();
+    else if (mode == RenderMode::OffScreen) gl.Flush();
     if (mode != RenderMode::None) UseExactFloats();
 }
 [[maybe_unused]] const bool drawn = (AtPhase(Phase::Draw, DrawFrame), AtEnd(Captures::Finish), true);

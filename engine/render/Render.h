@@ -23,7 +23,7 @@ struct RenderSettings {
     int textureDetail = 0;     // halvings of large pictures; set by the quality level
     bool softShadows = true;
     bool ambientOcclusion = true;
-    int maxLights = 8; // 0 to 8 lights beside the main one on each thing
+    int maxLights = 8;    // 0 to 8 lights beside the main one on each thing
     float resolution = 1; // 0.5 to 1 of the screen's pixels each way are drawn; interface and captures keep all
 };
 
@@ -58,7 +58,7 @@ void FreeUnused(); // drops graphics copies that nothing alive uses
 void SetOverlay(void (*paint)());
 void DrawOverlay(const UiMesh&, Ref<Texture>, Area clip = {}); // inside `paint`; an empty clip clips nothing
 void ShowInterfaceNow(); // on the screen, between frames: before work that takes long
-float OverlayScale(); // pixels of the picture for each of the screen: 1, in a capture its factor
+float OverlayScale();    // pixels of the picture for each of the screen: 1, in a capture its factor
 
 class CaptureResult {
 public:
@@ -71,8 +71,8 @@ public:
 // Draws the frame under way once more at `factor` times the screen's size and writes it as PNG.
 CaptureResult Capture(std::string path, int factor = 1);
 inline Event<> beforePicture; // only in frames that are drawn: the place for work that serves the picture alone
-extern bool onlyCaptures; // off screen, where nobody sees the frames between: these are not drawn
-extern int largestTile; // pixels; larger pictures are drawn in pieces
+extern bool onlyCaptures;     // off screen, where nobody sees the frames between: these are not drawn
+extern int largestTile;       // pixels; larger pictures are drawn in pieces
 // The last picture of a target, or of the screen: RGBA, rows from the bottom up; empty without graphics.
 std::vector<uint8_t> Read(Ref<RenderTarget> target = {});
 

@@ -18,35 +18,21 @@ StageFiles FilesOf(ShaderKind kind, int variant)
         if (!ShinesAtPixels(kind, variant)) return {"Plain.vert", "Plain.frag"};
         return {"Surface.vert", "Surface.frag"};
     case ShaderKind::Unlit:
-    case ShaderKind::Particle:
-        return {"Surface.vert", "Unlit.frag"};
-    case ShaderKind::LightCone:
-        return {"Surface.vert", "LightCone.frag"};
-    case ShaderKind::Decal:
-        return {"Decal.vert", "Decal.frag"};
-    case ShaderKind::Depth:
-        return {"Depth.vert", "Depth.frag"};
-    case ShaderKind::DepthCutout:
-        return {"Depth.vert", "DepthCutout.frag"};
-    case ShaderKind::Sky:
-        return {"Sky.vert", "Sky.frag"};
-    case ShaderKind::Stream:
-        return {"Stream.vert", "Stream.frag"};
-    case ShaderKind::Flare:
-        return {"Flare.vert", "Flare.frag"};
-    case ShaderKind::Interface:
-        return {"Interface.vert", "Interface.frag"};
-    case ShaderKind::GlowDown:
-        return {"Whole.vert", "GlowDown.frag"};
-    case ShaderKind::GlowBlur:
-        return {"Whole.vert", "GlowBlur.frag"};
-    case ShaderKind::Corners:
-        return {"Whole.vert", "Corners.frag"};
-    case ShaderKind::Veil:
-        return {"Whole.vert", "Veil.frag"};
+    case ShaderKind::Particle: return {"Surface.vert", "Unlit.frag"};
+    case ShaderKind::LightCone: return {"Surface.vert", "LightCone.frag"};
+    case ShaderKind::Decal: return {"Decal.vert", "Decal.frag"};
+    case ShaderKind::Depth: return {"Depth.vert", "Depth.frag"};
+    case ShaderKind::DepthCutout: return {"Depth.vert", "DepthCutout.frag"};
+    case ShaderKind::Sky: return {"Sky.vert", "Sky.frag"};
+    case ShaderKind::Stream: return {"Stream.vert", "Stream.frag"};
+    case ShaderKind::Flare: return {"Flare.vert", "Flare.frag"};
+    case ShaderKind::Interface: return {"Interface.vert", "Interface.frag"};
+    case ShaderKind::GlowDown: return {"Whole.vert", "GlowDown.frag"};
+    case ShaderKind::GlowBlur: return {"Whole.vert", "GlowBlur.frag"};
+    case ShaderKind::Corners: return {"Whole.vert", "Corners.frag"};
+    case ShaderKind::Veil: return {"Whole.vert", "Veil.frag"};
     case ShaderKind::Finish:
-    case ShaderKind::Count:
-        break;
+    case ShaderKind::Count: break;
     }
     return {"Whole.vert", "Finish.frag"};
 }

@@ -148,15 +148,12 @@ void Shaders::Reset(int shader, Material& material)
         break;
     case ShaderKind::Particle:
     case ShaderKind::WheelDisc:
-    case ShaderKind::Decal:
-        material.blend = Blend::Alpha;
-        break;
+    case ShaderKind::Decal: material.blend = Blend::Alpha; break;
     case ShaderKind::LightCone:
         material.blend = Blend::Additive;
         material.twoSided = true;
         break;
-    default:
-        break;
+    default: break;
     }
 }
 

@@ -53,10 +53,8 @@ bool Texture::SetRows(int firstRow, std::span<const uint8_t> rows)
     if (pixels.empty()) return false;
     std::copy(rows.begin(), rows.end(), pixels.begin() + ptrdiff_t(row * firstRow));
     const int end = firstRow + int(rows.size() / row);
-    if (changedTo <= changedFrom)
-        changedFrom = firstRow, changedTo = end;
-    else
-        changedFrom = std::min(changedFrom, firstRow), changedTo = std::max(changedTo, end);
+    if (changedTo <= changedFrom) changedFrom = firstRow, changedTo = end;
+    else changedFrom = std::min(changedFrom, firstRow), changedTo = std::max(changedTo, end);
     return true;
 }
 

@@ -15,7 +15,8 @@ Ref<Image> NewPanel(std::string name, Ref<Node> parent)
     return panel;
 }
 
-Ref<PlainText> NewText(std::string name, Ref<Node> parent, std::string_view text, float size, Colour colour, Align align)
+Ref<PlainText> NewText(std::string name, Ref<Node> parent, std::string_view text, float size, Colour colour,
+                       Align align)
 {
     const Ref<PlainText> label = NewRect(std::move(name), parent)->node->Add<PlainText>();
     label->catchesPointer = false;
@@ -28,7 +29,8 @@ Ref<PlainText> NewText(std::string name, Ref<Node> parent, std::string_view text
 
 Ref<Button> NewButton(std::string name, Ref<Node> parent, std::string_view text, ButtonLook look)
 {
-    const Ref<Image> back = NewImage(std::move(name), parent, look == ButtonLook::Accent ? looks::accent : looks::control);
+    const Ref<Image> back =
+        NewImage(std::move(name), parent, look == ButtonLook::Accent ? looks::accent : looks::control);
     back->SetRadius(looks::radius);
     const Ref<Button> button = back->node->Add<Button>();
     if (look == ButtonLook::Quiet) {

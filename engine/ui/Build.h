@@ -20,8 +20,9 @@ Ref<Toggle> NewToggle(std::string name, Ref<Node> parent, std::string_view label
 Ref<Slider> NewSlider(std::string name, Ref<Node> parent, float min = 0, float max = 1, float value = 0);
 Ref<Dropdown> NewDropdown(std::string name, Ref<Node> parent, std::vector<std::string> options);
 Ref<RichTextField> NewTextField(std::string name, Ref<Node> parent, std::string_view placeholder = {});
-Ref<ScrollView> NewScrollView(std::string name, Ref<Node> parent, float spacing = looks::gap); // content: a stack of rows
+Ref<ScrollView> NewScrollView(std::string name, Ref<Node> parent,
+                              float spacing = looks::gap); // content: a stack of rows
 
 Ref<Stack> AddStack(Ref<Node>, Axis, float spacing = looks::gap, float margin = 0); // children fill it across
-void SetHeight(Ref<Node>, float height);                // asks a stack above for it; width stays free
+void SetHeight(Ref<Node>, float height); // asks a stack above for it; width stays free
 void SetWidth(Ref<Node>, float width);

@@ -4,7 +4,7 @@
 
 class Button : public Control {
 public:
-    UiEvent<> click;                    // click.Raise() works on a button that is not interactable too
+    UiEvent<> click; // click.Raise() works on a button that is not interactable too
 
     void Click(PointerEvent& event) override
     {

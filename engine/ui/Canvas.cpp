@@ -144,7 +144,9 @@ void Canvas::PaintInto(UiPainter& into, float pixels) const
         pixels *= worldTextScale;
         place.right = {pixels, 0};
         place.up = {0, pixels};
-    } else place = UiPlace{.right = {pixels, 0}, .up = {0, pixels}}.Inside(node->Position(), node->Rotation(), node->Scale());
+    } else
+        place =
+            UiPlace{.right = {pixels, 0}, .up = {0, pixels}}.Inside(node->Position(), node->Rotation(), node->Scale());
     // A store that was full half-way began anew: what was painted before shows other letters.
     for (int tries = 0, started = -1; tries < 3 && started != Glyphs::Generation(); ++tries) {
         started = Glyphs::Generation();
@@ -164,7 +166,8 @@ void Canvas::PaintTree(UiPainter& into, UiRect& rect, const UiPlace& place, floa
     into.alpha = alpha;
     clip ? into.Clip(*clip) : into.NoClip();
     const bool hidden = into.Hidden(area);
-    if (Graphic* graphic = rect.parts.graphic.Pointer(); graphic && graphic->IsEnabled() && !hidden) graphic->Paint(into);
+    if (Graphic* graphic = rect.parts.graphic.Pointer(); graphic && graphic->IsEnabled() && !hidden)
+        graphic->Paint(into);
 
     const int count = rect.node->ChildCount();
     if (count == 0) return;

@@ -14,15 +14,15 @@ public:
     using NeedsAlso = Needs<UiRect>;
 
     CanvasKind kind = CanvasKind::Overlay;
-    int order = 0;                      // higher ones on top, equal ones in tree order
-    bool scaleWithScreen = true;        // else one unit is one pixel
-    Vec2 referenceSize{1920, 1080};     // units that the screen shows at scale 1
-    float match = 0.5f;                 // 0 follows the width, 1 the height
-    float leastScale = 0;               // keeps letters readable on small screens
-    Vec2 leastSize;                     // units that every screen shows; wins over the least scale
+    int order = 0;                  // higher ones on top, equal ones in tree order
+    bool scaleWithScreen = true;    // else one unit is one pixel
+    Vec2 referenceSize{1920, 1080}; // units that the screen shows at scale 1
+    float match = 0.5f;             // 0 follows the width, 1 the height
+    float leastScale = 0;           // keeps letters readable on small screens
+    Vec2 leastSize;                 // units that every screen shows; wins over the least scale
 
-    float Scale() const;                // pixels per unit of an overlay; 1 in the world
-    float TextScale() const;            // pixels per unit of its letters
+    float Scale() const;     // pixels per unit of an overlay; 1 in the world
+    float TextScale() const; // pixels per unit of its letters
     void MarkChanged() { changed = true, ++changes; }
     static uint32_t Changes() { return changes; } // of all canvases so far
     static void CountChange() { ++changes; }
@@ -32,10 +32,10 @@ public:
     void Disabled() override;
 
     // For the interface itself.
-    bool SizesRoot() const;             // an overlay at the top covers the screen
-    void Fit();                         // to the screen
+    bool SizesRoot() const; // an overlay at the top covers the screen
+    void Fit();             // to the screen
     static void FitAll();
-    const UiPainter& Painted();         // made anew when something changed
+    const UiPainter& Painted(); // made anew when something changed
     void PaintInto(UiPainter&, float pixels) const;
 
 private:
@@ -45,7 +45,7 @@ private:
     inline static uint32_t changes = 0;
     bool changed = true, covers = false;
     int generation = 0;
-    Vec3 ownPosition, ownScale;         // before it covered the screen
+    Vec3 ownPosition, ownScale; // before it covered the screen
     float knownScale = 0;
 
     FIELDS(Component, kind, order, scaleWithScreen, referenceSize, match, leastScale, leastSize)

@@ -14,7 +14,8 @@ bool Control::IsInteractable() const
 {
     if (!interactable) return false;
     for (const UiRect* r = UiRect::Of(*node); r; r = r->Parent())
-        if (const UiGroup* group = r->parts.group.Pointer(); group && group->IsEnabled() && !group->interactable) return false;
+        if (const UiGroup* group = r->parts.group.Pointer(); group && group->IsEnabled() && !group->interactable)
+            return false;
     return true;
 }
 

@@ -4,14 +4,14 @@
 
 enum class Transition : uint8_t { Tint, None };
 
-struct ControlColours {                 // factors beside the graphic's own colour, never written into it
+struct ControlColours { // factors beside the graphic's own colour, never written into it
     Colour normal{1, 1, 1, 1};
     Colour highlighted{1.25f, 1.25f, 1.25f, 1};
     Colour pressed{0.8f, 0.8f, 0.8f, 1};
     Colour selected{1, 1, 1, 1};
     Colour disabled{0.8f, 0.8f, 0.8f, 0.4f};
     float multiplier = 1;
-    float fadeTime = 0.1f;              // s, real time
+    float fadeTime = 0.1f; // s, real time
     FIELDS(void, normal, highlighted, pressed, selected, disabled, multiplier, fadeTime)
 };
 
@@ -20,15 +20,15 @@ class Control : public Component, public PointerHandler {
 public:
     using NeedsAlso = Needs<UiRect>;
 
-    Ref<Graphic> targetGraphic;         // tinted by state; none: the one on the same node
-    Ref<Graphic> ink;                   // what stands on it; pales while it can't be used
+    Ref<Graphic> targetGraphic; // tinted by state; none: the one on the same node
+    Ref<Graphic> ink;           // what stands on it; pales while it can't be used
     ControlColours colours;
     Transition transition = Transition::Tint;
-    bool navigable = true;              // keyboard and gamepad reach it
+    bool navigable = true; // keyboard and gamepad reach it
 
     bool OwnInteractable() const { return interactable; }
     void SetInteractable(bool);
-    bool IsInteractable() const;        // own flag and every group above
+    bool IsInteractable() const; // own flag and every group above
     bool Hovered() const { return pointersOver > 0; }
     bool Pressed() const { return pointersDown > 0; }
 
@@ -41,8 +41,8 @@ public:
     void Selected(PointerEvent&) override;
     void Deselected(PointerEvent&) override;
 
-    void StateChanged();                // fades to the state's tint
-    static void UpdateAll();            // once a frame: what fades or slides, groups that were switched
+    void StateChanged();     // fades to the state's tint
+    static void UpdateAll(); // once a frame: what fades or slides, groups that were switched
 
 protected:
     bool Presses(const PointerEvent& e) const { return e.button == PointerButton::Primary && IsInteractable(); }
@@ -56,10 +56,10 @@ private:
 
     uint8_t pointersOver = 0, pointersDown = 0;
     bool selected = false, moving = false;
-    bool fresh = false;                 // just switched on: it shows its state at once, whatever is written yet
+    bool fresh = false; // just switched on: it shows its state at once, whatever is written yet
     Colour shown, from;
-    float faded = 1;                    // 0..1 of the way from `from` to the state's tint
-    float inkShown = 1, inkFrom = 1;    // alpha
+    float faded = 1;                 // 0..1 of the way from `from` to the state's tint
+    float inkShown = 1, inkFrom = 1; // alpha
 
     FIELDS(Component, targetGraphic, ink, colours, transition, navigable, interactable)
 };

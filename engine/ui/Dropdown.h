@@ -8,17 +8,17 @@ class TextGraphic;
 
 class Dropdown : public Control {
 public:
-    Ref<TextGraphic> caption;           // shows the chosen option
+    Ref<TextGraphic> caption; // shows the chosen option
     UiEvent<int> changed;
 
     int Index() const { return index; }
-    void SetIndex(int);                 // limits, and raises "changed" if the value is another one
+    void SetIndex(int); // limits, and raises "changed" if the value is another one
     void SetSilently(int);
     const std::vector<std::string>& Options() const { return options; }
     void SetOptions(std::vector<std::string>); // silent; the index is limited anew
 
     bool IsOpen() const { return bool(list); }
-    void Open();                        // the list lies above everything and closes on a press elsewhere
+    void Open(); // the list lies above everything and closes on a press elsewhere
     void Close();
 
     void Enabled() override;

@@ -123,28 +123,32 @@ void Image::PaintSliced(UiPainter& painter, Area area) const
     const Vec4 b = sprite->borders;
     const float shrinkX = std::min(1.f, area.width / std::max(1e-6f, (b.x + b.z) * unit));
     const float shrinkY = std::min(1.f, area.height / std::max(1e-6f, (b.y + b.w) * unit));
-    const float x[4] = {area.x, area.x + b.x * unit * shrinkX, area.x + area.width - b.z * unit * shrinkX, area.x + area.width};
-    const float y[4] = {area.y, area.y + b.y * unit * shrinkY, area.y + area.height - b.w * unit * shrinkY, area.y + area.height};
+    const float x[4] = {area.x, area.x + b.x * unit * shrinkX, area.x + area.width - b.z * unit * shrinkX,
+                        area.x + area.width};
+    const float y[4] = {area.y, area.y + b.y * unit * shrinkY, area.y + area.height - b.w * unit * shrinkY,
+                        area.y + area.height};
     const float u[4] = {0, b.x / pixels.x, 1 - b.z / pixels.x, 1};
     const float v[4] = {0, b.y / pixels.y, 1 - b.w / pixels.y, 1};
     for (int row = 0; row < 3; ++row)
         for (int column = 0; column < 3; ++column) {
             const Area piece{x[column], y[row], x[column + 1] - x[column], y[row + 1] - y[row]};
             if (piece.width > 0 && piece.height > 0)
-                painter.Picture(piece, *sprite, {u[column], v[row], u[column + 1] - u[column], v[row + 1] - v[row]}, Shown());
+                painter.Picture(piece, *sprite, {u[column], v[row], u[column + 1] - u[column], v[row + 1] - v[row]},
+                                Shown());
         }
 }
 
 void Image::PaintRadial(UiPainter& painter, Area area) const
 {
     // Around the middle, along the rectangle's edge: its corners lie at the odd eighths of the way.
-    constexpr float starts[] = {0.75f, 0.5f, 0.25f, 0}; // bottom, left, top, right; turns counter-clockwise from the right
+    constexpr float starts[] = {0.75f, 0.5f, 0.25f,
+                                0}; // bottom, left, top, right; turns counter-clockwise from the right
     const bool picture = sprite && sprite->texture;
     const float way = clockwise ? -1.f : 1.f, start = starts[int(fillStart)];
     if (!picture && ring >= 0) {
         const float outer = std::min(area.width, area.height) / 2;
-        return painter.Arc({area.x + area.width / 2, area.y + area.height / 2}, outer, ring > 0 ? outer - ring : 0, start,
-                           way * fill, Shown());
+        return painter.Arc({area.x + area.width / 2, area.y + area.height / 2}, outer, ring > 0 ? outer - ring : 0,
+                           start, way * fill, Shown());
     }
     const Area uv = picture ? sprite->Uv() : Area{Glyphs::WhiteUv().x, Glyphs::WhiteUv().y, 0, 0};
     const auto onEdge = [](float turns) { // -1..1 in both axes

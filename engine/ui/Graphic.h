@@ -10,7 +10,7 @@ class Graphic : public Component {
 public:
     using NeedsAlso = Needs<UiRect>;
 
-    bool catchesPointer = true;         // whatever its alpha
+    bool catchesPointer = true; // whatever its alpha
 
     Colour GetColour() const { return colour; }
     void SetColour(Colour);
@@ -27,11 +27,11 @@ public:
     void Enabled() override { MarkChanged(); }
     void Disabled() override { MarkChanged(); }
     virtual void Paint(UiPainter&);
-    void SetTint(Colour);               // a control's state, a factor beside the colour
+    void SetTint(Colour); // a control's state, a factor beside the colour
     Colour Shown() const { return colour * tint; }
 
 protected:
-    void Redraw();                      // as it is, with another colour or place
+    void Redraw(); // as it is, with another colour or place
     Colour colour;
 
 private:
@@ -50,16 +50,16 @@ enum class FillStart : uint8_t { Bottom, Left, Top, Right };
 class Image : public Graphic {
 public:
     Ref<Sprite> GetSprite() const { return sprite; }
-    void SetSprite(Ref<Sprite>);        // none: plain white
+    void SetSprite(Ref<Sprite>); // none: plain white
     ImageKind Kind() const { return kind; }
-    void SetKind(ImageKind);            // sliced: borders come from the sprite
+    void SetKind(ImageKind); // sliced: borders come from the sprite
     float Fill() const { return fill; }
-    void SetFill(float);                // limited to 0..1; not-a-number becomes 0
+    void SetFill(float); // limited to 0..1; not-a-number becomes 0
     void SetFilled(FillKind, FillStart = FillStart::Bottom, bool clockwise = true); // and kind = Filled
     float Radius() const { return radius; }
-    void SetRadius(float);              // units; round corners of an image without a sprite
-    void SetBlur(float);                // units; soft edges of an image without a sprite: shadows, glows
-    void SetRing(float width);          // units; a radial fill without a sprite draws a round arc; 0: a disc
+    void SetRadius(float);     // units; round corners of an image without a sprite
+    void SetBlur(float);       // units; soft edges of an image without a sprite: shadows, glows
+    void SetRing(float width); // units; a radial fill without a sprite draws a round arc; 0: a disc
 
     void Paint(UiPainter&) override;
 

@@ -29,9 +29,9 @@ struct UiLayout::Share {
     bool controls, expands; // as the stack is set
     float margin, spacing, room;
     int count = 0;
-    Want all = {};          // along: of all children together; else of the largest
-    float lack = 0;         // part of what lies above the minima that has to go, 0 to 1
-    float extra = 0;        // for each child
+    Want all = {};   // along: of all children together; else of the largest
+    float lack = 0;  // part of what lies above the minima that has to go, 0 to 1
+    float extra = 0; // for each child
 
     Share(const Stack& stack, Axis axis, float size)
         : along(stack.axis == axis), controls(axis == Axis::Horizontal ? stack.controlWidth : stack.controlHeight),
@@ -197,9 +197,7 @@ UiLayout::Share UiLayout::Widths(const UiRect& rect, const Stack& stack, float w
 UiLayout::Share UiLayout::Heights(const UiRect& rect, const Stack& stack, const Share& widths, float height)
 {
     Share heights(stack, Axis::Vertical, height);
-    EachChild(rect, [&](UiRect& child) {
-        heights.Add(HeightOf(stack, child, widths.SizeOf(WidthOf(stack, child))));
-    });
+    EachChild(rect, [&](UiRect& child) { heights.Add(HeightOf(stack, child, widths.SizeOf(WidthOf(stack, child)))); });
     heights.Divide();
     return heights;
 }

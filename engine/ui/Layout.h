@@ -11,11 +11,11 @@ public:
     using NeedsAlso = Needs<UiRect>;
 
     Axis axis = Axis::Vertical;
-    float spacing = 0, margin = 0;      // canvas units; one margin for all sides
+    float spacing = 0, margin = 0;                  // canvas units; one margin for all sides
     bool controlWidth = true, controlHeight = true; // sets the children's size
     bool expandWidth = true, expandHeight = false;  // children share the room left over
 
-    void MarkChanged();                 // after writing a setting at run time
+    void MarkChanged(); // after writing a setting at run time
 
     Stack();
     void Enabled() override { MarkChanged(); }
@@ -45,7 +45,7 @@ private:
     FIELDS(Component, minWidth, minHeight, width, height)
 };
 
-class FitHeight : public Component {    // height = what the content wants
+class FitHeight : public Component { // height = what the content wants
 public:
     static constexpr int executionOrder = engineOrder;
     static constexpr bool onePerNode = true;

@@ -10,10 +10,8 @@ template<auto Method, class C, class T> void Wire(Ref<C> control, T* target)
         event.template Remove<Method>(target);
         event.template Add<Method>(target);
     };
-    if constexpr (std::is_base_of_v<Button, C>)
-        listen(control->click);
-    else
-        listen(control->changed);
+    if constexpr (std::is_base_of_v<Button, C>) listen(control->click);
+    else listen(control->changed);
 }
 
 inline void Allow(Ref<Control> control, bool usable)

@@ -14,9 +14,9 @@
 #include <cmath>
 
 namespace {
-constexpr float gap = 4;            // between two pieces, units
-constexpr float notch = 60;         // units a wheel notch scrolls
-constexpr float boxSize = 14;       // of a toggle
+constexpr float gap = 4;      // between two pieces, units
+constexpr float notch = 60;   // units a wheel notch scrolls
+constexpr float boxSize = 14; // of a toggle
 uint64_t Mix(uint64_t a, uint64_t b) { return (a ^ b) * 0x9e3779b97f4a7c15ull + (a >> 29); }
 
 PanelSkin DefaultSkin()
@@ -230,7 +230,8 @@ void PanelLayer::PlaceColumn(Piece& column, Area at, const Area* clip)
         const bool fill = child.kind == Kind::Fill || child.kind == Kind::Scroll || child.extent.height == Extent::rest;
         const float height = fill ? room / float(fills) : child.natural.y;
         const float whole = at.width - 2 * padding;
-        Place(child, {at.x + padding, y, child.extent.width > 0 ? std::min(whole, child.extent.width) : whole, height}, clip);
+        Place(child, {at.x + padding, y, child.extent.width > 0 ? std::min(whole, child.extent.width) : whole, height},
+              clip);
         y += height + gap;
     });
 }
@@ -264,7 +265,8 @@ void PanelLayer::PlaceScroll(Piece& p, Area at, const Area* clip)
     const float range = std::max(0.f, p.natural.y - at.height);
     position.y = position.y > 0 ? std::min(position.y, range) : 0;
     constexpr float barWidth = 5;
-    PlaceColumn(p, {at.x, at.y - std::round(position.y * scale) / scale, at.width - barWidth - gap, p.natural.y}, &window);
+    PlaceColumn(p, {at.x, at.y - std::round(position.y * scale) / scale, at.width - barWidth - gap, p.natural.y},
+                &window);
     if (range <= 0 || at.height <= 0) return;
     const float length = at.height * at.height / p.natural.y, top = at.y + (at.height - length) * position.y / range;
     painter.NoClip();
@@ -294,7 +296,8 @@ void PanelLayer::DrawText(std::string_view text, const Style& style, Area at, bo
             const TextRun::Letter& l = run.letters[size_t(i)];
             if (l.place.width <= 0) continue;
             const auto part = [&](int shift) { return float(l.colour >> shift & 0xff) / 255; };
-            painter.Glyph({x + std::round(l.x), y}, l.place, l.uv, l.coloured ? ink({part(16), part(8), part(0), 1}) : plain);
+            painter.Glyph({x + std::round(l.x), y}, l.place, l.uv,
+                          l.coloured ? ink({part(16), part(8), part(0), 1}) : plain);
         }
         y -= lineHeight;
     }
@@ -322,8 +325,11 @@ void PanelLayer::Draw(const Piece& p, Area at)
     case Kind::Toggle: {
         const float size = boxSize * scale, y = pixels.y + (pixels.height - size) / 2;
         painter.Box({pixels.x, y, size, size}, surface(p.on ? looks::accent : looks::track), 4 * scale);
-        if (p.on) painter.Box({pixels.x + size * 0.3f, y + size * 0.3f, size * 0.4f, size * 0.4f}, looks::onAccent, 2 * scale);
-        DrawText(TextOf(p), p.style, {at.x + boxSize + gap, at.y, at.width - boxSize - gap, at.height}, false, p.enabled);
+        if (p.on)
+            painter.Box({pixels.x + size * 0.3f, y + size * 0.3f, size * 0.4f, size * 0.4f}, looks::onAccent,
+                        2 * scale);
+        DrawText(TextOf(p), p.style, {at.x + boxSize + gap, at.y, at.width - boxSize - gap, at.height}, false,
+                 p.enabled);
         return;
     }
     case Kind::Edit: DrawEdit(p, at); return;
@@ -338,7 +344,8 @@ void PanelLayer::DrawEdit(const Piece& p, Area at)
     const Area pixels = Pixels(at);
     const bool active = editing == p.id;
     painter.Box(pixels, active ? looks::accent : looks::track, p.style.radius * scale);
-    painter.Box({pixels.x + 1, pixels.y + 1, pixels.width - 2, pixels.height - 2}, looks::sheet, p.style.radius * scale - 1);
+    painter.Box({pixels.x + 1, pixels.y + 1, pixels.width - 2, pixels.height - 2}, looks::sheet,
+                p.style.radius * scale - 1);
     Style style = p.style;
     style.centred = false;
     const float inset = style.padding;
@@ -347,7 +354,8 @@ void PanelLayer::DrawEdit(const Piece& p, Area at)
         const std::string_view text = editor.text;
         const auto widthTo = [&](int place) { return TextSize(text.substr(0, size_t(place)), style, 0).x * scale; };
         const Area box = Pixels(inner);
-        const float from = widthTo(editor.MarkedFrom()), to = widthTo(editor.MarkedTo()), caret = widthTo(editor.Caret());
+        const float from = widthTo(editor.MarkedFrom()), to = widthTo(editor.MarkedTo()),
+                    caret = widthTo(editor.Caret());
         if (to > from) painter.Box({box.x + from, box.y, to - from, box.height}, looks::marked);
         if (std::fmod(Clock::unscaledTime, 1.0) < 0.5) painter.Box({box.x + caret, box.y, 1, box.height}, looks::text);
     }

@@ -12,9 +12,9 @@ class Component;
 class PanelLayer {
 public:
     static PanelLayer& Get();
-    void HearPointers();                // matches presses with the places that were seen
+    void HearPointers(); // matches presses with the places that were seen
     bool Covers(Vec2 pixels) const;
-    void DrawAll();                     // calls the benches
+    void DrawAll(); // calls the benches
     const UiPainter& Painted() const { return painter; }
 
 private:
@@ -30,7 +30,7 @@ private:
         bool on = false, enabled = true, wraps = false;
         Ref<Texture> picture = {};
         Vec2* scroll = nullptr;
-        Vec2 natural = {};              // what it wants, units
+        Vec2 natural = {}; // what it wants, units
     };
     struct Spot { // something that can be pressed
         uint64_t id;
@@ -49,7 +49,7 @@ private:
     bool TakeClick(uint64_t id);
     bool EditText(std::string&, uint64_t id);
 
-    void Measure(Piece&, float width);  // sets `natural`
+    void Measure(Piece&, float width); // sets `natural`
     void MeasureColumn(Piece&, float width);
     void MeasureRow(Piece&, float width);
     void Place(Piece&, Area units, const Area* clip);
@@ -68,14 +68,14 @@ private:
 
     PanelSkin skin;
     UiPainter painter;
-    float scale = 1;                    // pixels per unit
+    float scale = 1; // pixels per unit
 
     // The area under way.
     std::vector<Piece> pieces;
-    int open = -1;                      // the container that takes new pieces
+    int open = -1; // the container that takes new pieces
     Area area;
-    std::string words;                  // of all its pieces
-    std::vector<uint64_t> labels;       // of this area, to count equal ones
+    std::string words;            // of all its pieces
+    std::vector<uint64_t> labels; // of this area, to count equal ones
     uint64_t bench = 0;
     int areaNumber = 0;
 

@@ -7,18 +7,20 @@ class Camera;
 
 enum class PointerButton : uint8_t { Primary, Secondary, Middle };
 
-struct PointerEvent {                   // tests and scripts may make their own
-    int id = -1;                        // fingers 0, 1, ...; mouse -1 left, -2 right, -3 middle
+struct PointerEvent {                              // tests and scripts may make their own
+    int id = -1;                                   // fingers 0, 1, ...; mouse -1 left, -2 right, -3 middle
     PointerButton button = PointerButton::Primary; // a finger is primary
-    Vec2 position = {}, delta = {};     // pixels from the bottom left, y up
-    Vec2 scroll = {};                   // 120 per notch
-    Ref<Camera> pressCamera = {};       // none on overlay canvases
-    Ref<Node> pressed = {};             // the node that got the press
+    Vec2 position = {}, delta = {};                // pixels from the bottom left, y up
+    Vec2 scroll = {};                              // 120 per notch
+    Ref<Camera> pressCamera = {};                  // none on overlay canvases
+    Ref<Node> pressed = {};                        // the node that got the press
 };
 
+// clang-format off
 enum class PointerKind : uint8_t {
     Enter, Exit, Down, Up, Click, BeginDrag, Drag, EndDrag, Scroll, Selected, Deselected
 };
+// clang-format on
 constexpr uint32_t Bit(PointerKind kind) { return 1u << int(kind); }
 
 // A second base beside Component. Only what a class overrides counts as handled: an event goes to the node that was

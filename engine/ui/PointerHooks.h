@@ -11,7 +11,7 @@ public:
         UiEvent<PointerEvent&> callback = {};
         FIELDS(void, kind, callback)
     };
-    std::vector<Hook> hooks;            // may grow and shrink while running
+    std::vector<Hook> hooks; // may grow and shrink while running
 
     UiEvent<PointerEvent&>& On(PointerKind); // the kind's callback, made on first use
 

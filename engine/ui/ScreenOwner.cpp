@@ -16,18 +16,12 @@ template<class... Roles> constexpr unsigned Set(Roles... roles) { return ((1u <<
 constexpr unsigned Beside(Role top)
 {
     switch (top) {
-    case Role::Dialog:
-        return Set(Role::Hud, Role::Message, Role::Window, Role::Home);
-    case Role::Replay:
-        return Set(Role::Message, Role::Readout, Role::Window);
-    case Role::Photo:
-        return Set();
-    case Role::Editor:
-        return Set(Role::Hud, Role::Touch);
-    case Role::Menu:
-        return Set(Role::Message);
-    default:
-        return Set(Role::Hud, Role::Touch, Role::Hint, Role::Message, Role::Readout, Role::Window, Role::Home);
+    case Role::Dialog: return Set(Role::Hud, Role::Message, Role::Window, Role::Home);
+    case Role::Replay: return Set(Role::Message, Role::Readout, Role::Window);
+    case Role::Photo: return Set();
+    case Role::Editor: return Set(Role::Hud, Role::Touch);
+    case Role::Menu: return Set(Role::Message);
+    default: return Set(Role::Hud, Role::Touch, Role::Hint, Role::Message, Role::Readout, Role::Window, Role::Home);
     }
 }
 
@@ -135,10 +129,7 @@ void ScreenOwner::HearKeys()
     if (devices.typing || devices.keyboardRests) return; // Escape ends the typing first
 
     constexpr int escape = controls::keyboard + int(KeyCode::Escape);
-    if (devices.control[escape].wentDown && (GoBack() || OpenMenu()))
-        devices.Use(escape);
-    else if (devices.control[controls::East].wentDown && GoBack())
-        devices.Use(controls::East);
-    else if (devices.control[controls::Start].wentDown && (OpenMenu() || GoBack()))
-        devices.Use(controls::Start);
+    if (devices.control[escape].wentDown && (GoBack() || OpenMenu())) devices.Use(escape);
+    else if (devices.control[controls::East].wentDown && GoBack()) devices.Use(controls::East);
+    else if (devices.control[controls::Start].wentDown && (OpenMenu() || GoBack())) devices.Use(controls::Start);
 }

@@ -114,7 +114,7 @@ void ScrollView::Update(float seconds)
         const float before = offset;
         MoveTo(offset + speed * seconds);
         if (offset == before) speed = 0; // an end
-    } else MoveTo(offset); // the content may have become shorter
+    } else MoveTo(offset);               // the content may have become shorter
 }
 
 void ScrollView::UpdateAll()

@@ -7,13 +7,13 @@ class ScrollView : public Component, public PointerHandler {
 public:
     using NeedsAlso = Needs<UiRect>;
 
-    Ref<UiRect> viewport, content;      // the content hangs on the viewport's top edge
-    Ref<UiRect> bar;                    // its anchors show which part is seen; may be none
-    float sensitivity = 25;             // units per notch
+    Ref<UiRect> viewport, content; // the content hangs on the viewport's top edge
+    Ref<UiRect> bar;               // its anchors show which part is seen; may be none
+    float sensitivity = 25;        // units per notch
 
-    float Position() const;             // 0..1, 0 = bottom
+    float Position() const; // 0..1, 0 = bottom
     void SetPosition(float);
-    void ScrollTo(const UiRect& item);  // as little as makes it visible
+    void ScrollTo(const UiRect& item); // as little as makes it visible
 
     void Enabled() override;
     void Disabled() override;
@@ -22,17 +22,17 @@ public:
     void Drag(PointerEvent&) override;
     void EndDrag(PointerEvent&) override;
     void Scroll(PointerEvent&) override;
-    static void UpdateAll();            // once a frame, after the layout
+    static void UpdateAll(); // once a frame, after the layout
 
 private:
-    float Range() const;                // units that do not fit
+    float Range() const; // units that do not fit
     void MoveTo(float offset);
     void Update(float seconds);
 
-    float offset = 0;                   // units from the top
+    float offset = 0; // units from the top
     float wheelTarget = 0;
-    float speed = 0;                    // units/s, of a list that glides on
-    float dragged = 0;                  // units of this frame
+    float speed = 0;   // units/s, of a list that glides on
+    float dragged = 0; // units of this frame
     bool dragging = false, wheeling = false;
 
     FIELDS(Component, viewport, content, bar, sensitivity)

@@ -53,7 +53,8 @@ void Slider::MoveTo(const PointerEvent& event)
     if (!way) way = UiRect::Of(*node);
     Vec2 point;
     const Area area = way->Rect();
-    if (area.width > 0 && PointIn(*way, event.position, event.pressCamera, point)) SetNormalized((point.x - area.x) / area.width);
+    if (area.width > 0 && PointIn(*way, event.position, event.pressCamera, point))
+        SetNormalized((point.x - area.x) / area.width);
 }
 
 void Slider::PointerDown(PointerEvent& event)

@@ -4,18 +4,18 @@
 
 class Slider : public Control {
 public:
-    Ref<UiRect> fill, handle;           // their anchors follow the value
+    Ref<UiRect> fill, handle; // their anchors follow the value
     UiEvent<float> changed;
 
     float Value() const { return value; }
-    void SetValue(float);               // limits, and raises "changed" if the value is another one
+    void SetValue(float); // limits, and raises "changed" if the value is another one
     void SetSilently(float);
     float Min() const { return min; }
     float Max() const { return max; }
     void SetRange(float min, float max); // silent; the value is limited anew
     bool WholeNumbers() const { return wholeNumbers; }
-    void SetWholeNumbers(bool);         // silent
-    float Normalized() const;           // 0..1
+    void SetWholeNumbers(bool); // silent
+    float Normalized() const;   // 0..1
     void SetNormalized(float);
 
     void Enabled() override;
@@ -24,7 +24,7 @@ public:
     bool DragsAtOnce() const override { return true; }
 
 private:
-    bool Write(float);                  // false: it was that already
+    bool Write(float); // false: it was that already
     void MoveTo(const PointerEvent&);
     void Show();
 

@@ -7,12 +7,12 @@
 class TextEditor {
 public:
     std::string text;
-    int limit = 0;                      // characters; 0: none
+    int limit = 0; // characters; 0: none
 
     int Caret() const { return caret; }
     int MarkedFrom() const { return caret < anchor ? caret : anchor; }
     int MarkedTo() const { return caret < anchor ? anchor : caret; }
-    void Set(std::string_view words);   // caret at the end
+    void Set(std::string_view words); // caret at the end
     void SetCaret(int place, bool marks = false);
     void MarkAll();
 

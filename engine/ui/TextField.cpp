@@ -148,7 +148,9 @@ void TextInput::Show()
     }
     caretMark->SetEnabled(focused);
     marked->SetEnabled(focused && editor.MarkedFrom() != editor.MarkedTo());
-    const auto widthTo = [&](int place) { return label->PreferredWidth(std::string_view(text).substr(0, size_t(place))); };
+    const auto widthTo = [&](int place) {
+        return label->PreferredWidth(std::string_view(text).substr(0, size_t(place)));
+    };
     const float caretX = focused ? widthTo(editor.Caret()) : 0;
     // A long text moves so that the caret stays in sight.
     UiRect& words = label->Rect();
@@ -156,7 +158,8 @@ void TextInput::Show()
     const float left = words.OffsetMin().x;
     const float shift = caretX + left > room - 2 ? room - 2 - caretX : caretX + left < 0 ? -caretX : left;
     const float wanted = focused ? std::min(0.f, shift) : 0;
-    if (wanted != left) words.SetAnchoredPosition({words.AnchoredPosition().x + wanted - left, words.AnchoredPosition().y});
+    if (wanted != left)
+        words.SetAnchoredPosition({words.AnchoredPosition().x + wanted - left, words.AnchoredPosition().y});
 
     const float height = label->Size() * 1.25f;
     const auto place = [&](UiRect& mark, float from, float to) {

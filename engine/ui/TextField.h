@@ -10,22 +10,22 @@ struct InputEvent;
 // One line of text to write in. Pressing it gives it the focus, pressing elsewhere takes it.
 class TextInput : public Control {
 public:
-    Ref<TextGraphic> label;             // shows the text
-    Ref<Graphic> placeholder;           // shown while the text is empty
+    Ref<TextGraphic> label;   // shows the text
+    Ref<Graphic> placeholder; // shown while the text is empty
     UiEvent<const std::string&> changed;
     UiEvent<const std::string&> ended;  // the focus is gone
     UiEvent<const std::string&> submit; // Enter; "ended" follows
 
     const std::string& GetText() const { return text; }
-    void SetText(std::string_view);     // limits, and raises "changed" if the text is another one
+    void SetText(std::string_view); // limits, and raises "changed" if the text is another one
     void SetSilently(std::string_view);
     int Limit() const { return limit; }
-    void SetLimit(int characters);      // 0: none; silent
+    void SetLimit(int characters); // 0: none; silent
 
     bool Focused() const { return focused; }
     void Focus();
     void EndEditing();
-    static Ref<TextInput> WithFocus();  // of the whole screen; may be none
+    static Ref<TextInput> WithFocus(); // of the whole screen; may be none
 
     void Enabled() override;
     void Disabled() override;
@@ -35,9 +35,9 @@ public:
     void Deselected(PointerEvent&) override;
 
     // For the interface itself.
-    static void BeginFrame();           // notes who has the focus
-    void Hear(const InputEvent&);       // typed characters, caret keys
-    static void EnterAndEscape();       // after the Frame callbacks
+    static void BeginFrame();     // notes who has the focus
+    void Hear(const InputEvent&); // typed characters, caret keys
+    static void EnterAndEscape(); // after the Frame callbacks
 
 protected:
     bool Animate(float seconds) override;
@@ -50,9 +50,9 @@ private:
     std::string text;
     int limit = 0;
     TextEditor editor;
-    std::string before;                 // when the focus came
+    std::string before; // when the focus came
     bool focused = false;
-    double caretSince = 0;              // s, real time; it blinks from here
+    double caretSince = 0; // s, real time; it blinks from here
     Ref<Image> caretMark, marked;
 
     FIELDS(Control, label, placeholder, changed, ended, submit, text, limit)

@@ -144,7 +144,8 @@ void TextGraphic::Paint(UiPainter& painter)
     const uint32_t plain = painter.Pack(Shown());
     for (const TextRun::Line& line : run.lines) {
         const float x = area.x * runScale + (area.width * runScale - line.width) * float(column) / 2;
-        const Vec2 start = exact ? Vec2{std::round(painter.place.origin.x + x), std::round(painter.place.origin.y + y)} : Vec2{x, y};
+        const Vec2 start =
+            exact ? Vec2{std::round(painter.place.origin.x + x), std::round(painter.place.origin.y + y)} : Vec2{x, y};
         for (int i = line.first; i < line.end; ++i) {
             const TextRun::Letter& letter = run.letters[i];
             if (letter.place.width <= 0) continue;

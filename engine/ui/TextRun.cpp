@@ -9,7 +9,7 @@ namespace {
 constexpr char32_t hiddenMark = 0x200b; // Literal() puts it behind angle brackets; it has no width
 
 constexpr std::pair<std::string_view, uint32_t> colourNames[] = {
-    {"red", 0xff5449},  {"green", 0x4cd972}, {"blue", 0x5b9dff},  {"yellow", 0xffd23f},
+    {"red", 0xff5449},  {"green", 0x4cd972},  {"blue", 0x5b9dff},  {"yellow", 0xffd23f},
     {"cyan", 0x35d7e8}, {"orange", 0xff7a00}, {"white", 0xffffff}, {"grey", 0x9ea3b2}};
 
 // Reads a text with its marks: <b>, <color=#RRGGBB>, <color=name>, nested.
@@ -79,7 +79,8 @@ void TextRun::Make(std::string_view text, const Form& form)
     Reader reader(text, form);
     for (Letter letter{}; reader.Next(letter);) {
         if (letter.character == hiddenMark || letter.character == '\r') continue;
-        letter.advance = letter.character == '\n' ? 0 : Glyphs::Get(letter.character, form.pixelSize, letter.bold).advance;
+        letter.advance =
+            letter.character == '\n' ? 0 : Glyphs::Get(letter.character, form.pixelSize, letter.bold).advance;
         letters.push_back(letter);
     }
     BreakLines(form.wrapAt > 0 ? form.wrapAt + 0.5f : 1e9f); // a text fits where its own width was measured

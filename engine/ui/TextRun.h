@@ -8,8 +8,8 @@ struct TextRun {
     struct Letter {
         char32_t character;
         float x, advance;
-        Area place, uv;                 // see Glyph
-        uint32_t colour;                // 0xRRGGBB
+        Area place, uv;  // see Glyph
+        uint32_t colour; // 0xRRGGBB
         bool coloured, bold;
     };
     struct Line {
@@ -19,15 +19,15 @@ struct TextRun {
     struct Form {
         int pixelSize = 20;
         bool bold = false, markup = true;
-        float wrapAt = 0;               // pixels; 0: never
+        float wrapAt = 0; // pixels; 0: never
     };
     std::vector<Letter> letters;
     std::vector<Line> lines;
-    float width = 0;                    // of the widest line
+    float width = 0; // of the widest line
 
     void Make(std::string_view text, const Form&);
-    void MakePictures(int pixelSize);   // places and uvs, perhaps for another size than the letters were laid out in
-    static TextRun& Scratch();          // for measuring; keeps its memory
+    void MakePictures(int pixelSize); // places and uvs, perhaps for another size than the letters were laid out in
+    static TextRun& Scratch();        // for measuring; keeps its memory
 
 private:
     void BreakLines(float wrapAt);

@@ -4,12 +4,12 @@
 
 class Toggle : public Control {
 public:
-    Ref<Graphic> mark;                  // fades in while on
-    Ref<UiRect> knob;                   // slides from left to right within its parent
+    Ref<Graphic> mark; // fades in while on
+    Ref<UiRect> knob;  // slides from left to right within its parent
     UiEvent<bool> changed;
 
     bool IsOn() const { return on; }
-    void SetOn(bool);                   // raises "changed" if the value is another one
+    void SetOn(bool); // raises "changed" if the value is another one
     void SetSilently(bool);
 
     void Click(PointerEvent&) override;
@@ -19,7 +19,7 @@ protected:
 
 private:
     bool on = false;
-    float shown = 0;                    // 0 off, 1 on
+    float shown = 0; // 0 off, 1 on
 
     FIELDS(Control, mark, knob, changed, on)
 };

@@ -5,13 +5,13 @@
 // Moves alpha and scale of its node along two curves, in real time.
 class UiClip : public Component {
 public:
-    using NeedsAlso = Needs<UiGroup>;   // carries the alpha
+    using NeedsAlso = Needs<UiGroup>; // carries the alpha
 
-    Curve alpha, scale;                 // over seconds; without keys untouched
+    Curve alpha, scale; // over seconds; without keys untouched
 
-    void Play();                        // from the start
+    void Play(); // from the start
     bool Playing() const { return playing; }
-    static void UpdateAll();            // once a frame
+    static void UpdateAll(); // once a frame
 
 private:
     void Apply();

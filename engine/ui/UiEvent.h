@@ -12,12 +12,14 @@ template<class C, class R> struct Signature<R (C::*)()> {
     using Owner = C;
     using Parameter = void;
 };
-template<class C, class R> struct Signature<R (C::*)() const> : Signature<R (C::*)()> {};
+template<class C, class R> struct Signature<R (C::*)() const> : Signature<R (C::*)()> {
+};
 template<class C, class R, class P> struct Signature<R (C::*)(P)> {
     using Owner = C;
     using Parameter = std::remove_cvref_t<P>;
 };
-template<class C, class R, class P> struct Signature<R (C::*)(P) const> : Signature<R (C::*)(P)> {};
+template<class C, class R, class P> struct Signature<R (C::*)(P) const> : Signature<R (C::*)(P)> {
+};
 template<class C, class R, class P, class Q, class... More> struct Signature<R (C::*)(P, Q, More...)> {
     using Owner = C;
     using Parameter = void;
@@ -42,7 +44,10 @@ struct Fixed { // a number, a text or an object
         else if constexpr (std::is_pointer_v<P>) return dynamic_cast<P>(object.Pointer());
         else return P(dynamic_cast<decltype(std::declval<P>().Pointer())>(object.Pointer()));
     }
-    bool operator==(const Fixed& o) const { return number == o.number && text == o.text && object.Key() == o.object.Key(); }
+    bool operator==(const Fixed& o) const
+    {
+        return number == o.number && text == o.text && object.Key() == o.object.Key();
+    }
 };
 } // namespace uievent
 
@@ -53,7 +58,7 @@ public:
     template<auto Method, class T> void Add(T* target) { Edit().push_back({target, &Call<Method, T>, {}}); }
     template<auto Method, class T> void Add(Ref<T> target) { Add<Method>(target.Pointer()); }
     template<auto Method, class T, class V>
-        requires std::convertible_to<V, ParameterOf<Method>>
+    requires std::convertible_to<V, ParameterOf<Method>>
     void Add(T* target, V fixed)
     {
         using P = ParameterOf<Method>;
@@ -102,13 +107,16 @@ private:
         CallFunction call;
         uievent::Fixed fixed;
     };
-    template<auto Method, class T> static void Call(Object* target, const uievent::Fixed&, std::remove_reference_t<A>&... arguments)
+    template<auto Method, class T>
+    static void Call(Object* target, const uievent::Fixed&, std::remove_reference_t<A>&... arguments)
     {
         T* object = static_cast<T*>(target);
-        if constexpr (std::is_invocable_v<decltype(Method), T*, std::remove_reference_t<A>&...>) (object->*Method)(arguments...);
+        if constexpr (std::is_invocable_v<decltype(Method), T*, std::remove_reference_t<A>&...>)
+            (object->*Method)(arguments...);
         else (object->*Method)();
     }
-    template<auto Method, class T> static void CallFixed(Object* target, const uievent::Fixed& fixed, std::remove_reference_t<A>&...)
+    template<auto Method, class T>
+    static void CallFixed(Object* target, const uievent::Fixed& fixed, std::remove_reference_t<A>&...)
     {
         (static_cast<T*>(target)->*Method)(fixed.template As<ParameterOf<Method>>());
     }

@@ -5,11 +5,11 @@
 class UiEvents : public Component {
 public:
     static constexpr int executionOrder = engineOrder;
-    static Ref<UiEvents> Current();     // may be none
+    static Ref<UiEvents> Current(); // may be none
 
     Ref<Node> Selected() const;
-    void Select(Ref<Node>);             // none clears
-    bool IsOver(int pointer) const;     // over a graphic; false for pointers never seen or gone
+    void Select(Ref<Node>);         // none clears
+    bool IsOver(int pointer) const; // over a graphic; false for pointers never seen or gone
 
     void Enabled() override;
     void Disabled() override;

@@ -8,14 +8,14 @@ public:
     using NeedsAlso = Needs<UiRect>;
 
     bool interactable = true;
-    bool blocksPointer = true;          // off: pointers pass through everything below
+    bool blocksPointer = true; // off: pointers pass through everything below
     float Alpha() const { return alpha; }
-    void SetAlpha(float);               // a factor on everything below; reads back as written
+    void SetAlpha(float); // a factor on everything below; reads back as written
 
     UiGroup();
     void Enabled() override;
     void Disabled() override;
-    static void TellControls();         // those below groups whose `interactable` was written
+    static void TellControls(); // those below groups whose `interactable` was written
 
 private:
     float alpha = 1;

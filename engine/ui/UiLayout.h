@@ -10,12 +10,12 @@ class UiRect;
 // depend on its children.
 class UiLayout {
 public:
-    static void WantsChanged(UiRect&);  // its content wants another size
+    static void WantsChanged(UiRect&);          // its content wants another size
     static void ChildChanged(Ref<Node> parent); // a child came, went, moved or has another size
-    static void HintChanged(UiRect&);   // what content says about its size
+    static void HintChanged(UiRect&);           // what content says about its size
     static void Resized(UiRect&);
-    static void ForgetWants(UiRect&);   // of a whole tree: letters have other widths
-    static void Settle()                // before a rectangle is read
+    static void ForgetWants(UiRect&); // of a whole tree: letters have other widths
+    static void Settle()              // before a rectangle is read
     {
         if (!waiting.empty() && !running) Run();
     }

@@ -149,8 +149,7 @@ void UiNavigation::Move(Vec2 direction)
         } catch (...) {
             ReportException(nullptr, "slider moved by key");
         }
-    } else if (const Ref<Control> next = Neighbour(*page->node, *focus, direction))
-        SetFocus(next);
+    } else if (const Ref<Control> next = Neighbour(*page->node, *focus, direction)) SetFocus(next);
 }
 
 void UiNavigation::ReadPress(bool keyboard)
@@ -173,10 +172,8 @@ void UiNavigation::EndPress(bool clicks)
     const Ref<Control> control = std::exchange(pressed, {});
     Tell(PointerKind::Up, control);
     if (!clicks || !control) return;
-    if (auto* field = dynamic_cast<TextInput*>(control.Pointer()))
-        field->Focus();
-    else
-        Tell(PointerKind::Click, control);
+    if (auto* field = dynamic_cast<TextInput*>(control.Pointer())) field->Focus();
+    else Tell(PointerKind::Click, control);
 }
 
 // ---- the frame around it ----

@@ -156,7 +156,8 @@ void UiPainter::TurnedBox(Area r, uint32_t colour) // its edges fade over one pi
     constexpr Vec2 sides[4] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
     for (const float out : {-1.f, 1.f})
         for (const Vec2 side : sides) {
-            const Vec2 p{r.x + r.width * side.x + half.x * out * (side.x * 2 - 1), r.y + r.height * side.y + half.y * out * (side.y * 2 - 1)};
+            const Vec2 p{r.x + r.width * side.x + half.x * out * (side.x * 2 - 1),
+                         r.y + r.height * side.y + half.y * out * (side.y * 2 - 1)};
             mesh.corners.push_back({place.At(p), white, out < 0 ? colour : clear});
         }
     mesh.indices.insert(mesh.indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
@@ -193,7 +194,10 @@ void UiPainter::RoundBox(Vec2 low, Vec2 high, float radius, float feather, uint3
     for (int corner = 0; corner < 4; ++corner)
         for (int i = 0; i <= steps; ++i) {
             const Vec2 c = circle[i];
-            const Vec2 out = corner == 0 ? c : corner == 1 ? Vec2{-c.y, c.x} : corner == 2 ? Vec2{-c.x, -c.y} : Vec2{c.y, -c.x};
+            const Vec2 out = corner == 0   ? c
+                             : corner == 1 ? Vec2{-c.y, c.x}
+                             : corner == 2 ? Vec2{-c.x, -c.y}
+                                           : Vec2{c.y, -c.x};
             room.Add(centres[corner] + out * inner, white, colour);
             room.Add(centres[corner] + out * outer, white, clear);
         }
@@ -238,7 +242,8 @@ void UiPainter::Mesh(const UiMesh& drawing)
     const Vec2 white = Glyphs::WhiteUv();
     const uint32_t share = uint32_t(std::clamp(alpha, 0.f, 1.f) * 256);
     for (const UiMesh::Corner& c : drawing.corners)
-        mesh.corners.push_back({place.At(c.position), white, (c.colour & 0xffffff) | ((c.colour >> 24) * share >> 8) << 24});
+        mesh.corners.push_back(
+            {place.At(c.position), white, (c.colour & 0xffffff) | ((c.colour >> 24) * share >> 8) << 24});
     for (uint32_t i : drawing.indices) mesh.indices.push_back(first + i);
 }
 
@@ -246,7 +251,8 @@ void UiPainter::Picture(Area units, const Sprite& sprite, Area part, Colour colo
 {
     if (units.width == 0 || units.height == 0 || !sprite.texture) return;
     const Area uv = sprite.Uv();
-    const Area shown{uv.x + uv.width * part.x, uv.y + uv.height * part.y, uv.width * part.width, uv.height * part.height};
+    const Area shown{uv.x + uv.width * part.x, uv.y + uv.height * part.y, uv.width * part.width,
+                     uv.height * part.height};
     const uint32_t packed = Pack(colour);
     UiMesh& mesh = Into(sprite.texture);
     if (place.upright && place.right.x > 0 && place.up.y > 0) return mesh.Quad(OnPixels(units), shown, packed);

@@ -15,12 +15,14 @@ Ref<UiEvents> current;
 const AtStartFunction forgetPointers{[] { UiPointers::Get() = {}; }};
 
 using Handler = void (PointerHandler::*)(PointerEvent&);
-constexpr Handler handlers[] = {&PointerHandler::PointerEnter, &PointerHandler::PointerExit, &PointerHandler::PointerDown,
-                                &PointerHandler::PointerUp,    &PointerHandler::Click,       &PointerHandler::BeginDrag,
-                                &PointerHandler::Drag,         &PointerHandler::EndDrag,     &PointerHandler::Scroll,
-                                &PointerHandler::Selected,     &PointerHandler::Deselected};
-constexpr std::string_view names[] = {"PointerEnter", "PointerExit", "PointerDown", "PointerUp", "Click", "BeginDrag",
-                                      "Drag", "EndDrag", "Scroll", "Selected", "Deselected"};
+constexpr Handler handlers[] = {
+    &PointerHandler::PointerEnter, &PointerHandler::PointerExit, &PointerHandler::PointerDown,
+    &PointerHandler::PointerUp,    &PointerHandler::Click,       &PointerHandler::BeginDrag,
+    &PointerHandler::Drag,         &PointerHandler::EndDrag,     &PointerHandler::Scroll,
+    &PointerHandler::Selected,     &PointerHandler::Deselected};
+constexpr std::string_view names[] = {"PointerEnter", "PointerExit", "PointerDown", "PointerUp",
+                                      "Click",        "BeginDrag",   "Drag",        "EndDrag",
+                                      "Scroll",       "Selected",    "Deselected"};
 
 PointerHandler* HandlerIn(Component* c, PointerKind kind)
 {

@@ -8,8 +8,8 @@ struct InputEvent;
 class UiPointers {
 public:
     static UiPointers& Get();
-    void Process();                     // this frame's events, in their order
-    void LetGo();                       // every press ends, without clicks
+    void Process(); // this frame's events, in their order
+    void LetGo();   // every press ends, without clicks
     bool IsOver(int pointer) const;
 
     // To all enabled handlers on a node; false when none of them handles this kind.
@@ -23,19 +23,19 @@ private:
         Ref<Node> over;                 // hit
         std::vector<Ref<Node>> entered; // it and all above
         Ref<Node> downNode, clickNode, dragNode;
-        Vec2 pressedAt, movement;       // movement since the last drag event
-        uint32_t seen = ~0u;            // Canvas::Changes() when `over` was looked for
+        Vec2 pressedAt, movement; // movement since the last drag event
+        uint32_t seen = ~0u;      // Canvas::Changes() when `over` was looked for
     };
     Pointer& Find(int id);
     void Hear(const InputEvent&);
     void MoveTo(Pointer&, Vec2);
     void MouseMoved(Vec2, bool overPanel);
-    void Settle(Pointer&);              // hover and drag after all movement so far
+    void Settle(Pointer&); // hover and drag after all movement so far
     void Hover(Pointer&, Ref<Node>);
     void Press(Pointer&);
     void Release(Pointer&, bool clicks);
     void Turn(float notches);
 
-    std::vector<Pointer> pointers;      // mouse buttons first, then fingers
+    std::vector<Pointer> pointers; // mouse buttons first, then fingers
     Vec2 mouse;
 };

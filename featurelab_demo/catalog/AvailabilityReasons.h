@@ -6,8 +6,7 @@ inline constexpr char ReasonNeedsStability[] = "Requires the optional VOKA_Stabi
 inline constexpr char ReasonNeedsEngine[] = "Engine sub-component may be missing (lazy null-returning property).";
 inline constexpr char ReasonNoGearbox[] = "Vehicle has no gearbox component.";
 inline constexpr char ReasonNeedsInput[] = "Requires the optional VOKA_Input component.";
-inline constexpr char ReasonNoAudio[] =
-    "VOKA_Audio is an optional child component; null on audio-less vehicles.";
+inline constexpr char ReasonNoAudio[] = "VOKA_Audio is an optional child component; null on audio-less vehicles.";
 inline constexpr char ReasonNoLights[] =
     "Lights manager is optional; null when the vehicle has no VOKA_Lights component.";
 inline constexpr char ReasonNeedsLightCones[] = "Needs VOKA_LightCones on the vehicle.";

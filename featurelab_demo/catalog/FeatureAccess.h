@@ -13,7 +13,9 @@ namespace featureaccess {
 using Context = const VOKA_FeatureLabContext&;
 
 template<class Member> struct MemberTraits;
-template<class Owner, class Value> struct MemberTraits<Value Owner::*> { using Type = Value; };
+template<class Owner, class Value> struct MemberTraits<Value Owner::*> {
+    using Type = Value;
+};
 template<auto Member> using ValueOf = typename MemberTraits<std::remove_const_t<decltype(Member)>>::Type;
 
 template<auto Module> bool Has(Context c) { return bool(Module(c)); }

@@ -33,7 +33,8 @@ void VOKA_FeatureLabCatalog::BuildAssists(Entries& entries)
                         "control. Off = wheels can lock and skid.",
                         Get<Stability, &VOKA_Stability::ABS>, Set<Stability, &VOKA_Stability::ABS>, Has<Stability>,
                         "VOKA_Stability is an optional child component; VOKA_MainComponent.Stability looks for it "
-                        "among the vehicle's children on first use and returns null when it is missing.", ""));
+                        "among the vehicle's children on first use and returns null when it is missing.",
+                        ""));
     entries.push_back(S("abs-intensity", Category::Assists, "ABS Strength",
                         "How strongly the anti-lock system releases the brakes when a wheel starts to lock. 0 = "
                         "barely helps, 1 = full assist.",
@@ -96,7 +97,8 @@ void VOKA_FeatureLabCatalog::BuildAssists(Entries& entries)
                         "normal rotation damping.",
                         Get<Stability, &VOKA_Stability::angularDragHelper>, SetSpinDamping, Has<Stability>,
                         "Requires the optional VOKA_Stability component; the vehicle's rigid body always exists once "
-                        "there is a player vehicle.", ""));
+                        "there is a player vehicle.",
+                        ""));
     entries.push_back(S("angular-drag-helper-strength", Category::Assists, "Spin Damping Strength",
                         "How much rotation damping is added as speed rises. Higher = harder to spin the car out.",
                         Get<Stability, &VOKA_Stability::angularDragHelperStrength>,
@@ -108,7 +110,8 @@ void VOKA_FeatureLabCatalog::BuildAssists(Entries& entries)
                         Get<Inputs, &VOKA_Input::counterSteering>, Set<Inputs, &VOKA_Input::counterSteering>,
                         Has<Inputs>,
                         "VOKA_Input is an optional child component; VOKA_MainComponent.Inputs returns null when "
-                        "absent.", ""));
+                        "absent.",
+                        ""));
     entries.push_back(S("counter-steer-factor", Category::Assists, "Counter-Steer Amount",
                         "How much automatic opposite-lock is applied during a slide. 0 = none, 1 = strong correction.",
                         Get<Inputs, &VOKA_Input::counterSteerFactor>, Set<Inputs, &VOKA_Input::counterSteerFactor>, "",
@@ -141,7 +144,8 @@ void VOKA_FeatureLabCatalog::BuildAssists(Entries& entries)
                         "current gear.",
                         Show<SpeedLimiter, &VOKA_Limiter::limitingNow>, Has<SpeedLimiter>,
                         "VOKA_Limiter is an optional addon reached only via VOKA_OtherAddons — no Limiter accessor "
-                        "exists on the controller itself; both links can be null.", ""));
+                        "exists on the controller itself; both links can be null.",
+                        ""));
     entries.push_back(T("auto-reverse", Category::Assists, "Auto Reverse",
                         "With an automatic gearbox, holding the brake at a stop shifts into reverse, and pressing "
                         "forward again shifts back out.",
@@ -157,5 +161,6 @@ void VOKA_FeatureLabCatalog::BuildAssists(Entries& entries)
                         "TCS and helpers toward zero — by design.",
                         AssistAuthority, Has<Stability>,
                         "The factor only shapes behavior when VOKA_Stability exists; the source field "
-                        "handbrakeInput_V lives on the controller and is always present.", ""));
+                        "handbrakeInput_V lives on the controller and is always present.",
+                        ""));
 }

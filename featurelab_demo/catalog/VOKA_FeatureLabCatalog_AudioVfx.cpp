@@ -61,7 +61,8 @@ std::string Ground(Context c)
 {
     const auto& grounds = VOKA_RuntimeSettings::VOKAGroundMaterialsInstance()->frictions;
     const int index = GetFirst<Wheels, &VOKA_WheelCollider::groundIndex>(c);
-    const Ref<SurfaceMaterial> ground = grounds.at(Clamp(index, 0, static_cast<int>(grounds.size()) - 1)).groundMaterial;
+    const Ref<SurfaceMaterial> ground =
+        grounds.at(Clamp(index, 0, static_cast<int>(grounds.size()) - 1)).groundMaterial;
     return ground ? ground->name : Format("Surface {0}", index);
 }
 } // namespace
@@ -96,7 +97,8 @@ void VOKA_FeatureLabCatalog::BuildAudioVfx(Entries& entries)
                         "vehicle sound playing. Other engine sound layers scale proportionally.",
                         EngineVolume, SetEngineVolume, "", "0.00", 0, 1, HasFirstLayer,
                         "VOKA_Audio is an optional child component (lazy TryGetComponentInChildren, null when absent) "
-                        "and engineSounds can be empty on custom vehicles.", ""));
+                        "and engineSounds can be empty on custom vehicles.",
+                        ""));
     entries.push_back(T("audio-vehicle-sound", Category::AudioVfx, "Vehicle Sound",
                         "Master switch for this vehicle's sounds. Off silences engine, wind, brake and crash audio; "
                         "on restores everything exactly as it was.",
@@ -154,7 +156,8 @@ void VOKA_FeatureLabCatalog::BuildAudioVfx(Entries& entries)
                         GetFirst<Exhausts, &VOKA_Exhaust::flameOnCutOff>,
                         SetAll<Exhausts, &VOKA_Exhaust::flameOnCutOff>, HasExhausts,
                         "Exhausts live under the optional VOKA_OtherAddons; their holder gathers them once, when it "
-                        "is created. Vehicles without exhausts have no addons, no holder or an empty list.", ""));
+                        "is created. Vehicles without exhausts have no addons, no holder or an empty list.",
+                        ""));
     entries.push_back(S("fx-backfire-min-rpm", Category::AudioVfx, "Backfire Min RPM",
                         "The engine speed where lift-off flames start appearing. Lower it to get pops from gentler "
                         "revs; raise it so only hard redline lifts spit fire.",
@@ -176,7 +179,8 @@ void VOKA_FeatureLabCatalog::BuildAudioVfx(Entries& entries)
                         "rims at any speed.",
                         IsOn<WheelBlur>, SwitchBlur, Has<WheelBlur>,
                         "VOKA_WheelBlur is an optional addon resolved lazily via OtherAddonsManager; null when the "
-                        "vehicle has none.", ""));
+                        "vehicle has none.",
+                        ""));
     entries.push_back(S("fx-wheel-blur-speed", Category::AudioVfx, "Wheel Blur Spin Speed",
                         "How fast the blur texture spins compared to the real wheel. Higher looks more frantic; zero "
                         "keeps the blur disc static.",
@@ -188,5 +192,6 @@ void VOKA_FeatureLabCatalog::BuildAudioVfx(Entries& entries)
                         "Drive across different terrain to watch it change.",
                         Ground, HasGrounds,
                         "Needs at least one VOKA_WheelCollider and the ground-materials runtime clone with a "
-                        "non-empty frictions array; either can be absent on malformed setups.", ""));
+                        "non-empty frictions array; either can be absent on malformed setups.",
+                        ""));
 }

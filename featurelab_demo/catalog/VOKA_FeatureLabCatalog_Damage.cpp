@@ -141,11 +141,10 @@ void VOKA_FeatureLabCatalog::BuildDamage(Entries& entries)
                         "throttle.",
                         FuelLevel, Has<FuelTank>, ReasonNoFuelTank, ""));
     entries.push_back(R("world-stations", Category::Damage, "Demo World Stations",
-                        "Where to find the drive-in stations in the demo world and what each one does.",
-                        Stations, {}, "", ""));
+                        "Where to find the drive-in stations in the demo world and what each one does.", Stations, {},
+                        "", ""));
     entries.push_back(R("world-spike-strip", Category::Damage, "Spike Strips & Flat Tires",
-                        "What spike strips do to your tires and how to recover from a flat.",
-                        SpikeStrips, {}, "", ""));
+                        "What spike strips do to your tires and how to recover from a flat.", SpikeStrips, {}, "", ""));
     entries.push_back(R("damage-zone-health", Category::Damage, "Zone Health",
                         "Structural health of the four damage zones. Crashing the front lowers Front; mechanical "
                         "consequences (power loss, fire) need the Damage Mechanics component.",
@@ -167,7 +166,8 @@ void VOKA_FeatureLabCatalog::BuildDamage(Entries& entries)
                         "Off falls back to the classic per-vertex denting, which is cheaper.",
                         SolverRuns, SwitchSolver, Has<Damage>,
                         "Needs VOKA_Damage — the solver takes its mesh list, deformation radius and repair requests "
-                        "from it.", ""));
+                        "from it.",
+                        ""));
     entries.push_back(E("damage-deformation-stiffness", Category::Damage, "Body Stiffness",
                         "How rigid the bodywork feels. Soft dents deeply and wobbles, Stiff resists and springs back "
                         "hard. Custom leaves hand-tuned values alone.",

@@ -38,7 +38,8 @@ void VOKA_FeatureLabCatalog::BuildEngine(Entries& entries)
                         Get<Engine, &VOKA_Engine::maximumTorqueAsNM>, Set<Engine, &VOKA_Engine::maximumTorqueAsNM>,
                         "Nm", "0.##", 50, 1000, Has<Engine>,
                         "Engine is a lazy property on VOKA_MainComponent that returns null when the vehicle has no "
-                        "VOKA_Engine child.", "Any VOKA vehicle (all have an engine)."));
+                        "VOKA_Engine child.",
+                        "Any VOKA vehicle (all have an engine)."));
     entries.push_back(S("engine-max-rpm", Category::Engine, "Max Engine RPM",
                         "The engine's redline. Higher lets each gear stretch further before the limiter kicks in and "
                         "reshapes the power band toward the top end.",
@@ -85,7 +86,8 @@ void VOKA_FeatureLabCatalog::BuildEngine(Entries& entries)
                         "0.##", 80, 400, GearsItself,
                         "With autoCalculateDifferentialRatio off the field does nothing at run time: the engine's "
                         "check of each frame skips it, so the slider is greyed out instead of pretending. The engine "
-                        "itself may also be missing.", ""));
+                        "itself may also be missing.",
+                        ""));
     entries.push_back(R("engine-rev-cut-lamp", Category::Engine, "Rev Cut",
                         "Lights whenever fuel is being cut — by the rev limiter at redline, by launch control holding "
                         "revs, or by a speed limiter.",

@@ -92,7 +92,8 @@ void VOKA_FeatureLabCatalog::BuildLights(Entries& entries)
                         Get<Lights, &VOKA_Lights::lowBeamHeadlights>, Set<Lights, &VOKA_Lights::lowBeamHeadlights>,
                         Has<Lights>,
                         "The lights manager is an optional addon; VOKA_MainComponent.Lights looks for it among the "
-                        "vehicle's children and returns null when there is none.", ""));
+                        "vehicle's children and returns null when there is none.",
+                        ""));
     entries.push_back(T("lights-high-beam", Category::Lights, "High Beam Headlights",
                         "Switches the brighter long-range beams on or off. Best seen at night or inside the tunnel.",
                         Get<Lights, &VOKA_Lights::highBeamHeadlights>, Set<Lights, &VOKA_Lights::highBeamHeadlights>,
@@ -139,7 +140,8 @@ void VOKA_FeatureLabCatalog::BuildLightCones(Entries& entries)
                         OfBeams<&VOKA_LightCones::coneIntensity>, SetBeams<&VOKA_LightCones::coneIntensity>, "", "0.00",
                         0, 4, HasBeams,
                         "Needs VOKA_LightCones on the vehicle; switch 'Fake Headlight Beams' on first and it is added "
-                        "automatically.", ""));
+                        "automatically.",
+                        ""));
     entries.push_back(T("lightcones-ground-pool", Category::Lights, "Road Light Pool",
                         "Draws the lit patch of road ahead of the car. This is what actually sells 'headlights on' — "
                         "with it off, the beams alone tend to read as fog.",
@@ -161,7 +163,8 @@ void VOKA_FeatureLabCatalog::BuildLightCones(Entries& entries)
                         "off to restore them.",
                         RealLightsOff, SetRealLightsOff, BeamsBuilt,
                         "Needs VOKA_LightCones present AND built — the beams are built lazily on the first frame the "
-                        "vehicle resolves.", ""));
+                        "vehicle resolves.",
+                        ""));
     entries.push_back(R("lightcones-status", Category::Lights, "Beam Status",
                         "Shows how many beams are drawing, which road-pool presenter is running, and the scene-wide "
                         "beam budget.",

@@ -98,7 +98,8 @@ void VOKA_FeatureLabCatalog::BuildPhysicsAero(Entries& entries)
                         Get<Aero, &VOKA_AeroDynamics::downForce>, Set<Aero, &VOKA_AeroDynamics::downForce>, "", "0.##",
                         0, 100, Has<Aero>,
                         "VOKA_AeroDynamics is an optional child component; VOKA_MainComponent.AeroDynamics returns "
-                        "null when absent.", "Per-vehicle (active player vehicle)."));
+                        "null when absent.",
+                        "Per-vehicle (active player vehicle)."));
     entries.push_back(R("phys-downforce-applied", Category::PhysicsAero, "Applied Downforce",
                         "How much downward force the car is getting right now. Grows with the square of your speed "
                         "and drops to zero while airborne.",
@@ -110,7 +111,8 @@ void VOKA_FeatureLabCatalog::BuildPhysicsAero(Entries& entries)
                         AirDrag, SetAirDrag, "", "0.##", 0, 1, AirDragStays,
                         "While ignoreRigidbodyDragOnAccelerate is on, VOKA_AeroDynamics writes the body's linear "
                         "damping in every physics step (its default damping × (1 − throttle)). The slider would "
-                        "silently fight it, so it is disabled.", ""));
+                        "silently fight it, so it is disabled.",
+                        ""));
     entries.push_back(T("phys-ignore-drag-on-accel", Category::PhysicsAero, "Cut Drag On Throttle",
                         "Fades body drag out while you hold the throttle, so acceleration feels punchier. Drag "
                         "returns as you lift off the pedal.",
@@ -122,7 +124,8 @@ void VOKA_FeatureLabCatalog::BuildPhysicsAero(Entries& entries)
                         "more body roll and easier rollovers.",
                         MassHeight, SetMassHeight, "", "0.##", -0.5f, 1.5f, Has<Aero>,
                         "COM handling lives on VOKA_AeroDynamics; the COM property auto-creates a 'COM' child if "
-                        "missing, but the component itself may be absent.", ""));
+                        "missing, but the component itself may be absent.",
+                        ""));
     entries.push_back(T("phys-inertia-override", Category::PhysicsAero, "Custom Rotation Inertia",
                         "Takes manual control of how easily the car rotates. Must be on for the Pitch, Yaw and Roll "
                         "sliders below to do anything; off returns to the automatic value of the physics engine.",
@@ -133,7 +136,8 @@ void VOKA_FeatureLabCatalog::BuildPhysicsAero(Entries& entries)
                         "higher = a calmer, heavier feel.",
                         Inertia<&Vec3::x>, SetInertia<&Vec3::x>, "x", "0.##", 0.25f, 3, OverridesInertia,
                         "inertiaTensorScale is consumed only while the override is active — slider is meaningless "
-                        "(inert) with the override off.", ""));
+                        "(inert) with the override off.",
+                        ""));
     entries.push_back(S("phys-inertia-yaw", Category::PhysicsAero, "Yaw Inertia (Y)",
                         "Resistance to turning left/right. Lower = snappier direction changes and easier spins; "
                         "higher = more stable and slower to rotate.",
@@ -159,7 +163,8 @@ void VOKA_FeatureLabCatalog::BuildPhysicsAero(Entries& entries)
                         {"Realistic", "Arcade", "OffRoad", "HighSpeed"},
                         GetChoice<Vehicle, &VOKA_CarController::wheelSubstepProfile>, SetSubsteps, HasAny<Wheels>,
                         "Sub-steps are configured on a live physics wheel collider; one wheel configures the whole "
-                        "vehicle.", "Per vehicle: it applies to the vehicle's rigid body as a whole."));
+                        "vehicle.",
+                        "Per vehicle: it applies to the vehicle's rigid body as a whole."));
     entries.push_back(E("phys-behavior-preset", Category::PhysicsAero, "Handling Preset",
                         "Applies a whole handling personality (grip, helpers, suspension feel) to every car in the "
                         "scene. Off stops preset control but keeps current values.",

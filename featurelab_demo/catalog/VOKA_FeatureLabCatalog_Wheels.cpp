@@ -9,10 +9,7 @@ using namespace featureaccess;
 
 namespace {
 PhysicsWheel& First(Context c) { return *Wheels(c).at(0)->WheelCollider(); }
-bool HasPhysicsWheel(Context c)
-{
-    return HasAny<Wheels>(c) && Wheels(c)[0] && Wheels(c)[0]->WheelCollider();
-}
+bool HasPhysicsWheel(Context c) { return HasAny<Wheels>(c) && Wheels(c)[0] && Wheels(c)[0]->WheelCollider(); }
 
 // The base values, too: presets multiply them.
 float SpringRate(Context c) { return First(c).suspensionSpring.spring; }
@@ -66,7 +63,8 @@ void VOKA_FeatureLabCatalog::BuildWheels(Entries& entries)
                         "resists body roll; lower = softer with more body movement.",
                         SpringRate, SetSpringRate, "N/m", "0", 10000, 150000, HasPhysicsWheel,
                         "Needs at least one VOKA_WheelCollider with its physics wheel collider. Both are resolved on "
-                        "first use, and the wheel array can be empty on a malformed vehicle.", ""));
+                        "first use, and the wheel array can be empty on a malformed vehicle.",
+                        ""));
     entries.push_back(S("wheels-suspension-damper", Category::Wheels, "Suspension Damper",
                         "How quickly suspension bounce settles. Higher = tight, controlled rebound after bumps; lower "
                         "= floaty, boat-like body motion.",
@@ -87,7 +85,8 @@ void VOKA_FeatureLabCatalog::BuildWheels(Entries& entries)
                         GetFirst<Wheels, &VOKA_WheelCollider::grip>, SetAll<Wheels, &VOKA_WheelCollider::grip>, "x",
                         "0.00", 0, 2, HasAny<Wheels>,
                         "Needs at least one VOKA_WheelCollider. Grip is a field of the wheel component, so no physics "
-                        "wheel collider is needed.", ""));
+                        "wheel collider is needed.",
+                        ""));
     entries.push_back(S("wheels-camber", Category::Wheels, "Camber (Visual)",
                         "Tilts the wheel models inward or outward, in degrees, for stance/styling. Purely visual — it "
                         "does not change grip or handling in this controller.",
@@ -99,16 +98,19 @@ void VOKA_FeatureLabCatalog::BuildWheels(Entries& entries)
                         "Deflate Tires", Deflate, FlatWheels, HasAny<Wheels>,
                         "Needs at least one VOKA_WheelCollider. Deflating does nothing on detached wheels, whose "
                         "physics collider is disabled, nor on wheels already flat, so the loop needs no further "
-                        "guards.", ""));
+                        "guards.",
+                        ""));
     entries.push_back(A("wheels-inflate", Category::Wheels, "Inflate Tires",
-                        "Re-inflates any flat tires, restoring normal wheel size and grip.",
-                        "Inflate Tires", Inflate, FlatWheels, HasAny<Wheels>,
+                        "Re-inflates any flat tires, restoring normal wheel size and grip.", "Inflate Tires", Inflate,
+                        FlatWheels, HasAny<Wheels>,
                         "Needs at least one VOKA_WheelCollider. Inflate() no-ops on detached (disabled) wheels and on "
-                        "wheels that are not deflated.", ""));
+                        "wheels that are not deflated.",
+                        ""));
     entries.push_back(T("wheels-draw-skid", Category::Wheels, "Skidmarks",
                         "Leave black rubber skidmarks on the road when tires slip. Turn off for a clean track.",
                         GetFirst<Wheels, &VOKA_WheelCollider::drawSkid>, SetAll<Wheels, &VOKA_WheelCollider::drawSkid>,
                         HasAny<Wheels>,
                         "Needs at least one VOKA_WheelCollider. This is the ONLY skidmark switch — "
-                        "VOKA_SkidmarksManager has no global on/off API (only CleanSkidmarks()).", ""));
+                        "VOKA_SkidmarksManager has no global on/off API (only CleanSkidmarks()).",
+                        ""));
 }

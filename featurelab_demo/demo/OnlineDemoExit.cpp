@@ -9,8 +9,6 @@ void OnlineDemoExit::Leave()
     if (VOKA_RealtimeManager::Instance) Destroy(VOKA_RealtimeManager::Instance->node);
     Net().Disconnect();
     const std::string& menu = VOKA_DemoScenes::Instance()->path_city_AIO;
-    if (VOKA_DemoAIO::Instance)
-        VOKA_DemoAIO::Instance->LoadScene(menu);
-    else
-        LoadScene(menu);
+    if (VOKA_DemoAIO::Instance) VOKA_DemoAIO::Instance->LoadScene(menu);
+    else LoadScene(menu);
 }

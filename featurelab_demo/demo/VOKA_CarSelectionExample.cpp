@@ -41,10 +41,8 @@ void VOKA_CarSelectionExample::CreateVehicles()
         if (isNight && car->Lights()) car->Lights()->lowBeamHeadlights = true;
         car->node->SetActive(false);
     }
-    if (warmUpAllVehicles && !spawnedVehicles.empty())
-        Run(WarmUpRoutine());
-    else
-        SpawnVehicle();
+    if (warmUpAllVehicles && !spawnedVehicles.empty()) Run(WarmUpRoutine());
+    else SpawnVehicle();
     SetOrbit(true);
 }
 

@@ -121,16 +121,13 @@ void VOKA_Demo::Spawn()
     if (warmingUp || spawnInProgress) return;
     if (!PooledVehicleReady(selectedVehicleIndex) && showLoadingIndicator && node->ActiveInTree())
         Run(SpawnWithIndicator());
-    else
-        SpawnNow();
+    else SpawnNow();
 }
 
 void VOKA_Demo::SpawnRealtime()
 {
-    if (!showLoadingIndicator || !node->ActiveInTree())
-        SpawnRealtimeNow();
-    else if (!spawnInProgress)
-        Run(SpawnRealtimeWithIndicator());
+    if (!showLoadingIndicator || !node->ActiveInTree()) SpawnRealtimeNow();
+    else if (!spawnInProgress) Run(SpawnRealtimeWithIndicator());
 }
 
 Routine VOKA_Demo::SpawnWithIndicator()

@@ -23,10 +23,8 @@ static void Inform(std::string_view text)
 
 void VOKA_RealtimeDemo::Started()
 {
-    if (Net().Ready())
-        Show(menu, true);
-    else
-        ConnectToRealtime();
+    if (Net().Ready()) Show(menu, true);
+    else ConnectToRealtime();
 }
 
 void VOKA_RealtimeDemo::ConnectToRealtime()

@@ -12,10 +12,8 @@ void VOKA_UI_APITest::SpawnVOK()
 void VOKA_UI_APITest::Register(bool on)
 {
     if (!spawnedVehicle) return;
-    if (on)
-        VOKA::RegisterPlayerVehicle(spawnedVehicle, false);
-    else
-        VOKA::DeRegisterPlayerVehicle();
+    if (on) VOKA::RegisterPlayerVehicle(spawnedVehicle, false);
+    else VOKA::DeRegisterPlayerVehicle();
 }
 
 void VOKA_UI_APITest::SetCanControl(bool on)

@@ -18,39 +18,23 @@ static const std::string* OnlinePath(DemoScene scene)
 static const std::string* PathOf(DemoScene scene, const VOKA_DemoScenes& scenes) // null: it opens nothing
 {
     switch (scene) {
-    case DemoScene::AIO:
-        return &scenes.path_city_AIO;
-    case DemoScene::City:
-        return &scenes.path_demo_City;
-    case DemoScene::CitySelectVehicle:
-        return &scenes.path_demo_CarSelection;
-    case DemoScene::Damage:
-        return &scenes.path_demo_Damage;
-    case DemoScene::Transport:
-        return &scenes.path_demo_Transport;
-    case DemoScene::Blank:
-        return &scenes.path_demo_BlankMobile;
-    case DemoScene::BlankAPI:
-        return &scenes.path_demo_APIBlank;
-    case DemoScene::BlankCustomization:
-        return &scenes.path_demo_Customization;
-    case DemoScene::BlankOverrideInputs:
-        return &scenes.path_demo_OverrideInputs;
+    case DemoScene::AIO: return &scenes.path_city_AIO;
+    case DemoScene::City: return &scenes.path_demo_City;
+    case DemoScene::CitySelectVehicle: return &scenes.path_demo_CarSelection;
+    case DemoScene::Damage: return &scenes.path_demo_Damage;
+    case DemoScene::Transport: return &scenes.path_demo_Transport;
+    case DemoScene::Blank: return &scenes.path_demo_BlankMobile;
+    case DemoScene::BlankAPI: return &scenes.path_demo_APIBlank;
+    case DemoScene::BlankCustomization: return &scenes.path_demo_Customization;
+    case DemoScene::BlankOverrideInputs: return &scenes.path_demo_OverrideInputs;
     case DemoScene::RealtimeLobby:
-    case DemoScene::RealtimeCity:
-        return OnlinePath(scene);
-    case DemoScene::CityTraffic:
-        return &scenes.path_demo_CityWithTraffic;
-    case DemoScene::CityAI:
-        return &scenes.path_demo_CityWithAI;
-    case DemoScene::StabilityTest:
-        return &scenes.path_demo_StabilityTest;
-    case DemoScene::FeatureLab:
-        return &scenes.path_demo_FeatureLab;
-    case DemoScene::Replay:
-        return &scenes.path_demo_Replay;
-    default:
-        return nullptr;
+    case DemoScene::RealtimeCity: return OnlinePath(scene);
+    case DemoScene::CityTraffic: return &scenes.path_demo_CityWithTraffic;
+    case DemoScene::CityAI: return &scenes.path_demo_CityWithAI;
+    case DemoScene::StabilityTest: return &scenes.path_demo_StabilityTest;
+    case DemoScene::FeatureLab: return &scenes.path_demo_FeatureLab;
+    case DemoScene::Replay: return &scenes.path_demo_Replay;
+    default: return nullptr;
     }
 }
 

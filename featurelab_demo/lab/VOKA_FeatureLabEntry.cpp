@@ -5,10 +5,7 @@
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 
-Ref<VOKA_CarController> VOKA_FeatureLabContext::V() const
-{
-    return VOKA_SceneManager::Instance()->activePlayerVehicle;
-}
+Ref<VOKA_CarController> VOKA_FeatureLabContext::V() const { return VOKA_SceneManager::Instance()->activePlayerVehicle; }
 Ref<VOKA_Camera> VOKA_FeatureLabContext::Cam() const { return VOKA_SceneManager::Instance()->activePlayerCamera; }
 Ref<VOKA_Settings> VOKA_FeatureLabContext::S() const { return VOKA_RuntimeSettings::VOKASettingsInstance(); }
 
@@ -18,7 +15,9 @@ bool VOKA_FeatureLabEntry::IsAvailable(const Context& context) const
     if (!availability) return true;
     try {
         return availability(context);
-    } catch (...) { return false; }
+    } catch (...) {
+        return false;
+    }
 }
 
 std::string VOKA_FeatureLabSlider::Shown(float value) const

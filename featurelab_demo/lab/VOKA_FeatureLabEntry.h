@@ -47,9 +47,9 @@ public:
     std::string id; // lower-case-words, unique
     std::string name, description;
     VOKA_FeatureLabCategory category{};
-    std::string vehicleHint;              // which vehicle shows it best
-    std::string availabilityReason;       // why it can be missing
-    FeatureAccessor<bool> availability;   // none: whenever there is a vehicle
+    std::string vehicleHint;            // which vehicle shows it best
+    std::string availabilityReason;     // why it can be missing
+    FeatureAccessor<bool> availability; // none: whenever there is a vehicle
 
     virtual ~VOKA_FeatureLabEntry() = default;
     bool IsAvailable(const Context& context) const; // false too when the test itself fails

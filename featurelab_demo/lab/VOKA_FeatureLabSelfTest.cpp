@@ -22,7 +22,8 @@ static std::vector<ProbeCheck> ReadChecks(const VOKA_FeatureLabSelfTest& test)
     if (!Files::ReadText(test.LastReportPath, text) || !FromJson(text, report)) return checks;
     for (const auto& result : report.results) {
         const bool passed = result.outcome != "mismatch" && result.outcome != "error";
-        checks.push_back({result.id, passed, result.detail.empty() ? result.outcome : result.outcome + ": " + result.detail});
+        checks.push_back(
+            {result.id, passed, result.detail.empty() ? result.outcome : result.outcome + ": " + result.detail});
     }
     return checks;
 }
@@ -134,8 +135,7 @@ void VOKA_FeatureLabSelfTest::Try(const VOKA_FeatureLabEntry& entry, const VOKA_
     }
 }
 
-template<class Value>
-void VOKA_FeatureLabSelfTest::Judge(bool same, Value wrote, Value read, EntryResult& result) const
+template<class Value> void VOKA_FeatureLabSelfTest::Judge(bool same, Value wrote, Value read, EntryResult& result) const
 {
     if (same) return;
     result.detail = Format("wrote {0} read {1}", wrote, read);

@@ -154,7 +154,9 @@ void VOKA_FeatureLabUI::RefreshRow(Row& row)
     if (!available) return;
     try {
         ShowValue(row);
-    } catch (const std::exception& e) { row.cardReason->SetText(std::string("binding error: ") + e.what()); }
+    } catch (const std::exception& e) {
+        row.cardReason->SetText(std::string("binding error: ") + e.what());
+    }
 }
 
 void VOKA_FeatureLabUI::ShowValue(Row& row)
@@ -216,7 +218,9 @@ void VOKA_FeatureLabUI::OnAction(int index)
     try {
         action.invoke(lab->Context());
         ShowToast(action.name + " — done");
-    } catch (const std::exception& e) { ShowToast(action.name + " failed: " + e.what()); }
+    } catch (const std::exception& e) {
+        ShowToast(action.name + " failed: " + e.what());
+    }
     RefreshRow(rows[index]);
 }
 

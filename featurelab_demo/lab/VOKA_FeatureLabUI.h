@@ -13,12 +13,12 @@ public:
     struct Row {
         const VOKA_FeatureLabEntry* entry = nullptr;
         Ref<UiRect> root;
-        Ref<UiGroup> group, ctrlGroup;     // the row; what can be changed in it
+        Ref<UiGroup> group, ctrlGroup; // the row; what can be changed in it
         Ref<Button> cardReset;
         Ref<PlainText> valueLabel, statusLabel, enumLabel;
         Ref<Slider> slider;
         Ref<Toggle> toggle;
-        Ref<Node> card;                    // the description, opened by a click on the row
+        Ref<Node> card; // the description, opened by a click on the row
         Ref<PlainText> cardReason, cardReadout;
     };
 

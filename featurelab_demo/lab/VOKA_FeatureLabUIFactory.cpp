@@ -80,7 +80,10 @@ Ref<Stack> Factory::VLayout(Ref<Node> node, float spacing, float margin, bool co
     return stack;
 }
 
-Ref<ScrollView> Factory::Scroll(std::string name, Ref<Node> parent) { return NewScrollView(std::move(name), parent, 0); }
+Ref<ScrollView> Factory::Scroll(std::string name, Ref<Node> parent)
+{
+    return NewScrollView(std::move(name), parent, 0);
+}
 
 Ref<Slider> Factory::HSlider(std::string name, Ref<Node> parent)
 {

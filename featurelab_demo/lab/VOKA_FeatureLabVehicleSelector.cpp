@@ -33,8 +33,8 @@ void VOKA_FeatureLabVehicleSelector::BuildBar()
     AddStack(back->node, Axis::Horizontal, 6, 8);
     for (int i = 0; i < static_cast<int>(vehicleTemplates.size()); i++) {
         if (!vehicleTemplates[i]) continue;
-        const Ref<Button> button = UI::TextButton("Vehicle_" + std::to_string(i), back->node, DisplayName(i), UI::RowBg,
-                                                  UI::TextMain, 12);
+        const Ref<Button> button =
+            UI::TextButton("Vehicle_" + std::to_string(i), back->node, DisplayName(i), UI::RowBg, UI::TextMain, 12);
         button->click.Add<&VOKA_FeatureLabVehicleSelector::Spawn>(this, i);
         buttons.push_back(button);
         buttonSourceIndices.push_back(i);
@@ -72,8 +72,7 @@ void VOKA_FeatureLabVehicleSelector::Spawn(int index)
     }
 
     if (old) old->node->SetActive(false); // its end comes after the next step, in which the two would collide
-    const Ref<VOKA_CarController> vehicle =
-        Instantiate(vehicleTemplates[index], position + Vec3{0, 0.5f, 0}, rotation);
+    const Ref<VOKA_CarController> vehicle = Instantiate(vehicleTemplates[index], position + Vec3{0, 0.5f, 0}, rotation);
     vehicle->node->SetActive(true);
     vehicle->Rigid()->SetVelocity(velocity);
     vehicle->Rigid()->SetAngularVelocity(spin);

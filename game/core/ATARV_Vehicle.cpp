@@ -93,9 +93,8 @@ void ATARV_Vehicle::SnapToGround() // a vehicle switched on above the road stand
     RayHit hits[8];
     const Vec3 start = wheel->node->Position();
     const int count = RayAll(start, -Vec3::Up(), 100, hits, defaultLayers, Triggers::Ignore);
-    const RayHit* ground = std::find_if(hits, hits + count, [&](const RayHit& hit) {
-        return !hit.collider->node->IsBelow(*node);
-    });
+    const RayHit* ground =
+        std::find_if(hits, hits + count, [&](const RayHit& hit) { return !hit.collider->node->IsBelow(*node); });
     if (ground == hits + count) return;
     const float gap = start.y - wheel->radius - ground->point.y - wheel->suspensionDistance;
     if (gap <= 0.01f) return;

@@ -11,12 +11,12 @@ class VOKA_CarController;
 class ATARV_Vehicle : public ATARV_Component {
 public:
     Ref<VOKA_AIWaypointsContainer> waypointPath;
-    float health = 100;            // 0..100, alive above 0
-    float damageMP = 1;            // factor on the damage of a collision
-    bool finished = false;         // its race is over
+    float health = 100;               // 0..100, alive above 0
+    float damageMP = 1;               // factor on the damage of a collision
+    bool finished = false;            // its race is over
     bool controlLockedByTARV = false; // the game holds the control switched off, not the player
     bool skipVelocityResetOnEnable = false;
-    bool autoDisable = false;      // the object switches itself off when made
+    bool autoDisable = false; // the object switches itself off when made
 
     Ref<VOKA_CarController> CarController();
     Ref<VOKA_AI> AI();
@@ -25,7 +25,7 @@ public:
     bool IsAlive() const { return health > 0; }
     bool ControlLockedByTARV() const { return controlLockedByTARV; }
 
-    void GetClosestWaypoint(); // of its path: its driver goes on from there
+    void GetClosestWaypoint();                  // of its path: its driver goes on from there
     void FollowHealth(float told, float share); // a copy: one frame nearer to what its owner says
     void Finished();
     virtual void Wrecked();

@@ -81,5 +81,6 @@ float TARV_AutoHandbrake::RearSlip(VOKA_CarController& car)
     const Ref<VOKA_Axle> rear = car.RearAxle();
     if (!rear || !rear->leftWheelCollider || !rear->rightWheelCollider) return -1;
     return (std::fabs(rear->leftWheelCollider->wheelHit.sidewaysSlip) +
-            std::fabs(rear->rightWheelCollider->wheelHit.sidewaysSlip)) / 2;
+            std::fabs(rear->rightWheelCollider->wheelHit.sidewaysSlip)) /
+           2;
 }

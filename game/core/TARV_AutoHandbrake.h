@@ -17,17 +17,17 @@ public:
     float slipAngleThreshold = 20;         // degrees between heading and way
     float yawRateThreshold = 60;           // degrees/s
     float wheelSlipThreshold = 0.6f;
-    float handbrakeStrength = 0.6f;        // 0..1, the most it adds
+    float handbrakeStrength = 0.6f;              // 0..1, the most it adds
     float minimumSpeed = 15, maximumSpeed = 120; // km/h; maximum 0: none
     bool limitDriftAngle = false;
-    float maxDriftAngle = 45;              // degrees
+    float maxDriftAngle = 45; // degrees
     bool requireActiveSteeringInput = true;
-    float minimumSteeringInput = 0.1f;     // from which the aid is at full strength
+    float minimumSteeringInput = 0.1f; // from which the aid is at full strength
 
     // State
     float currentAutoHandbrakeInput = 0;
     bool isAutoHandbrakeActive = false;
-    float currentDriftAngle = 0;           // degrees, while limited
+    float currentDriftAngle = 0; // degrees, while limited
 
     Ref<VOKA_CarController> CarController();
     Ref<NetView> RealtimeViewComp();

@@ -115,14 +115,14 @@ void TARV_Events::Event_OnNetworkMasterClientChanged(Text newMasterName)
 }
 void TARV_Events::Event_OnNetworkPlayerReadyStatusChanged(Text playerName, bool isReady)
 {
-    Announce(OnNetworkPlayerReadyStatusChanged,
-             {"Player ", playerName, " ready status: ", isReady ? "True" : "False"}, playerName, isReady);
+    Announce(OnNetworkPlayerReadyStatusChanged, {"Player ", playerName, " ready status: ", isReady ? "True" : "False"},
+             playerName, isReady);
 }
 
 void TARV_Events::Event_OnMultiplayerMarkerEntered(Ref<TARV_Marker_Multiplayer> marker)
 {
-    Announce(OnMultiplayerMarkerEntered,
-             {"Player entered multiplayer marker: ", marker ? marker->DisplayText() : ""}, marker);
+    Announce(OnMultiplayerMarkerEntered, {"Player entered multiplayer marker: ", marker ? marker->DisplayText() : ""},
+             marker);
 }
 void TARV_Events::Event_OnMultiplayerMarkerExited(Ref<TARV_Marker_Multiplayer> marker)
 {

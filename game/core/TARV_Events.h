@@ -26,10 +26,10 @@ struct TARV_Events {
     static inline Event<Text, LogKind> OnDebugLog; // without the log's colour markup
 
     static inline Event<> OnNetworkConnectionStarted, OnNetworkConnected;
-    static inline Event<Text> OnNetworkDisconnected;     // cause
-    static inline Event<bool> OnNetworkModeChanged;      // true: multiplayer
+    static inline Event<Text> OnNetworkDisconnected; // cause
+    static inline Event<bool> OnNetworkModeChanged;  // true: multiplayer
     static inline Event<> OnNetworkLobbyJoined;
-    static inline Event<Text> OnNetworkRoomJoined;       // its name
+    static inline Event<Text> OnNetworkRoomJoined; // its name
     static inline Event<> OnNetworkRoomLeft;
     static inline Event<Text> OnNetworkRoomCreationFailed, OnNetworkRoomJoinFailed; // error
     static inline Event<Text> OnNetworkPlayerJoined, OnNetworkPlayerLeft;           // player's name

@@ -98,8 +98,7 @@ void TARV_GameplayManager::Frame()
         TARV_Events::Event_GameStateChanged(gameState);
         gameState_Old = gameState;
     }
-    if (gameState_Old == GameState::Started)
-        timeSinceGameStart = std::max(timeSinceGameStart + Clock::deltaTime, 0.f);
+    if (gameState_Old == GameState::Started) timeSinceGameStart = std::max(timeSinceGameStart + Clock::deltaTime, 0.f);
     if (hasNetworkVehicle && player) ReportToOthers();
 }
 

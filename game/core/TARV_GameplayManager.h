@@ -30,20 +30,20 @@ public:
     std::map<int, Ref<TARV_Player>> playersByActorNumber;
     Ref<TARV_SpawnPoint> spawnPoint;
     std::vector<Ref<TARV_SpawnPoint>> multiplayerSpawnPoints;
-    float minSafeSpawnDistance = 1;               // m between cars that spawn
+    float minSafeSpawnDistance = 1; // m between cars that spawn
     int lastSelectedVehicleIndex = 0;
-    float timeLimit = -1;                         // s left of the mission; -1 none
-    int countdownToStart = 3;                     // s
+    float timeLimit = -1;     // s left of the mission; -1 none
+    int countdownToStart = 3; // s
     Ref<ATARV_Mission> currentMission, defaultMission;
-    bool lastMissionWon = false;                  // the one that ended last
-    bool isDay = true;                            // headlights off
-    float timeSinceGameStart = 0;                 // s while Started
-    float oldScore = 0;                           // turned into money already
+    bool lastMissionWon = false;                                  // the one that ended last
+    bool isDay = true;                                            // headlights off
+    float timeSinceGameStart = 0;                                 // s while Started
+    float oldScore = 0;                                           // turned into money already
     std::vector<Ref<TARV_Marker_Multiplayer>> multiplayerMarkers; // found once
-    std::map<int, Vec3> playerSpawnPositions;     // reserved, by actor number
-    int localActorNumber = -1;                    // in a room, from 1
-    bool hasNetworkVehicle = false;               // the player's car is the room's
-    float networkSyncInterval = 0.5f;             // s between two reports of the player's state
+    std::map<int, Vec3> playerSpawnPositions;                     // reserved, by actor number
+    int localActorNumber = -1;                                    // in a room, from 1
+    bool hasNetworkVehicle = false;                               // the player's car is the room's
+    float networkSyncInterval = 0.5f;                             // s between two reports of the player's state
 
     static Ref<TARV_GameplayManager> Instance() { return FoundInScene<TARV_GameplayManager>(); }
     bool OnMission() const; // in another mission than free roam
@@ -125,10 +125,10 @@ public:
     static T GetPlayerProperty(const Player* player, const std::string& propertyKey, T defaultValue);
     static TARV_PlayerNetworkStats GetPlayerStats(const Player* player);
     Ref<NetView> RealtimeViewComp();
-    void FallbackToSingleplayer();  // gives up online play; there is a car in any case
+    void FallbackToSingleplayer(); // gives up online play; there is a car in any case
     void OnMultiplayerAutoStartCancelled();
     Routine RespawnPlayerAfterDelay(float delay); // s; a fresh car of the room at a free spawn point
-    void SyncPlayerData();          // tells the others
+    void SyncPlayerData();                        // tells the others
     bool NeedsImmediateSync() const;
     void ForceNetworkSync();
     void RPC_RegisterPlayer(int realtimeViewID, int actorNumber, const MessageInfo& info);

@@ -18,7 +18,8 @@ Ref<NetView> TARV_GameplayManager::RealtimeViewComp()
 
 void TARV_GameplayManager::ListenToNetwork(bool on)
 {
-    const auto listen = [&]<auto Method>(auto& event) {
+    const auto listen = [&]<auto Method>(auto& event)
+    {
         if (on) event.template Add<Method>(this);
         else event.template Remove<Method>(this);
     };
@@ -126,8 +127,14 @@ TARV_GameplayManager::TARV_PlayerNetworkStats TARV_GameplayManager::GetPlayerSta
 {
     if (!player || player->props.empty()) return {};
     const auto get = [&](const char* key, auto usual) { return GetPlayerProperty(player, key, usual); };
-    return {get("playerName", player->nickname), get("totalScore", 0.f), get("health", 100.f), get("felony", 0.f),
-            get("isAlive", true), get("isBusted", false), get("onMission", false), get("vehicleIndex", int32_t{0})};
+    return {get("playerName", player->nickname),
+            get("totalScore", 0.f),
+            get("health", 100.f),
+            get("felony", 0.f),
+            get("isAlive", true),
+            get("isBusted", false),
+            get("onMission", false),
+            get("vehicleIndex", int32_t{0})};
 }
 
 // ---- who is there ----
@@ -145,15 +152,15 @@ void TARV_GameplayManager::RPC_RegisterPlayer(int realtimeViewID, int actorNumbe
     const Ref<NetView> view = NetView::Find(realtimeViewID);
     const Ref<TARV_Player> car = view ? view->node->Get<TARV_Player>() : Ref<TARV_Player>();
     if (!car)
-        return TARV::DebugLogWarning(Format("TARV Gameplay Manager: RPC_RegisterPlayer failed - {0} {1}",
-                                            view ? "TARV_Player component not found on RealtimeView"
-                                                 : "RealtimeView not found for ID",
-                                            realtimeViewID));
+        return TARV::DebugLogWarning(
+            Format("TARV Gameplay Manager: RPC_RegisterPlayer failed - {0} {1}",
+                   view ? "TARV_Player component not found on RealtimeView" : "RealtimeView not found for ID",
+                   realtimeViewID));
     if (!SentByOwner(view, info, "RPC_RegisterPlayer")) return;
     SetupNetworkPlayer(*car, view->IsMine());
     RegisterPlayer(car, actorNumber);
     gameplayLog.Tell(Format("Registered player {0} via RPC (isLocal: {1}, nickname: {2})", actorNumber, view->IsMine(),
-                car->playerName));
+                            car->playerName));
 }
 
 void TARV_GameplayManager::RPC_UnregisterPlayer(int actorNumber, const MessageInfo& info)

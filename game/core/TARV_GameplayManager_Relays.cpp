@@ -90,12 +90,11 @@ void Manager::RPC_Mission_RaceCompleted(int winnerActorNumber, int missionViewID
     if (!Plays(*this, mission)) return;
 
     const bool won = winnerActorNumber == Net().Local().number;
-    if (won)
-        Inform("You win! First to finish!", "Congratulations! You crossed the finish line first.");
-    else if (winnerActorNumber == -1)
-        Inform("AI won the race!", "Keep practicing to beat the AI racers.");
+    if (won) Inform("You win! First to finish!", "Congratulations! You crossed the finish line first.");
+    else if (winnerActorNumber == -1) Inform("AI won the race!", "Keep practicing to beat the AI racers.");
     else
-        Inform(Shown(NicknameOf(winnerActorNumber)) + " won the race!", "Keep practicing to improve your racing skills.");
+        Inform(Shown(NicknameOf(winnerActorNumber)) + " won the race!",
+               "Keep practicing to improve your racing skills.");
     MissionCompleted(won);
     if (const Ref<Race> race = mission.As<Race>()) {
         race->skipAIRespawnOnRestart = true; // it is switched off in a moment
@@ -156,12 +155,9 @@ void Manager::RPC_Mission_AnnounceWinner(int winnerActor, double, int missionVie
     if (!mission->run.Has(Net().Local().number)) return; // nothing is amiss on a machine that takes no part
     const bool active = mission->node->ActiveInTree();
     if (active && !Plays(*this, mission)) return;
-    if (active && mission.As<Checkpoint>())
-        mission.As<Checkpoint>()->OnCheckpointWinnerAnnounced(winnerActor);
-    else if (active && mission.As<Race>())
-        mission.As<Race>()->OnRaceCompletedFromRPC(winnerActor);
-    else
-        Warn("RPC_Mission_AnnounceWinner: Active mission mismatch or not active. Ignoring.");
+    if (active && mission.As<Checkpoint>()) mission.As<Checkpoint>()->OnCheckpointWinnerAnnounced(winnerActor);
+    else if (active && mission.As<Race>()) mission.As<Race>()->OnRaceCompletedFromRPC(winnerActor);
+    else Warn("RPC_Mission_AnnounceWinner: Active mission mismatch or not active. Ignoring.");
 }
 
 void Manager::SendMissionRPC_RequestCheckpointTimeoutCheck(const std::vector<int32_t>& participantActors,

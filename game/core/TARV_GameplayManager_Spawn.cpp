@@ -34,13 +34,12 @@ void TARV_GameplayManager::SpawnPlayer()
         MakeSpawnPoint();
     }
     const Ref<VOKA_CarController> vehicle = GetValidatedVehiclePrefab();
-    if (!vehicle)
-        return TARV::DebugLogError("TARV Gameplay Manager: Cannot spawn player - no valid vehicle prefab!");
+    if (!vehicle) return TARV::DebugLogError("TARV Gameplay Manager: Cannot spawn player - no valid vehicle prefab!");
 
     const Ref<TARV_Settings> settings = TARV_Settings::Instance();
-    const Ref<VOKA_CarController> car = VOKA::SpawnVOK(vehicle, spawnPoint->node->Position(),
-                                                       spawnPoint->node->Rotation(), true, true,
-                                                       settings && settings->startEngineAtStart);
+    const Ref<VOKA_CarController> car =
+        VOKA::SpawnVOK(vehicle, spawnPoint->node->Position(), spawnPoint->node->Rotation(), true, true,
+                       settings && settings->startEngineAtStart);
     player = car->node->Get<TARV_Player>();
     if (!player) return TARV::DebugLogError("The vehicle named " + car->node->name + " has no TARV_Player component!");
     if (car->Lights()) SwitchHeadlights(*car);
@@ -84,8 +83,8 @@ int TARV_GameplayManager::ValidateVehicleIndex(int index)
     }
     if (vehicles[index].vehicle) return index;
 
-    TARV::DebugLogWarning(Format("TARV Gameplay Manager: Vehicle at index {0} is null. Finding first valid vehicle...",
-                                 index));
+    TARV::DebugLogWarning(
+        Format("TARV Gameplay Manager: Vehicle at index {0} is null. Finding first valid vehicle...", index));
     for (int i = 0; i < count; ++i)
         if (vehicles[i].vehicle) {
             TARV::SetVehicle(i);

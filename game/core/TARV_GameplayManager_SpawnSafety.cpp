@@ -15,9 +15,9 @@
 #include <array>
 
 namespace {
-constexpr int attempts = 12;           // directions tried for one offset
+constexpr int attempts = 12; // directions tried for one offset
 constexpr int offsetsTried = 10;
-constexpr float ring = 5;              // m, width of the ring in which a new place is looked for
+constexpr float ring = 5; // m, width of the ring in which a new place is looked for
 constexpr float endless = std::numeric_limits<float>::max();
 
 float NearestDistance(const std::vector<Vec3>& occupied, Vec3 place)
@@ -59,7 +59,8 @@ bool TARV_GameplayManager::IsSpawnPathClear(Vec3 fromPos, Vec3 toPos) const
     const float distance = Length(way);
     if (distance < 0.1f) return true;
     std::array<RayHit, 32> hits; // all of them: a wall may stand behind the player whose place is taken
-    const int count = RayAll(fromPos + Vec3{0, 0.5f, 0}, way / distance, distance, hits, defaultLayers, Triggers::Ignore);
+    const int count =
+        RayAll(fromPos + Vec3{0, 0.5f, 0}, way / distance, distance, hits, defaultLayers, Triggers::Ignore);
     return std::all_of(hits.begin(), hits.begin() + count,
                        [](const RayHit& hit) { return bool(hit.collider->node->InParents<TARV_Player>()); });
 }

@@ -88,10 +88,8 @@ void TARV_GameplayManager::RestorePlayerState(const PlayerStateData& data)
     p.scoreMultiplier = data.scoreMultiplier, p.damageMP = data.damageMP;
     p.felonyMultiplier = data.felonyMultiplier, p.bustingMP = data.bustingMP;
     p.busted = data.busted;
-    if (!p.IsAlive())
-        p.Wrecked(); // one that drove on could not be hurt
-    else if (p.busted)
-        p.SetControlWithLock(false);
+    if (!p.IsAlive()) p.Wrecked(); // one that drove on could not be hurt
+    else if (p.busted) p.SetControlWithLock(false);
     gameplayLog.Tell(
         Format("Restored player state - Health: {0}, Felony: {1}, Score: {2}", p.health, p.felony, p.Score()));
 }

@@ -86,18 +86,15 @@ void TARV_MainMenuManager::SpawnVehicle(int index)
                                     spawnPoint->node->Rotation(), true, false, false);
     if (!currentVehicle) return;
 
-    if (const Ref<VOKA_Lights> lights = currentVehicle->Lights())
-        lights->lowBeamHeadlights = true;
+    if (const Ref<VOKA_Lights> lights = currentVehicle->Lights()) lights->lowBeamHeadlights = true;
     else
         TARV::DebugLogWarning("Lights couldn't found on this player vehicle named " + currentVehicle->node->name +
                               ", please add lights component through the VOKA_CarController!");
 
     const Ref<VOKA_Customizer> customizer = Customizer();
     if (!customizer) return;
-    if (Preferences::Has(customizer->saveFileName))
-        customizer->Load();
-    else
-        customizer->Save();
+    if (Preferences::Has(customizer->saveFileName)) customizer->Load();
+    else customizer->Save();
     customizer->Initialize();
 }
 

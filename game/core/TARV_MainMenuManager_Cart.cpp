@@ -35,10 +35,8 @@ void TARV_MainMenuManager::RemoveItemFromCart(const TARV_CartItem& item)
 
 void TARV_MainMenuManager::CheckItemPurchased(const TARV_CartItem& item)
 {
-    if (TARV::IsItemPurchased(item.saveKey))
-        RemoveItemFromCart(item);
-    else
-        AddItemToCart(item);
+    if (TARV::IsItemPurchased(item.saveKey)) RemoveItemFromCart(item);
+    else AddItemToCart(item);
 }
 
 std::string TARV_MainMenuManager::UpgradeKey(const VOKA_Customizer& customizer, const TARV_CartItem& item,
@@ -56,10 +54,8 @@ void TARV_MainMenuManager::CheckUpgradePurchased(const TARV_CartItem& item)
     if (!customizer) return;
     const std::string key = UpgradeKey(*customizer, item, "Cannot check upgrade purchase");
     if (key.empty()) return;
-    if (TARV::IsUpgradePurchased(key))
-        RemoveItemFromCart(item);
-    else
-        AddItemToCart(item);
+    if (TARV::IsUpgradePurchased(key)) RemoveItemFromCart(item);
+    else AddItemToCart(item);
     Run(ShowStatsAfterStep());
 }
 

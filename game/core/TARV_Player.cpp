@@ -17,13 +17,13 @@
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 namespace {
-constexpr float policeRange = 100;         // m
-constexpr float impulsePerHealth = 3000;   // N·s
-constexpr float harmlessSpeed = 5;         // m/s
+constexpr float policeRange = 100;          // m
+constexpr float impulsePerHealth = 3000;    // N·s
+constexpr float harmlessSpeed = 5;          // m/s
 constexpr float speeding = 50, flying = 80; // km/h
-constexpr float drifting = 0.25f;          // sideways slip of the rear axle
-constexpr float escapeSpeed = 40;          // km/h, at which an arrest loosens
-constexpr float felonyRate = 60;           // 1/s, how often felonyMultiplier counts
+constexpr float drifting = 0.25f;           // sideways slip of the rear axle
+constexpr float escapeSpeed = 40;           // km/h, at which an arrest loosens
+constexpr float felonyRate = 60;            // 1/s, how often felonyMultiplier counts
 } // namespace
 
 void TARV_Player::SetDefaults()

@@ -18,17 +18,17 @@ public:
 
     float score_Speed = 0, score_Drift = 0, score_Stunt = 0;
     float scoreMultiplier = 1;
-    float felony = 0;               // 0..100, how much the police want this player
-    float felonyMultiplier = 0.02f; // of gain (60 times a second) and fine
+    float felony = 0;                                           // 0..100, how much the police want this player
+    float felonyMultiplier = 0.02f;                             // of gain (60 times a second) and fine
     float speedingTime = 0, stuntingTime = 0, driftingTime = 0; // s that it lasts already
-    float busting = 0;              // 0..100, how far the arrest is
-    float bustingMP = 20;           // 1/s
-    bool policeNearby = false;      // within 100 m
-    bool inPursue = false;          // a police car chases this player
-    bool busted = false;            // arrested, until the fine is paid
+    float busting = 0;                                          // 0..100, how far the arrest is
+    float bustingMP = 20;                                       // 1/s
+    bool policeNearby = false;                                  // within 100 m
+    bool inPursue = false;                                      // a police car chases this player
+    bool busted = false;                                        // arrested, until the fine is paid
     float policeFineMoney = 0;
-    float timeForGarage = 0;        // s inside the garage marker
-    bool garaging = false;          // written by that marker
+    float timeForGarage = 0; // s inside the garage marker
+    bool garaging = false;   // written by that marker
 
     // What the owner's machine told last
     float networkHealth = 100, networkFelony = 0, networkScore = 0;

@@ -57,8 +57,7 @@ void TARV_Player::HardResetVehicle()
 {
     resettedTimeForHardReset = 0;
     const Ref<TARV_GameplayManager> gameplay = SceneManager()->GameplayManager();
-    if (!gameplay)
-        return TARV::DebugLogWarning("TARV Player: Cannot hard reset because GameplayManager is missing.");
+    if (!gameplay) return TARV::DebugLogWarning("TARV Player: Cannot hard reset because GameplayManager is missing.");
     if (!gameplay->spawnPoint && gameplay->multiplayerSpawnPoints.empty())
         return TARV::DebugLogWarning("TARV Player: Cannot hard reset because no spawn points are configured.");
 

@@ -38,7 +38,7 @@ struct TARV_SaveData {
     int antialiasingMode = 0;  // 0 none, 1 fast, 2 fine
     bool softShadows = true;
     bool autoHandbrakeEnabled = false;
-    float trafficDensity = 1;  // 0..2
+    float trafficDensity = 1; // 0..2
 
     bool firstGameplay = true; // until the first money or name; no automatic save before that
 

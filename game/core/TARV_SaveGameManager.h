@@ -84,9 +84,9 @@ private:
     static inline Ref<TARV_SaveGameManager> instance;
     static inline TARV_SaveData saveData;
     static inline bool isInitialized = false;
-    static inline bool isDirty = false;       // the record has changes not yet written
+    static inline bool isDirty = false; // the record has changes not yet written
     static inline uint32_t lastSavedDataHash = 0;
-    static inline bool fileIsSound = false;   // the present save file was read or written well in this run
-    static inline bool hasOwnCopy = false;    // of the save that another running game goes on with
-    static inline bool failureTold = false;   // that it can't be written; anew after each success
+    static inline bool fileIsSound = false; // the present save file was read or written well in this run
+    static inline bool hasOwnCopy = false;  // of the save that another running game goes on with
+    static inline bool failureTold = false; // that it can't be written; anew after each success
 };

@@ -91,15 +91,13 @@ void TARV_SaveGameManager::Load()
         MigrateDataIfNeeded();
         return saveLog.Tell("Game loaded successfully from " + path);
     }
-    if (!read)
-        saveLog.Fail("Failed to load game data: " + read.error);
+    if (!read) saveLog.Fail("Failed to load game data: " + read.error);
     else if (json.empty())
         saveLog.Warn(Files::Exists(BackupPath()) ? "Save file is empty, attempting backup."
                                                  : "Save file is empty, using default data.");
     else if (!ValidateJsonStructure(json))
         saveLog.Warn("Save file appears corrupted (missing required fields), attempting backup.");
-    else
-        saveLog.Fail("Failed to load game data: " + error);
+    else saveLog.Fail("Failed to load game data: " + error);
     LoadDamaged(json);
 }
 

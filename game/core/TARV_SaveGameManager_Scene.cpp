@@ -50,10 +50,7 @@ void TARV_SaveGameManager::ApplyToCameras()
     pictureOptions::ApplyDrawDistance(saveData.drawDistance);
 }
 
-bool TARV_SaveGameManager::OtherIsInstance() const
-{
-    return instance && instance.Pointer() != this;
-}
+bool TARV_SaveGameManager::OtherIsInstance() const { return instance && instance.Pointer() != this; }
 
 void TARV_SaveGameManager::Created()
 {

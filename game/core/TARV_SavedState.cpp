@@ -40,8 +40,7 @@ bool TARV::IsLongEnoughName(std::string_view playerName) { return CharacterCount
 std::string TARV::GetPlayerName() { return Saved().playerName; }
 void TARV::SetPlayerName(const std::string& playerName)
 {
-    if (!IsLongEnoughName(playerName))
-        return DebugLogWarning("Player name must be at least 3 characters long.");
+    if (!IsLongEnoughName(playerName)) return DebugLogWarning("Player name must be at least 3 characters long.");
     Saved().firstGameplay = false;
     Change(&TARV_SaveData::playerName, playerName);
     Net().SetNickname(playerName);
@@ -150,6 +149,7 @@ void TARV::ResetGame()
 {
     TARV_SaveGameManager::Delete();
     // Another player may sit there now, and the manager outlives the scene.
-    if (const Ref<TARV_TutorialManager> lessons = TARV_TutorialManager::Instance()) lessons->completedThisSession.clear();
+    if (const Ref<TARV_TutorialManager> lessons = TARV_TutorialManager::Instance())
+        lessons->completedThisSession.clear();
     LoadScene(ActiveScene().index);
 }

@@ -62,10 +62,7 @@ void TARV_SceneManager::GetAllComponents()
     }
 }
 
-void TARV_SceneManager::Created()
-{
-    GetAllComponents();
-}
+void TARV_SceneManager::Created() { GetAllComponents(); }
 void TARV_SceneManager::Started() // the markers are there by now
 {
     if (levelType == LevelType::Gameplay) TARV_TrafficRaycastHelper::Initialize();

@@ -11,14 +11,10 @@ static const char* ColourOf(LogKind kind)
 {
     switch (kind) {
     case LogKind::Error:
-    case LogKind::Exception:
-        return "#E57373";
-    case LogKind::Warning:
-        return "#D4A574";
-    case LogKind::Message:
-        return "#6B9BD1";
-    default:
-        return "white";
+    case LogKind::Exception: return "#E57373";
+    case LogKind::Warning: return "#D4A574";
+    case LogKind::Message: return "#6B9BD1";
+    default: return "white";
     }
 }
 

@@ -15,10 +15,8 @@ void TARV_DebugModule::OnTabChanged(bool selected)
 {
     isActive = selected;
     Show(contentPanel, selected);
-    if (selected)
-        OnModuleActivated();
-    else
-        OnModuleDeactivated();
+    if (selected) OnModuleActivated();
+    else OnModuleDeactivated();
 }
 
 void TARV_DebugModule::Frame()

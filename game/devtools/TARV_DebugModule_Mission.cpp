@@ -69,18 +69,15 @@ void MissionTab::ApplyReward()
 void MissionTab::SetTimer(float seconds)
 {
     if (!gameplayManager || !currentMission || !currentMission->timeLimited) return;
-    if (const auto shared = currentMission.As<ATARV_MultiplayerMissionBase>())
-        shared->SetTimerOverride(seconds);
-    else
-        gameplayManager->timeLimit = seconds;
+    if (const auto shared = currentMission.As<ATARV_MultiplayerMissionBase>()) shared->SetTimerOverride(seconds);
+    else gameplayManager->timeLimit = seconds;
     Write(timerText, MinutesSeconds(seconds));
 }
 
 void MissionTab::SetInfiniteTimer(bool on)
 {
     if (!gameplayManager || !currentMission) return;
-    if (const auto shared = currentMission.As<ATARV_MultiplayerMissionBase>())
-        shared->SetInfiniteTimer(on);
+    if (const auto shared = currentMission.As<ATARV_MultiplayerMissionBase>()) shared->SetInfiniteTimer(on);
     else if (on) {
         gameplayManager->timeLimit = -1;
         TARV::DebugLog("Infinite timer enabled");

@@ -106,14 +106,10 @@ void MissionTab::SkipNextStep()
     if (TARV_NetworkAvailability::IsInRoom())
         return TARV::DebugLogWarning("Checkpoint skipping is disabled in multiplayer to prevent mission desync.");
     if (!currentMission) return;
-    if (const auto gates = currentMission.As<Gates>(); gates && !gates->checkpoints.empty())
-        SkipGate(*gates);
-    else if (const auto trail = currentMission.As<Trail>(); trail && !trail->obstacles.empty())
-        SkipObstacle(*trail);
-    else if (const auto pursuit = currentMission.As<Pursuit>())
-        DamageSuspect(*pursuit);
-    else
-        TARV::DebugLog(Format("Skip not supported for this mission type: {0}", currentMission->Class().name));
+    if (const auto gates = currentMission.As<Gates>(); gates && !gates->checkpoints.empty()) SkipGate(*gates);
+    else if (const auto trail = currentMission.As<Trail>(); trail && !trail->obstacles.empty()) SkipObstacle(*trail);
+    else if (const auto pursuit = currentMission.As<Pursuit>()) DamageSuspect(*pursuit);
+    else TARV::DebugLog(Format("Skip not supported for this mission type: {0}", currentMission->Class().name));
 }
 
 void MissionTab::TeleportToObjective()

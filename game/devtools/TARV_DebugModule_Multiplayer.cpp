@@ -95,10 +95,8 @@ void RoomTab::OnDisconnect()
 void RoomTab::OnNetworkMode(bool isMultiplayer)
 {
     if (Network()) {
-        if (isMultiplayer)
-            Network()->SetMultiplayerMode();
-        else
-            Network()->SetSinglePlayerMode();
+        if (isMultiplayer) Network()->SetMultiplayerMode();
+        else Network()->SetSinglePlayerMode();
         TARV::DebugLog(isMultiplayer ? "Switched to Multiplayer mode" : "Switched to SinglePlayer mode");
     }
     UpdateNetworkModeText(isMultiplayer);

@@ -17,24 +17,15 @@ static std::string Described(NetState state)
     switch (state) {
     case NetState::Created:
     case NetState::Disconnected:
-    case NetState::Suspended:
-        return in("red", "Disconnected");
-    case NetState::JoiningLobby:
-        return in("yellow", "Joining Lobby...");
-    case NetState::InLobby:
-        return in("green", "In Lobby (Ready)");
-    case NetState::JoiningRoom:
-        return in("yellow", "Joining/Creating Room...");
-    case NetState::InRoom:
-        return in("green", "In Room");
-    case NetState::LeavingRoom:
-        return in("yellow", "Leaving Room...");
-    case NetState::Connecting:
-        return in("yellow", "Connecting to Master...");
-    case NetState::Disconnecting:
-        return in("yellow", "Disconnecting...");
-    case NetState::OnMaster:
-        return in("yellow", "Connected to Master");
+    case NetState::Suspended: return in("red", "Disconnected");
+    case NetState::JoiningLobby: return in("yellow", "Joining Lobby...");
+    case NetState::InLobby: return in("green", "In Lobby (Ready)");
+    case NetState::JoiningRoom: return in("yellow", "Joining/Creating Room...");
+    case NetState::InRoom: return in("green", "In Room");
+    case NetState::LeavingRoom: return in("yellow", "Leaving Room...");
+    case NetState::Connecting: return in("yellow", "Connecting to Master...");
+    case NetState::Disconnecting: return in("yellow", "Disconnecting...");
+    case NetState::OnMaster: return in("yellow", "Connected to Master");
     }
     return in("white", Text(state));
 }
@@ -78,10 +69,8 @@ void RoomTab::UpdateRoomInfo()
     const Room* const room = Net().CurrentRoom();
     if (!room) return Write(roomInfoText, "Not in room");
     std::string master = "None";
-    if (Net().IsMaster())
-        master = "You";
-    else if (room->master && !room->master->nickname.empty())
-        master = Literal(room->master->nickname);
+    if (Net().IsMaster()) master = "You";
+    else if (room->master && !room->master->nickname.empty()) master = Literal(room->master->nickname);
     Write(roomInfoText, Format("Room: {0}\nPlayers: {1}/{2}\nMaster: {3}\nOpen: {4} | Visible: {5}",
                                Literal(room->name), room->Count(), room->capacity, master, room->open, room->visible));
 }

@@ -129,6 +129,5 @@ void SpeedTab::ExportLog()
     const std::string path = Files::Join(Application::dataFolder, name);
     if (const FileResult written = Files::WriteText(path, LogHeader() + performanceLog))
         TARV::DebugLog("Performance log exported: " + path);
-    else
-        TARV::DebugLogError("Failed to export performance log: " + written.error);
+    else TARV::DebugLogError("Failed to export performance log: " + written.error);
 }

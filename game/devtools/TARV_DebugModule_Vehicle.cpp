@@ -104,10 +104,8 @@ void CarTab::SetHealth(float health)
     const Ref<TARV_Player> player = PlayerOrTell("No player vehicle found");
     if (!player) return;
     health = Clamp(health, 0.f, 100.f);
-    if (health == 100)
-        TARV::RepairVehicle(player);
-    else
-        player->health = health;
+    if (health == 100) TARV::RepairVehicle(player);
+    else player->health = health;
     TARV::DebugLog("Vehicle health set to: " + Text(health));
 }
 

@@ -43,8 +43,7 @@ void TARV_DebugPanel::InitializeModules()
     for (const Ref<TARV_DebugModule>& module : node->AllInTree<TARV_DebugModule>(Which::All))
         if (module.As<TARV_DebugModule_Multiplayer>() && !TARV_NetworkAvailability::IsInstalled())
             module->node->SetActive(false);
-        else
-            debugModules.push_back(module);
+        else debugModules.push_back(module);
     for (const Ref<TARV_DebugModule>& module : debugModules) module->Initialize(this);
     if (uiController) uiController->RefreshTabs();
 }
@@ -101,10 +100,8 @@ void TARV_DebugPanel::SwitchTab(int tabIndex)
 
 void TARV_DebugPanel::ToggleConsole()
 {
-    if (debugConsole)
-        debugConsole->ToggleVisibility();
-    else
-        TARV::DebugLogWarning("Debug console reference not set in debug panel!");
+    if (debugConsole) debugConsole->ToggleVisibility();
+    else TARV::DebugLogWarning("Debug console reference not set in debug panel!");
 }
 
 void TARV_DebugPanel::SetConsoleVisibility(bool visible)

@@ -138,8 +138,7 @@ void TARV_DebugPanelUI::UpdateStatusBar()
     if (TARV::IsMultiplayer())
         Write(networkStatusText,
               Format("Network: <color=green>Connected</color> | Ping: {0}ms", debugPanel->CurrentPing()));
-    else
-        Write(networkStatusText, "Network: <color=yellow>Offline</color>");
+    else Write(networkStatusText, "Network: <color=yellow>Offline</color>");
 
     const Ref<TARV_GameplayManager> gameplay = debugPanel->GameplayManager();
     if (!gameplay) return;
@@ -164,10 +163,8 @@ void TARV_DebugPanelUI::OnConsole() { debugPanel->ToggleConsole(); }
 
 void TARV_DebugPanelUI::OnPause()
 {
-    if (Clock::timeScale > 0)
-        TARV::PauseGame();
-    else
-        TARV::ResumeGame();
+    if (Clock::timeScale > 0) TARV::PauseGame();
+    else TARV::ResumeGame();
     // The options come with a pause and would hide this panel. In a room they stay: only they end its pause.
     if (const Ref<TARV_UI_Manager> hud = TARV_UI_Manager::Instance(); hud && Clock::timeScale == 0)
         Show(hud->optionsPanel, false);

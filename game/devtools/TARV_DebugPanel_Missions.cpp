@@ -34,14 +34,11 @@ void MakeCurrent(ATARV_Mission& mission)
 Ref<ATARV_Mission> CalledMission(int index) // none, with an error
 {
     const Ref<TARV_MissionObjectiveManager> registry = TARV_MissionObjectiveManager::Instance();
-    if (!registry)
-        TARV::DebugLogError("Mission manager not found in RPC!");
+    if (!registry) TARV::DebugLogError("Mission manager not found in RPC!");
     else if (index < 0 || index >= int(registry->allMissions.size()))
         TARV::DebugLogError(Format("Invalid mission index in RPC: {0}", index));
-    else if (!registry->allMissions[size_t(index)])
-        TARV::DebugLogError("Mission is null in RPC!");
-    else
-        return registry->allMissions[size_t(index)];
+    else if (!registry->allMissions[size_t(index)]) TARV::DebugLogError("Mission is null in RPC!");
+    else return registry->allMissions[size_t(index)];
     return {};
 }
 
@@ -84,10 +81,8 @@ void TARV_DebugPanel::StartMission(int missionIndex)
     if (!registry || missionIndex < 0 || missionIndex >= int(registry->allMissions.size())) return;
     const Ref<ATARV_Mission> mission = registry->allMissions[size_t(missionIndex)];
     if (!mission) return;
-    if (inRoom)
-        StartMissionForAll(missionIndex, *mission);
-    else
-        StartMissionLocally(*mission);
+    if (inRoom) StartMissionForAll(missionIndex, *mission);
+    else StartMissionLocally(*mission);
 }
 
 void TARV_DebugPanel::StartMissionLocally(ATARV_Mission& mission)
@@ -95,10 +90,8 @@ void TARV_DebugPanel::StartMissionLocally(ATARV_Mission& mission)
     TARV::DebugLog("Debug Panel: Starting mission in SINGLE-PLAYER mode");
     MakeCurrent(mission);
     mission.Initialize();
-    if (TransportToLocation(mission))
-        TARV::DebugLog("Teleported to mission location");
-    else if (!mission.transportToThisLocation)
-        TARV::DebugLog("Warning: Mission has no spawn location configured");
+    if (TransportToLocation(mission)) TARV::DebugLog("Teleported to mission location");
+    else if (!mission.transportToThisLocation) TARV::DebugLog("Warning: Mission has no spawn location configured");
     if (const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance())
         gameplay->StartMission(CountDownOf(mission));
     TARV::DebugLog("Started mission: " + mission.node->name);
@@ -110,8 +103,8 @@ void TARV_DebugPanel::StartMissionForAll(int missionIndex, ATARV_Mission& missio
     if (!dynamic_cast<ITARV_MultiplayerMission*>(&mission))
         return TARV::DebugLogWarning("Mission does not support multiplayer. Switch to single-player before starting.");
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
-    if (gameplay && std::ranges::any_of(gameplay->allPlayers, [](const auto& car) { return car && car->OnMission(); }))
-    {
+    if (gameplay &&
+        std::ranges::any_of(gameplay->allPlayers, [](const auto& car) { return car && car->OnMission(); })) {
         Inform("Another player is still on a mission!", "All start together. Wait for its end.");
         return TARV::DebugLogWarning("Debug Panel: No mission starts for all while another player is on one.");
     }
@@ -143,8 +136,7 @@ void TARV_DebugPanel::RPC_StartMissionWithSpawns(int missionIndex, const std::ve
         GoToOwnSpawn(*shared);
         shared->Initialize();
         TARV::DebugLog("Called Initialize() on mission");
-    } else if (TransportToLocation(*mission))
-        TARV::DebugLog("Teleported to mission default location (non-MP mission)");
+    } else if (TransportToLocation(*mission)) TARV::DebugLog("Teleported to mission default location (non-MP mission)");
 
     if (const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance()) {
         gameplay->StartMission(CountDownOf(*mission));

@@ -40,8 +40,7 @@ void TARV_PrototypeRunner::SpawnVehicle(int index)
     if (currentVehicle) Destroy(currentVehicle->node);
     currentIndex = index;
     currentVehicle = Instantiate(original, spawnPoint->Position(), spawnPoint->Rotation())->Get<VOKA_CarController>();
-    if (!currentVehicle)
-        runnerLog.Fail("Prefab " + original->name + " does not have an VOKA_CarController!");
+    if (!currentVehicle) runnerLog.Fail("Prefab " + original->name + " does not have an VOKA_CarController!");
     else if (const Ref<VOKA_Camera> camera = autoFindCamera ? Any<VOKA_Camera>() : nullptr)
         camera->SetTarget(currentVehicle);
     runnerLog.Tell("Spawned " + original->name);

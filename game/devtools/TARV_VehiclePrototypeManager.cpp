@@ -104,31 +104,24 @@ void Bench::ResetVehiclePosition()
 {
     if (!currentVehicle) return TARV::DebugLogWarning("No vehicle to reset");
     const Motion start = AtSpawnPoint();
-    if (currentController)
-        VOKA::Transport(currentController, start.position, start.rotation);
-    else
-        TARV::DebugLogWarning("No vehicle controller found for reset");
+    if (currentController) VOKA::Transport(currentController, start.position, start.rotation);
+    else TARV::DebugLogWarning("No vehicle controller found for reset");
     TARV::DebugLog("Vehicle position reset");
 }
 
 void Bench::FlipVehicle()
 {
     if (!currentVehicle) return TARV::DebugLogWarning("No vehicle to flip");
-    if (currentController)
-        VOKA::Transport(currentController, currentVehicle->Position() + Vec3{0, 2, 0}, Quat());
-    else
-        TARV::DebugLogWarning("No vehicle controller found for flip");
+    if (currentController) VOKA::Transport(currentController, currentVehicle->Position() + Vec3{0, 2, 0}, Quat());
+    else TARV::DebugLogWarning("No vehicle controller found for flip");
     TARV::DebugLog("Vehicle flipped");
 }
 
 Ref<VOKA_Damage> Bench::DamageOrWarn(const char* withoutVehicle) const
 {
-    if (!currentController)
-        TARV::DebugLogWarning(withoutVehicle);
-    else if (!currentController->Damage())
-        TARV::DebugLogWarning("Vehicle does not have damage component");
-    else
-        return currentController->Damage();
+    if (!currentController) TARV::DebugLogWarning(withoutVehicle);
+    else if (!currentController->Damage()) TARV::DebugLogWarning("Vehicle does not have damage component");
+    else return currentController->Damage();
     return {};
 }
 

@@ -14,14 +14,10 @@ namespace {
 std::string GearLabel(VOKA_CarController& car)
 {
     switch (car.Gearbox() ? car.Gearbox()->currentGearState.gearState : VOKA_Gearbox::GearState::InForwardGear) {
-    case VOKA_Gearbox::GearState::Park:
-        return "P";
-    case VOKA_Gearbox::GearState::Neutral:
-        return "N";
-    case VOKA_Gearbox::GearState::InReverseGear:
-        return "R";
-    default:
-        return Text(car.currentGear + 1);
+    case VOKA_Gearbox::GearState::Park: return "P";
+    case VOKA_Gearbox::GearState::Neutral: return "N";
+    case VOKA_Gearbox::GearState::InReverseGear: return "R";
+    default: return Text(car.currentGear + 1);
     }
 }
 

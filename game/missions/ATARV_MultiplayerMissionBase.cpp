@@ -41,10 +41,8 @@ void ATARV_MultiplayerMissionBase::SetTimerOverride(float newTime)
 
 void ATARV_MultiplayerMissionBase::SetInfiniteTimer(bool enabled)
 {
-    if (enabled)
-        SetTime(-1);
-    else
-        ResetLocalTimer();
+    if (enabled) SetTime(-1);
+    else ResetLocalTimer();
     TARV::DebugLog(Format("Infinite timer: {0}", enabled));
 }
 

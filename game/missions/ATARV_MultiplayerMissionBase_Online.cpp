@@ -43,8 +43,7 @@ Routine ATARV_MultiplayerMissionBase::InitializeAfterDelay()
     TARV::DebugLog(
         Format("Starting multiplayer initialization for {0} with {1}s delay...", kind, multiplayerInitializationDelay));
     co_await Seconds(multiplayerInitializationDelay); // ends with the object when that is switched off
-    if (!RealtimeViewComp())
-        TARV::DebugLogError("RealtimeView not ready after delay for " + kind + "!");
+    if (!RealtimeViewComp()) TARV::DebugLogError("RealtimeView not ready after delay for " + kind + "!");
     else if (!TARV::IsMultiplayer())
         TARV::DebugLogWarning("No longer in multiplayer mode during initialization for " + kind + "!");
     else {

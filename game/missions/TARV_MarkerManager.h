@@ -10,10 +10,7 @@ public:
     std::vector<Ref<TARV_Marker_MultiplayerMission>> allMultiplayerMissionMarkers;
 
     static Ref<TARV_MarkerManager> Instance() { return FoundInScene<TARV_MarkerManager>(); }
-    void GetAllMarkers()
-    {
-        allMultiplayerMissionMarkers = node->AllInTree<TARV_Marker_MultiplayerMission>(Which::All);
-    }
+    void GetAllMarkers() { allMultiplayerMissionMarkers = node->AllInTree<TARV_Marker_MultiplayerMission>(Which::All); }
     std::vector<std::string> CheckErrors() override;
 
     void Created() override { GetAllMarkers(); }

@@ -28,8 +28,7 @@ void Marker::Created()
 {
     const Ref<TARV_Settings> settings = TARV_Settings::Instance();
     if (settings && settings->enableAutoLayerManagement) TARV::EnsureLayer(node, settings->layerTARVMarker, true);
-    if (RealtimeViewComp())
-        RealtimeViewComp()->Observe(this);
+    if (RealtimeViewComp()) RealtimeViewComp()->Observe(this);
     else
         TARV::DebugLogError("TARV_Marker_MultiplayerMission requires a RealtimeView component! Please add it in the "
                             "editor.");
@@ -114,20 +113,16 @@ void Marker::EnterMarkerZone()
 {
     playerInZone = true;
     TARV_MissionMarkerInputHandler::Instance()->OnEnteredMultiplayerMarker(this);
-    if (TARV::IsMultiplayer())
-        SetPresent(true); // who is ready is told when the room has counted this car
-    else
-        invitation = Run(Invite());
+    if (TARV::IsMultiplayer()) SetPresent(true); // who is ready is told when the room has counted this car
+    else invitation = Run(Invite());
     UpdateMarkerUI();
 }
 
 Routine Marker::Invite() // not across the buttons of a menu, which has the key anyway
 {
     while (ScreenOwner::TakesKeys()) co_await NextFrame();
-    if (TARV::IsMultiplayer())
-        UpdateReadyStatus();
-    else
-        Inform("Press " + GetConfirmKeyName() + " to start " + missionName + "!");
+    if (TARV::IsMultiplayer()) UpdateReadyStatus();
+    else Inform("Press " + GetConfirmKeyName() + " to start " + missionName + "!");
 }
 
 void Marker::LeaveMarkerZone()
@@ -170,10 +165,8 @@ void Marker::StartMissionForLocalPlayer(const std::vector<int>& actorNumbers, co
     if (const Ref<ATARV_MultiplayerMissionBase> shared = SharedMission())
         for (size_t i = 0; i < actorNumbers.size(); ++i) shared->PreAssignSpawnIndex(actorNumbers[i], spawnIndices[i]);
     mission->Initialize();
-    if (TARV::IsMultiplayer())
-        MoveToNetworkedSpawn(*gameplay->player);
-    else
-        MoveToMissionLocation(*gameplay->player);
+    if (TARV::IsMultiplayer()) MoveToNetworkedSpawn(*gameplay->player);
+    else MoveToMissionLocation(*gameplay->player);
     gameplay->player->BringBack(); // hit or caught while the start was on its way: the others count on him
     TARV::RepairVehicle(gameplay->player);
     if (const Ref<VOKA_Damage> damage = gameplay->player->node->InTree<VOKA_Damage>(Which::All))
@@ -183,10 +176,8 @@ void Marker::StartMissionForLocalPlayer(const std::vector<int>& actorNumbers, co
     gameplay->StartMission(mission->startMissionInstantly ? 0 : mission->countDown);
     if (const Ref<TARV_UI_Informer> news = TARV_UI_Informer::Instance()) news->ClearQueue(); // all about getting ready
     Inform(missionName, mission->missionStartInfo);
-    if (mission->traffic)
-        TARV::DisableTrafficForAWhile();
-    else
-        TARV::ToggleTrafficPermanently(false);
+    if (mission->traffic) TARV::DisableTrafficForAWhile();
+    else TARV::ToggleTrafficPermanently(false);
     LeaveMarkerZone();
 }
 
@@ -195,14 +186,12 @@ void Marker::MoveToNetworkedSpawn(TARV_Player& player)
     const Ref<NetView> view = player.RealtimeViewComp();
     Vec3 position;
     Quat rotation;
-    if (!view)
-        TARV::DebugLogWarning("Player doesn't have RealtimeView! Using single-player spawn.");
+    if (!view) TARV::DebugLogWarning("Player doesn't have RealtimeView! Using single-player spawn.");
     else if (!SharedMission())
         TARV::DebugLogWarning("Mission doesn't implement ITARV_MultiplayerMission! Using single-player spawn.");
     else if (!SharedMission()->GetPlayerSpawnPosition(view->ownerNumber, position, rotation))
         TARV::DebugLogWarning("Failed to get multiplayer spawn position! Using fallback.");
-    else
-        return VOKA::Transport(player.CarController(), position, rotation);
+    else return VOKA::Transport(player.CarController(), position, rotation);
     MoveToMissionLocation(player);
 }
 
@@ -226,10 +215,8 @@ void Marker::OnMissionCompleted()
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     if (!mission || !gameplay || gameplay->currentMission != mission) return;
     const bool sharedRun = TARV::IsMultiplayer() && SharedMission() && SharedMission()->run.Has(Net().Local().number);
-    if (sharedRun && RealtimeViewComp())
-        ReportCompletion();
-    else
-        StartCooldown();
+    if (sharedRun && RealtimeViewComp()) ReportCompletion();
+    else StartCooldown();
 }
 
 // ---- rest ----

@@ -62,10 +62,8 @@ void Marker::SetPresent(bool inZone)
     if (!network || !TARV::IsMultiplayer()) return;
     if (!inZone) return network->ClearMarkerTracking(ViewID());
     const Ref<NetView> car = TARV_GameplayManager::Instance()->player->RealtimeViewComp();
-    if (car && car->IsMine())
-        network->RegisterPlayerInMarker(ViewID(), Net().Local().number);
-    else
-        TARV::DebugLogWarning("Local player doesn't have RealtimeView or is not owned by this client!");
+    if (car && car->IsMine()) network->RegisterPlayerInMarker(ViewID(), Net().Local().number);
+    else TARV::DebugLogWarning("Local player doesn't have RealtimeView or is not owned by this client!");
 }
 
 void Marker::OnMarkerPlayerCountChanged(int markerViewID, int)
@@ -123,12 +121,9 @@ void Marker::ConfirmInRoom()
             Format("Mission start blocked: Only {0}/{1} minimum players at marker.", crowd.count, crowd.min));
     }
     TARV::DebugLog("Starting mission with " + Players(size_t(crowd.count)) + (crowd.count == 1 ? "." : " at marker."));
-    if (Net().IsMaster())
-        ExecuteMissionStart(PlayersInMarker());
-    else if (RealtimeViewComp())
-        RealtimeViewComp()->Call("RPC_RequestMissionStart", Target::Master);
-    else
-        TARV::DebugLogError(noLine);
+    if (Net().IsMaster()) ExecuteMissionStart(PlayersInMarker());
+    else if (RealtimeViewComp()) RealtimeViewComp()->Call("RPC_RequestMissionStart", Target::Master);
+    else TARV::DebugLogError(noLine);
 }
 
 void Marker::RPC_RequestMissionStart(const MessageInfo& info)
@@ -150,8 +145,7 @@ void Marker::RPC_RequestMissionStart(const MessageInfo& info)
     else if (crowd.TooFew())
         deny(Format("Mission start request denied: Only {0}/{1} minimum players at marker.", crowd.count, crowd.min),
              Format("Not enough players at the marker. Need {0}.", crowd.min));
-    else
-        ExecuteMissionStart(PlayersInMarker());
+    else ExecuteMissionStart(PlayersInMarker());
 }
 
 void Marker::NotifyMissionStartDenied(int actorNumber, const std::string& reason)
@@ -210,10 +204,8 @@ void Marker::RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std:
 
 void Marker::ReportCompletion()
 {
-    if (Net().IsMaster())
-        RealtimeViewComp()->Call("RPC_HandleMissionCompleted", Target::All);
-    else
-        RealtimeViewComp()->Call("RPC_RequestMissionCompletion", Target::Master);
+    if (Net().IsMaster()) RealtimeViewComp()->Call("RPC_HandleMissionCompleted", Target::All);
+    else RealtimeViewComp()->Call("RPC_RequestMissionCompletion", Target::Master);
 }
 
 void Marker::RPC_RequestMissionCompletion(const MessageInfo& info)

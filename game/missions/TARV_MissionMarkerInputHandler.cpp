@@ -1,6 +1,6 @@
 #include "game/missions/TARV_MissionMarkerInputHandler.h"
-#include "engine/ui/ScreenOwner.h"
 #include "engine/core/Clock.h"
+#include "engine/ui/ScreenOwner.h"
 #include "game/core/ATARV_Manager.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"

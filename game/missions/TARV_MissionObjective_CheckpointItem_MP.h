@@ -13,7 +13,7 @@ public:
     bool addSecondsOnPass = true;
     int addSeconds = 1;
 
-    bool passed() const; // by the local player
+    bool passed() const;            // by the local player
     void Passed(int actorNumber);   // the local player
     void SyncPass(int actorNumber); // another one
     void Restart() { playersPassed.clear(); }

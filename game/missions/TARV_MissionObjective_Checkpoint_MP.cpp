@@ -120,8 +120,7 @@ void Checkpoint::TellResult(bool success) const
         Format("You passed {0}/{1} checkpoint{2}.", myCheckpoints, totalCheckpoints, myCheckpoints == 1 ? "" : "s");
     if (winnerActorNumber > 0)
         Inform(Shown(NicknameOf(winnerActorNumber)) + " wins! " + passed, "Another player finished first.");
-    else
-        Inform("Time's up! " + passed, "You need to complete all checkpoints to win.");
+    else Inform("Time's up! " + passed, "You need to complete all checkpoints to win.");
 }
 
 void Checkpoint::TimedOut()

@@ -45,10 +45,8 @@ void Pursuit::OnMissionRestart()
     killerInfoReceived = false;
     aiDeadWithoutInfoTime = -1;
     if (skipAIRespawnOnRestart) return;
-    if (TARV::IsMultiplayer() && spawnedPursuitVehicle)
-        SetUpSuspect();
-    else
-        SpawnSuspect();
+    if (TARV::IsMultiplayer() && spawnedPursuitVehicle) SetUpSuspect();
+    else SpawnSuspect();
 }
 
 void Pursuit::OnMultiplayerInitialize()
@@ -169,10 +167,8 @@ void Pursuit::Frame()
     if (online && suspect.health < lastHealthValue) NoteOwnHit();
     lastHealthValue = suspect.health;
     if (missionCompleted || suspect.IsAlive()) return;
-    if (!online || killerInfoReceived)
-        Completed(true);
-    else
-        WaitForKiller();
+    if (!online || killerInfoReceived) Completed(true);
+    else WaitForKiller();
 }
 
 void Pursuit::NoteOwnHit()
@@ -226,13 +222,12 @@ bool Pursuit::TellResult(bool wrecked)
     if (won) {
         Inform("You win! AI vehicle wrecked!", "You successfully caught the suspect.");
         Publish({{"wreckedAI", true}});
-    } else if (!wrecked)
-        Inform("Time's up! AI escaped.", "The suspect escaped the area.");
+    } else if (!wrecked) Inform("Time's up! AI escaped.", "The suspect escaped the area.");
     else if (aiKillerActorNumber > 0)
-        Inform("AI wrecked by " + (aiKillerNickName.empty() ? "another player" : Shown(aiKillerNickName)) + "! You lose.",
+        Inform("AI wrecked by " + (aiKillerNickName.empty() ? "another player" : Shown(aiKillerNickName)) +
+                   "! You lose.",
                "Another player caught the suspect.");
-    else
-        Inform("AI crashed! Mission failed.", "The suspect cannot be apprehended.");
+    else Inform("AI crashed! Mission failed.", "The suspect cannot be apprehended.");
     return won;
 }
 

@@ -157,10 +157,8 @@ void Suspect::Frame()
 {
     if (!initialized) return;
     if (!IsDrivenHere(*this)) {
-        if (!networkAlive || networkHealth <= 0)
-            Die();
-        else if (IsAlive())
-            health += (networkHealth - health) * Clamp01(Clock::deltaTime * 10);
+        if (!networkAlive || networkHealth <= 0) Die();
+        else if (IsAlive()) health += (networkHealth - health) * Clamp01(Clock::deltaTime * 10);
     }
     health = Clamp(health, 0.f, 100.f);
 }

@@ -167,10 +167,8 @@ void Race::Completed(bool success)
     missionCompleted = true;
     if (IsSpectator()) return;
     if (TARV::IsMultiplayer()) {
-        if (success)
-            Inform("You win! First to finish!", "Congratulations! You crossed the finish line first.");
-        else
-            Inform("Race finished! Better luck next time!", "Keep practicing to improve your racing skills.");
+        if (success) Inform("You win! First to finish!", "Congratulations! You crossed the finish line first.");
+        else Inform("Race finished! Better luck next time!", "Keep practicing to improve your racing skills.");
     }
     CompleteMission(success);
 }

@@ -99,7 +99,7 @@ private:
     Routine WatchRacersFromOutside();
 
     bool aiRaceInProgress = false, positionersInitialized = false, localPlayerFinished = false;
-    double lastPositionSyncTime = 0;                           // s of real time
+    double lastPositionSyncTime = 0;                          // s of real time
     std::vector<std::pair<int, double>> allPlayerFinishTimes; // the master's record, as the reports came in
     FinishReport report;
     RoutineHandle finder, watcher, winnerDeterminationCoroutine;

@@ -77,8 +77,7 @@ void Race::OnRaceCompletedFromRPC(int winnerActorNumber)
     if (missionCompleted) return;
     const bool online = TARV::IsMultiplayer(), won = online && winnerActorNumber == Net().Local().number;
     if (online && !won && !IsSpectator()) {
-        if (winnerActorNumber == -1)
-            Inform("AI won the race!", "Keep practicing to beat the AI racers.");
+        if (winnerActorNumber == -1) Inform("AI won the race!", "Keep practicing to beat the AI racers.");
         else
             Inform(Shown(NicknameOf(winnerActorNumber, "Unknown")) + " won the race!",
                    "Keep practicing to improve your racing skills.");

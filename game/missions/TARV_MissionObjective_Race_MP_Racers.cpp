@@ -136,8 +136,7 @@ void Race::RPC_AIRacerFinished(int viewID, const MessageInfo& info)
     const Ref<Racer> racer = view ? view->node->Get<Racer>() : Ref<Racer>();
     if (!racer)
         TARV::DebugLogWarning(Format("Race_MP: RPC_AIRacerFinished - Could not find AI racer with ViewID {0}", viewID));
-    else if (!racer->finished)
-        racer->Finished();
+    else if (!racer->finished) racer->Finished();
 }
 
 // Those who are gone with their owner have not finished: the race goes on without them.

@@ -18,7 +18,7 @@ public:
     void Restart();
     void Collide(Ref<Node> playerTransform);
     void SyncCollision(Vec3 hitPosition); // by another player
-    int GetObstacleIndex() const; // in its mission; -1 none
+    int GetObstacleIndex() const;         // in its mission; -1 none
 
     void Created() override;
     void Enabled() override { Restart(); }

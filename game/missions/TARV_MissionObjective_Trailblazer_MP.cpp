@@ -141,8 +141,7 @@ void Trailblazer::MasterFinalizeTrailblazer(bool timedOut)
     if (IsSpectator()) {
         missionEnded = true;
         trailLog.Tell("Master non-participant finalized mission - skipping local CompleteMission, broadcasting RPC.");
-    } else
-        CompleteMission(result.Tell());
+    } else CompleteMission(result.Tell());
     if (const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance())
         gameplay->SendMissionRPC_TrailblazerComplete(result.winner, result.winningHits, result.secondHits, timedOut,
                                                      ViewID());

@@ -23,7 +23,7 @@ void TARV_MobileUI_InteractionButton::Frame()
 {
     if (!actualButton) return;
     const Ref<VOKA_Settings> settings = VOKA_RuntimeSettings::VOKASettingsInstance();
-    const bool wanted = settings && settings->mobileControllerEnabled &&
-                        TARV_MissionMarkerInputHandler::Instance()->IsMarkerActive();
+    const bool wanted =
+        settings && settings->mobileControllerEnabled && TARV_MissionMarkerInputHandler::Instance()->IsMarkerActive();
     if (actualButton->OwnActive() != wanted) actualButton->SetActive(wanted);
 }

@@ -80,7 +80,7 @@ void TARV_RacePositioner::CalculateWaypointDistances()
     float sum = 0;
     for (int i = 0; i < count; ++i) {
         const Ref<VOKA_Waypoint>&from = waypointPath->waypoints[size_t(i)],
-                                &to = waypointPath->waypoints[size_t((i + 1) % count)];
+              &to = waypointPath->waypoints[size_t((i + 1) % count)];
         if (from && to) sum += waypointDistances[size_t(i)] = Distance(from->node->Position(), to->node->Position());
     }
     averageWaypointDistance = sum / float(count);

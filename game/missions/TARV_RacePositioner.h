@@ -11,12 +11,12 @@ public:
     Ref<VOKA_AIWaypointsContainer> waypointPath;
     float detectionRadiusMultiplier = 1; // of the stretches' mean length: so near it must come
     bool strictWaypointChecking = true;
-    int maxWaypointsSkipAllowed = 0;     // more sets the racer back: a shortcut
+    int maxWaypointsSkipAllowed = 0; // more sets the racer back: a shortcut
 
     // State
     Ref<VOKA_Waypoint> currentWaypoint; // the next one
     int currentWaypointIndex = 0;
-    float totalDistance = 0;            // m, of the stretches passed
+    float totalDistance = 0;              // m, of the stretches passed
     std::vector<float> waypointDistances; // m, to the next one
     float averageWaypointDistance = 20;   // m
     float curDistance = 0;                // m, to the next waypoint

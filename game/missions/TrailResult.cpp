@@ -15,10 +15,8 @@ TrailResult TrailResult::Of(const std::vector<int>& actorNumbers, bool timedOut,
             result.secondHits = std::exchange(result.winningHits, hits);
             result.winner = actor;
             tie = false;
-        } else if (hits == result.winningHits && hits > 0)
-            tie = true;
-        else
-            result.secondHits = std::max(result.secondHits, hits);
+        } else if (hits == result.winningHits && hits > 0) tie = true;
+        else result.secondHits = std::max(result.secondHits, hits);
     }
     if (tie || (timedOut && alone)) result.winner = -1;
     return result;
@@ -29,16 +27,15 @@ bool TrailResult::Tell() const
     const bool won = winner > 0 && winner == Net().Local().number;
     const Room* const room = Net().CurrentRoom();
     const bool alone = room && room->Count() == 1; // the others have left
-    if (won)
-        Inform(Format("You win! Most obstacles hit ({0}).", winningHits));
+    if (won) Inform(Format("You win! Most obstacles hit ({0}).", winningHits));
     else if (winner > 0)
         Inform(Format("{0} wins! ({1} hits).", Shown(NicknameOf(winner)), winningHits),
                timedOut ? "Time expired." : "All obstacles collected.");
     else if (timedOut && alone && winningHits > 0)
-        Inform("Time's up!", Format("You hit {0} obstacle{1}. Mission failed.", winningHits, winningHits == 1 ? "" : "s"));
+        Inform("Time's up!",
+               Format("You hit {0} obstacle{1}. Mission failed.", winningHits, winningHits == 1 ? "" : "s"));
     else if (winningHits > 0 || !timedOut)
         Inform("Trailblazer draw!", Format("Both players hit {0} obstacles.", winningHits));
-    else
-        Inform("Time's up!", "No obstacles were hit. Mission failed.");
+    else Inform("Time's up!", "No obstacles were hit. Mission failed.");
     return won;
 }

@@ -182,10 +182,8 @@ void Sync::PhysicsStep()
 void Sync::ApplyRemoteMovement()
 {
     Body& body = *carController->Rigid();
-    if (hasBufferedState)
-        FollowBuffer(body);
-    else
-        FollowTarget(body);
+    if (hasBufferedState) FollowBuffer(body);
+    else FollowTarget(body);
     carController->throttleInput = syncedThrottleInput;
     carController->brakeInput = syncedBrakeInput;
     carController->steerInput = syncedSteerInput;
@@ -210,8 +208,7 @@ void Sync::FollowBuffer(Body& body)
     constexpr float farthestGuess = 3; // m beyond the newest state
     const double shown = Net().ServerTime() - std::max(interpolationBackTime, currentSendInterval);
     const float span = float(nextState.time - previousState.time);
-    if (span <= 0.0001f)
-        Approach(body, nextState.position, nextState.rotation);
+    if (span <= 0.0001f) Approach(body, nextState.position, nextState.rotation);
     else if (Distance(previousState.position, nextState.position) > teleportDistanceThreshold)
         return Put(body, nextState);
     else if (const float share = float(shown - previousState.time) / span; share <= 1)

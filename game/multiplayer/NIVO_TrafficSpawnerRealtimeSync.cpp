@@ -117,8 +117,9 @@ void SpawnerSync::RPC_DisableVehicle(int viewID, const MessageInfo& info)
 }
 
 void SpawnerSync::RPC_ReceiveTrafficState(const std::vector<int>& viewIDs, const std::vector<bool>& enabledStates,
-                                   Floats positionsX, Floats positionsY, Floats positionsZ, Floats rotationsX,
-                                   Floats rotationsY, Floats rotationsZ, Floats rotationsW, const MessageInfo& info)
+                                          Floats positionsX, Floats positionsY, Floats positionsZ, Floats rotationsX,
+                                          Floats rotationsY, Floats rotationsZ, Floats rotationsW,
+                                          const MessageInfo& info)
 {
     if (!SentByMaster(info, "RPC_ReceiveTrafficState")) return;
     for (const size_t length : {enabledStates.size(), positionsX.size(), positionsY.size(), positionsZ.size(),
@@ -127,8 +128,7 @@ void SpawnerSync::RPC_ReceiveTrafficState(const std::vector<int>& viewIDs, const
     for (size_t i = 0; i < viewIDs.size(); ++i) {
         const Car car = CarWith(viewIDs[i]);
         if (!car) continue;
-        if (!enabledStates[i])
-            car->node->SetActive(false);
+        if (!enabledStates[i]) car->node->SetActive(false);
         else if (Pose(car, {positionsX[i], positionsY[i], positionsZ[i]},
                       {rotationsX[i], rotationsY[i], rotationsZ[i], rotationsW[i]}))
             car->node->SetActive(true);

@@ -28,10 +28,8 @@ Routine WaitForConnection(const bool& wanted)
 
 bool TellOfConnection()
 {
-    if (Net().Ready())
-        Inform("Connected successfully!", "You are now connected to Realtime servers.");
-    else
-        Inform("Connection failed! Please try again.", "Check your internet connection.");
+    if (Net().Ready()) Inform("Connected successfully!", "You are now connected to Realtime servers.");
+    else Inform("Connection failed! Please try again.", "Check your internet connection.");
     return Net().Ready();
 }
 

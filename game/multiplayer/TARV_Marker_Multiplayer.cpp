@@ -147,10 +147,8 @@ Routine Marker::WaitForConnection()
 {
     co_await roomRequests::WaitForConnection(playerConfirmed);
     if (!playerInZone || !playerConfirmed) co_return;
-    if (roomRequests::TellOfConnection())
-        OnConnectionReady();
-    else
-        ExitMarkerZone(true);
+    if (roomRequests::TellOfConnection()) OnConnectionReady();
+    else ExitMarkerZone(true);
 }
 
 void Marker::OnConnectionReady()
@@ -172,14 +170,10 @@ bool Marker::IsConnected()
 bool Marker::MayAskForRoom() const
 {
     if (!IsConnected()) return false;
-    if (isJoiningRoom)
-        TARV::DebugLogWarning("Already attempting to join a room!");
-    else if (Net().InRoom())
-        Inform("Already in a room!", "Leave the current room first.");
-    else if (!CanAttemptRoomOperation())
-        Inform("Please wait, network operation in progress...");
-    else
-        return true;
+    if (isJoiningRoom) TARV::DebugLogWarning("Already attempting to join a room!");
+    else if (Net().InRoom()) Inform("Already in a room!", "Leave the current room first.");
+    else if (!CanAttemptRoomOperation()) Inform("Please wait, network operation in progress...");
+    else return true;
     return false;
 }
 

@@ -16,7 +16,7 @@ public:
     enum class Preparation { None, InProgress, Prepared, Failed };
 
     int ordinal = 0;
-    int sceneId = 0;            // 1..999 in a scene; templates keep 0
+    int sceneId = 0; // 1..999 in a scene; templates keep 0
     bool viewEnabled = true;
     int synchronization = 3;    // 0 off, 1 reliable changes, 2 unreliable, 3 unreliable on change
     int ownership = 0;          // 0 fixed, 1 takeover, 2 request
@@ -24,8 +24,8 @@ public:
     int group = 0, prefix = -1; // kept, without effect
     int instantiationId = 0;
     bool runtimeInstantiated = false;
-    std::vector<Ref<Component>> observed; // another binding stands for the view made for it
-    bool observedWasNull = false;         // there was no list at all
+    std::vector<Ref<Component>> observed;      // another binding stands for the view made for it
+    bool observedWasNull = false;              // there was no list at all
     bool observedComponentsFoldoutOpen = true; // for authoring
 
     enum class Use { Calls, Streams }; // calls alone; also what all components below send many times a second

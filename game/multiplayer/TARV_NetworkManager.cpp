@@ -74,8 +74,9 @@ void TARV_NetworkManager::SetRates()
     const int sends = std::clamp(settings ? settings->realtimeSendRate : 30, 10, 60);
     int streams = std::clamp(settings ? settings->realtimeSerializationRate : 20, 5, 30);
     if (streams > sends) {
-        networkLog.Warn(Format("SerializationRate ({0}) cannot exceed SendRate ({1}). Adjusting SerializationRate to {2}.",
-                    streams, sends, sends));
+        networkLog.Warn(
+            Format("SerializationRate ({0}) cannot exceed SendRate ({1}). Adjusting SerializationRate to {2}.", streams,
+                   sends, sends));
         streams = sends;
     }
     Net().SetRates(sends, streams);
@@ -118,7 +119,8 @@ void TARV_NetworkManager::ConnectToRegion(const std::string& code)
 {
     if (!TARV_NetworkAvailability::IsConfigured()) return;
     networkMode = NetworkMode::Multiplayer;
-    if (Net().Connected()) return networkLog.Warn("Already connected to Realtime. Disconnect first before changing regions.");
+    if (Net().Connected())
+        return networkLog.Warn("Already connected to Realtime. Disconnect first before changing regions.");
     std::string& region = NetSettings::Instance()->fixedRegion;
     region = code;
     for (char& letter : region) letter = letter >= 'A' && letter <= 'Z' ? char(letter + 32) : letter;
@@ -167,7 +169,8 @@ void TARV_NetworkManager::ServerDisconnected(Cause cause)
     case Cause::ConnectionLost:
         networkLog.Fail("Connection exception occurred");
         if (cause == Cause::NoConnection) LogMessage(TARV_NetworkAvailability::NoServiceHint());
-        Inform("Connection error occurred.", cause == Cause::NoConnection ? TARV_NetworkAvailability::NoServiceHint() : "");
+        Inform("Connection error occurred.",
+               cause == Cause::NoConnection ? TARV_NetworkAvailability::NoServiceHint() : "");
         break;
     case Cause::ServerTimeout:
     case Cause::ClientTimeout:

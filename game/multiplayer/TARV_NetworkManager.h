@@ -99,7 +99,7 @@ private:
     void RememberRoom(); // its name, to come back, and who stands in which marker
     static void FallBack();
 
-    bool StillWanted() const; // configured, and in multiplayer mode
+    bool StillWanted() const;             // configured, and in multiplayer mode
     Routine WaitUntilReady(bool& wanted); // 15 s at most
     Routine Reconnect();
     Routine Rejoin();

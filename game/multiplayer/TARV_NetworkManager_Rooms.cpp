@@ -21,7 +21,8 @@ void TARV_NetworkManager::JoinLobby()
 bool TARV_NetworkManager::MayEnter(const char* toDo, const char* beforeThat)
 {
     if (!Net().Ready()) return networkLog.Fail(Format("Not connected to Realtime. Cannot {0}.", toDo)), false;
-    if (InRoom()) return networkLog.Fail(Format("Already in a room. Leave current room before {0}.", beforeThat)), false;
+    if (InRoom())
+        return networkLog.Fail(Format("Already in a room. Leave current room before {0}.", beforeThat)), false;
     return true;
 }
 

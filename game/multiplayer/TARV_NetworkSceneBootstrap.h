@@ -8,7 +8,6 @@ class TARV_NetworkSceneBootstrap : public Component {
 public:
     static constexpr int executionOrder = -32000;
 
-
     void Created() override;
     void Destroyed() override;
 

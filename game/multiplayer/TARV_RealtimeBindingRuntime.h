@@ -8,7 +8,7 @@ struct TARV_RealtimeBindingRuntime {
     static void Prepare(Ref<Node> root, TARV_NetworkObjectOrigin);
     static Bindings PrepareScene(const Scene&); // all that the scene holds
     static void PrepareBindings(const Bindings&, TARV_NetworkObjectOrigin);
-    static void InstallPrefabPool();            // nothing inside a room
+    static void InstallPrefabPool(); // nothing inside a room
 
 private:
     static void Check(const Bindings& batch, const Bindings& pending, TARV_NetworkObjectOrigin);

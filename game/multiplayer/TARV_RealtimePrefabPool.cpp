@@ -32,8 +32,8 @@ bool TARV_RealtimePrefabPool::IsCurrent() const { return Net().GetPool().get() =
 
 int TARV_RealtimePrefabPool::TrackedCount() const
 {
-    return int(std::count_if(instances.begin(), instances.end(),
-                             [](const Instance& i) { return !i.released && i.root; }));
+    return int(
+        std::count_if(instances.begin(), instances.end(), [](const Instance& i) { return !i.released && i.root; }));
 }
 
 const TARV_RealtimePrefabPool::Instance* TARV_RealtimePrefabPool::Find(Ref<Node> member) const

@@ -43,10 +43,8 @@ void Chat::Frame()
     const Ref<ScreenPart> page = ScreenOwner::Top();
     if (page && page->role > ScreenRole::Window) return isChatActive ? DeactivateChatInput() : void();
     if (Keyboard::WentDown(KeyCode::Enter) || Keyboard::WentDown(KeyCode::KeypadEnter)) {
-        if (isChatActive)
-            SendMessage();
-        else if (!TextInput::WithFocus())
-            ActivateChatInput();
+        if (isChatActive) SendMessage();
+        else if (!TextInput::WithFocus()) ActivateChatInput();
     }
     if (isChatActive && Keyboard::WentDown(KeyCode::Escape)) DeactivateChatInput();
 }

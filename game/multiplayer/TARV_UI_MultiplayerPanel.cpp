@@ -24,10 +24,10 @@ using Menu = TARV_UI_MultiplayerPanel;
 namespace {
 constexpr struct {
     const char *label, *code;
-} regions[] = {{"Best Region (Auto)", ""},      {"US - USA East", "us"},     {"EU - Europe", "eu"},
-               {"Asia", "asia"},                {"JP - Japan", "jp"},        {"AU - Australia", "au"},
-               {"USW - USA West", "usw"},       {"SA - South America", "sa"}, {"CAE - Canada East", "cae"},
-               {"IN - India", "in"},            {"KR - South Korea", "kr"},  {"TR - Turkey", "tr"},
+} regions[] = {{"Best Region (Auto)", ""}, {"US - USA East", "us"},      {"EU - Europe", "eu"},
+               {"Asia", "asia"},           {"JP - Japan", "jp"},         {"AU - Australia", "au"},
+               {"USW - USA West", "usw"},  {"SA - South America", "sa"}, {"CAE - Canada East", "cae"},
+               {"IN - India", "in"},       {"KR - South Korea", "kr"},   {"TR - Turkey", "tr"},
                {"RU - Russia", "ru"}};
 
 std::string NewRoomName()
@@ -54,7 +54,8 @@ std::string Menu::GetSelectedRegionCode() const
 void Menu::Created()
 {
     if (!TARV_NetworkAvailability::IsInstalled()) SetEnabled(false);
-    const auto wire = [this]<auto Method>(Ref<Button> button) {
+    const auto wire = [this]<auto Method>(Ref<Button> button)
+    {
         if (button) button->click.Add<Method>(this);
     };
     wire.operator()<&Menu::OnConfirmEnterClicked>(confirmEnterButton);
@@ -119,8 +120,9 @@ void Menu::ShowConfirmation()
 {
     Show(multiplayerConfirmPanel, true);
     Write(confirmTitleText, "Enter Multiplayer Mode");
-    Write(confirmMessageText, "Join the online multiplayer experience!\n\n- Race against other players\n- Create or join "
-                              "rooms\n- Instant gameplay - no waiting!\n\nDo you want to enter multiplayer mode?");
+    Write(confirmMessageText,
+          "Join the online multiplayer experience!\n\n- Race against other players\n- Create or join "
+          "rooms\n- Instant gameplay - no waiting!\n\nDo you want to enter multiplayer mode?");
     Write(regionInfoText, "Select your preferred region for optimal connection:");
     if (!regionDropdown) return;
     std::vector<std::string> labels;
@@ -290,7 +292,8 @@ void Menu::ApplyDefaultRoomSettings()
 {
     if (maxPlayersSlider) {
         maxPlayersSlider->SetRange(roomRequests::fewestPlayers, roomRequests::mostPlayers);
-        maxPlayersSlider->SetValue(float(currentMarker ? currentMarker->defaultMaxPlayers : roomRequests::usualPlayers));
+        maxPlayersSlider->SetValue(
+            float(currentMarker ? currentMarker->defaultMaxPlayers : roomRequests::usualPlayers));
     }
     if (roomNameInput) roomNameInput->SetText(NewRoomName());
     OnMaxPlayersChanged();

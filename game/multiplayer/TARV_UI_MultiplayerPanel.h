@@ -61,8 +61,8 @@ public:
            noRoomsText, maxPlayersText, regionDropdown, roomNameInput, roomCodeInput, maxPlayersSlider,
            privateRoomToggle, confirmEnterButton, confirmCancelButton, quickJoinButton, createRoomButton,
            browseRoomsButton, joinByCodeButton, backButton, confirmCreateButton, cancelCreateButton, confirmJoinButton,
-           cancelJoinButton, refreshButton, backFromBrowseButton, leaveRoomButton, roomLobbySection,
-           missionDropdown, readyToggle, startButton, titleText, confirmTitleText, confirmMessageText, regionInfoText,
+           cancelJoinButton, refreshButton, backFromBrowseButton, leaveRoomButton, roomLobbySection, missionDropdown,
+           readyToggle, startButton, titleText, confirmTitleText, confirmMessageText, regionInfoText,
            defaultMissionType)
 
 private:
@@ -90,7 +90,7 @@ private:
     void ApplyDefaultRoomSettings();
     void CloseAfterFailure();
     void JoinLobbyFirst();
-    bool Begin();        // an action; false while another one runs
+    bool Begin();                                       // an action; false while another one runs
     bool BeginInLobby(const std::string& loadingWords); // false too when the lobby has to be joined first
     void AfterRoomRequest();
     static bool MayEnterRoom();

@@ -20,19 +20,15 @@ static std::string NameIn(Ref<TextInput> input) { return input ? Trimmed(input->
 bool Menu::BeginInLobby(const std::string& loadingWords)
 {
     if (!Begin()) return false;
-    if (Net().InLobby())
-        ShowLoading(loadingWords);
-    else
-        JoinLobbyFirst();
+    if (Net().InLobby()) ShowLoading(loadingWords);
+    else JoinLobbyFirst();
     return Net().InLobby();
 }
 
 bool Menu::MayEnterRoom()
 {
-    if (!Net().Ready())
-        Inform("Not connected to network!");
-    else if (Net().InRoom())
-        Inform("Already in a room!");
+    if (!Net().Ready()) Inform("Not connected to network!");
+    else if (Net().InRoom()) Inform("Already in a room!");
     return Net().Ready() && !Net().InRoom();
 }
 
@@ -50,10 +46,8 @@ void Menu::OnQuickJoinClicked()
     if (!BeginInLobby("Searching for available rooms...")) return;
     quickJoinTimeout.Stop();
     quickJoinTimeout = Run(QuickJoinTimeout());
-    if (currentMarker)
-        currentMarker->OnQuickJoinPressed();
-    else if (MayEnterRoom())
-        roomRequests::QuickJoin();
+    if (currentMarker) currentMarker->OnQuickJoinPressed();
+    else if (MayEnterRoom()) roomRequests::QuickJoin();
     AfterRoomRequest();
 }
 
@@ -81,10 +75,8 @@ void Menu::OnConfirmCreateClicked()
     if (!BeginInLobby("Creating room: " + Literal(name))) return;
     const int players = maxPlayersSlider ? int(maxPlayersSlider->Value()) : roomRequests::usualPlayers;
     const bool isPrivate = privateRoomToggle && privateRoomToggle->IsOn();
-    if (currentMarker)
-        currentMarker->OnCreateRoomPressed(name, players, isPrivate);
-    else if (MayEnterRoom())
-        roomRequests::Create(menuLog, name, players, isPrivate, defaultMissionType);
+    if (currentMarker) currentMarker->OnCreateRoomPressed(name, players, isPrivate);
+    else if (MayEnterRoom()) roomRequests::Create(menuLog, name, players, isPrivate, defaultMissionType);
     AfterRoomRequest();
 }
 
@@ -99,10 +91,8 @@ void Menu::OnConfirmJoinClicked()
 void Menu::JoinRoom(const std::string& name)
 {
     if (!BeginInLobby("Joining room: " + Literal(name))) return;
-    if (currentMarker)
-        currentMarker->OnJoinRoomPressed(name);
-    else if (MayEnterRoom())
-        roomRequests::Join(menuLog, name);
+    if (currentMarker) currentMarker->OnJoinRoomPressed(name);
+    else if (MayEnterRoom()) roomRequests::Join(menuLog, name);
     AfterRoomRequest();
 }
 
@@ -131,10 +121,8 @@ void Menu::OnBrowseRoomsClicked()
     Begin();
     if (Net().InLobby()) return ShowBrowseRooms();
     ShowLoading("Loading room list...");
-    if (currentMarker)
-        currentMarker->OnBrowseRoomsPressed();
-    else
-        roomRequests::Browse(menuLog);
+    if (currentMarker) currentMarker->OnBrowseRoomsPressed();
+    else roomRequests::Browse(menuLog);
     waitingToShowBrowse = Net().GetState() == NetState::JoiningLobby;
     if (!waitingToShowBrowse) ShowMainMenu();
 }

@@ -25,13 +25,13 @@ public:
         Colour originalTextColor{1, 1, 1, 1};
     };
 
-    bool firstTimeUsed = true;      // for authoring
+    bool firstTimeUsed = true; // for authoring
     Ref<Node> nametagPrefab;
-    Ref<Canvas> nametagCanvas;      // none: the game's screen
+    Ref<Canvas> nametagCanvas; // none: the game's screen
     Ref<UiRect> nametagContainer;
-    float verticalOffset = 3;       // m above the car's origin
-    Vec2 screenOffset;              // pixels
-    float fadeStartDistance = 10, fadeFullVisibleDistance = 20;     // m from the camera
+    float verticalOffset = 3;                                   // m above the car's origin
+    Vec2 screenOffset;                                          // pixels
+    float fadeStartDistance = 10, fadeFullVisibleDistance = 20; // m from the camera
     float fadeOutStartDistance = 50, fadeOutCompleteDistance = 80;
     bool hideWhenBehindCamera = true;
     float playerSearchInterval = 1; // s

@@ -147,8 +147,13 @@ VOKA_RealtimeSync::GearState VOKA_RealtimeSync::MapGearState(int code)
 VOKA_RealtimeSync::State VOKA_RealtimeSync::Present()
 {
     VOKA_CarController& car = *carController;
-    return {.inputs = {car.throttleInput_V, car.brakeInput_V, car.steerInput_V, car.handbrakeInput_V,
-                       car.clutchInput_V, car.nosInput_V, {}},
+    return {.inputs = {car.throttleInput_V,
+                       car.brakeInput_V,
+                       car.steerInput_V,
+                       car.handbrakeInput_V,
+                       car.clutchInput_V,
+                       car.nosInput_V,
+                       {}},
             .engineRPM = car.engineRPM,
             .gearInput = car.gearInput_V,
             .currentGear = car.currentGear,
@@ -197,7 +202,8 @@ void VOKA_RealtimeSync::WriteStream(StreamWriter& out)
 VOKA_RealtimeSync::State VOKA_RealtimeSync::Playable(State told) const
 {
     VOKA_Inputs& i = told.inputs;
-    for (float* value : {&i.throttleInput, &i.brakeInput, &i.handbrakeInput, &i.nosInput, &i.clutchInput, &told.gearInput})
+    for (float* value :
+         {&i.throttleInput, &i.brakeInput, &i.handbrakeInput, &i.nosInput, &i.clutchInput, &told.gearInput})
         *value = Clamp01(*value);
     i.steerInput = Clamp(i.steerInput, -1.f, 1.f);
     told.engineRPM = Clamp(told.engineRPM, 0.f, mostRPM);
@@ -211,8 +217,8 @@ void VOKA_RealtimeSync::ReadStream(StreamReader& in, const MessageInfo& info)
     if (!carController) return;
     State next;
     VOKA_Inputs& i = next.inputs;
-    for (float* value : {&i.throttleInput, &i.brakeInput, &i.steerInput, &i.handbrakeInput, &i.nosInput,
-                         &i.clutchInput, &next.engineRPM})
+    for (float* value : {&i.throttleInput, &i.brakeInput, &i.steerInput, &i.handbrakeInput, &i.nosInput, &i.clutchInput,
+                         &next.engineRPM})
         *value = in.Read<float>();
     for (bool* value : {&next.changingGear, &next.engineStarting, &next.engineRunning}) *value = in.Read<bool>();
     next.direction = in.Read<int32_t>();

@@ -18,14 +18,14 @@ public:
     float lagCompensationTime = 0;       // s, half of it is added to the measured lag
     float positionInterpolationSpeed = 10, rotationInterpolationSpeed = 10; // 1/s
     bool useExtrapolation = true;
-    float maxExtrapolationTime = 0.1f;   // s, of all prediction together
+    float maxExtrapolationTime = 0.1f; // s, of all prediction together
     bool useVelocitySmoothing = true;
-    float velocityDampening = 0.8f;      // 1/s
+    float velocityDampening = 0.8f;                            // 1/s
     int realtimeSendRate = 30, realtimeSerializationRate = 30; // a second
 
     // Received
-    double lastUpdateTime = 0;    // s, game time
-    float networkLag = 0;         // s
+    double lastUpdateTime = 0; // s, game time
+    float networkLag = 0;      // s
     Vec3 targetPosition, networkVelocity, networkAngularVelocity;
     Quat targetRotation;
     float basePredictionTime = 0; // s that the target is ahead already
@@ -86,9 +86,9 @@ class VOKA_WheelRPMCorrection : public Component {
 public:
     static constexpr int executionOrder = 5; // after the wheel has written its torque
 
-    float correctionGain = 50;        // N·m for each rpm
+    float correctionGain = 50; // N·m for each rpm
     float rpmTolerance = 5;
-    float maxCorrectionTorque = 500;  // N·m
+    float maxCorrectionTorque = 500; // N·m
     int wheelIndex = 0;
     Ref<VOKA_RealtimeSync> realtimeSync;
 

@@ -36,12 +36,9 @@ void TARV_ReplayManager::PhysicsStep()
     }
     if (!InPlayback() && !_vehicleStates.empty()) RestoreVehicles(); // it was stopped during the other replay
 
-    if (state == ReplayState::Recording)
-        RecordTick();
-    else if (state == ReplayState::Playing)
-        PlaybackStep(Clock::fixedStep * playbackSpeed);
-    else if (state == ReplayState::Rewinding)
-        PlaybackStep(-Clock::fixedStep * playbackSpeed);
+    if (state == ReplayState::Recording) RecordTick();
+    else if (state == ReplayState::Playing) PlaybackStep(Clock::fixedStep * playbackSpeed);
+    else if (state == ReplayState::Rewinding) PlaybackStep(-Clock::fixedStep * playbackSpeed);
 }
 
 void TARV_ReplayManager::SetState(ReplayState newState)

@@ -52,10 +52,8 @@ void TARV_ReplayManager::ResumePlayback()
 
 void TARV_ReplayManager::TogglePause()
 {
-    if (state == ReplayState::Playing)
-        PausePlayback();
-    else
-        ResumePlayback();
+    if (state == ReplayState::Playing) PausePlayback();
+    else ResumePlayback();
 }
 
 void TARV_ReplayManager::StartRewind()
@@ -130,9 +128,7 @@ const VehiclePlaybackState& TARV_ReplayManager::Taken(VOKA_CarController& car)
 void TARV_ReplayManager::RestoreVehicles()
 {
     for (const VehiclePlaybackState& taken : _vehicleStates)
-        if (restoreControlAfterPlayback)
-            taken.Restore();
-        else
-            taken.Park();
+        if (restoreControlAfterPlayback) taken.Restore();
+        else taken.Park();
     _vehicleStates.clear();
 }

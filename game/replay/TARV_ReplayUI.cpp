@@ -126,10 +126,8 @@ void TARV_ReplayUI::UpdateTimeText()
     if (replay.IsPlaying() && replay.CurrentClip())
         Write(timeText, MinutesSecondsTenths(replay.CurrentPlaybackTime()) + " / " +
                             MinutesSecondsTenths(replay.TotalDuration()));
-    else if (replay.IsRecording())
-        Write(timeText, Format("REC: {0} clips", clips));
-    else
-        Write(timeText, clips == 0 ? "No recordings" : Format("{0} clip(s) available", clips));
+    else if (replay.IsRecording()) Write(timeText, Format("REC: {0} clips", clips));
+    else Write(timeText, clips == 0 ? "No recordings" : Format("{0} clip(s) available", clips));
 }
 
 void TARV_ReplayUI::UpdateButtonStates()

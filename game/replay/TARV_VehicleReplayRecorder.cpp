@@ -30,10 +30,8 @@ void TARV_VehicleReplayRecorder::PhysicsStep()
         return;
     }
     if (!InPlayback()) GiveBack(); // it may have been stopped during the other replay
-    if (state == RecorderState::Playing)
-        PlaybackStep(Clock::fixedStep * playbackSpeed);
-    else if (state == RecorderState::Recording)
-        RecordTick();
+    if (state == RecorderState::Playing) PlaybackStep(Clock::fixedStep * playbackSpeed);
+    else if (state == RecorderState::Recording) RecordTick();
 }
 
 // ---- recording ----
@@ -66,10 +64,8 @@ void TARV_VehicleReplayRecorder::RecordTick()
 {
     if (Clock::time - _lastRecordTime < _recordInterval) return;
     _lastRecordTime = Clock::time;
-    if (maxDuration > 0 && Duration() >= maxDuration)
-        StopRecording();
-    else
-        _clip->AddFrame({float(Clock::time), {CaptureVehicle(*_vehicle, inputRecordMode, true)}});
+    if (maxDuration > 0 && Duration() >= maxDuration) StopRecording();
+    else _clip->AddFrame({float(Clock::time), {CaptureVehicle(*_vehicle, inputRecordMode, true)}});
 }
 
 void TARV_VehicleReplayRecorder::ClearRecording()

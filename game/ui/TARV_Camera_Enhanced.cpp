@@ -12,7 +12,7 @@
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 
 static constexpr float driftCheckInterval = 0.1f, noiseDuration = 0.05f; // s
-static constexpr float fullFall = 10;                                     // m
+static constexpr float fullFall = 10;                                    // m
 static Quat Roll(float degrees) { return Euler(0, 0, degrees); }
 
 Ref<VOKA_Camera> TARV_Camera_Enhanced::VOKACamera()

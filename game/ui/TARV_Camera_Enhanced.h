@@ -32,9 +32,9 @@ public:
     float collisionShakeFrequency = 20, collisionShakeMagnitude = 1;
 
     bool enableDriftEnhancement = true;
-    float driftDistanceBoost = 1;            // m
+    float driftDistanceBoost = 1;                // m
     float driftTiltBoost = 3, driftFOVBoost = 8; // degrees
-    float driftTransitionSpeed = 3;          // 1/s
+    float driftTransitionSpeed = 3;              // 1/s
 
     bool enableSpeedEffects = true;
     float extremeSpeedThreshold = 150, maximumSpeedEffectThreshold = 250; // km/h
@@ -43,7 +43,7 @@ public:
     float speedSmoothingRate = 8; // 1/s
 
     bool enableMissionEvents = true;
-    float missionStartFOVPunch = 8, missionCompleteFOVPull = 10;               // degrees
+    float missionStartFOVPunch = 8, missionCompleteFOVPull = 10;                   // degrees
     float missionStartEffectDuration = 0.8f, missionCompleteEffectDuration = 1.5f; // s
 
     bool enableEmergencyBrakeEffect = true;

@@ -75,8 +75,7 @@ void TARV_Camera_Orbit::ZoomOrIdle(float notches)
     if (orbitingTimer <= 0) {
         orbiting = true;
         orbitingTimer = 0;
-    } else
-        orbitingTimer -= Clock::deltaTime;
+    } else orbitingTimer -= Clock::deltaTime;
     if (orbiting) x += orbitSpeed * xSpeed * Clock::deltaTime;
 }
 
@@ -85,10 +84,8 @@ void TARV_Camera_Orbit::Turn(Vec2 drag)
     const float sixtieths = Clock::deltaTime * 60;
     if (sixtieths <= 0) return;
     const bool dragged = Length(drag) > 0;
-    if (dragged)
-        velocity = drag / sixtieths;
-    else if (orbiting || Length(velocity) <= minVelocityThreshold)
-        velocity = {};
+    if (dragged) velocity = drag / sixtieths;
+    else if (orbiting || Length(velocity) <= minVelocityThreshold) velocity = {};
     const Vec2 way = velocity * (sixtieths * inputSensitivity);
     x += way.x * xSpeed;
     y = ClampAngle(y + way.y * ySpeed, yMinLimit, yMaxLimit);

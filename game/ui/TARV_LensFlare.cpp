@@ -15,9 +15,9 @@ void TARV_PipelineLensFlare::Frame()
     if (!lensFlare_RP || !_lightSource || !camera) return;
     const Vec3 toCamera = camera->node->Position() - node->Position();
     const float angle = Angle(node->Forward(), toCamera); // degrees
-    const float brightness = angle < 1e-4f ? flareBrightness
-                                           : (300 - 3 * angle) / 300 * (1 - std::min(Length(toCamera) / reach, 1.f)) *
-                                                 flareBrightness / 3;
+    const float brightness =
+        angle < 1e-4f ? flareBrightness
+                      : (300 - 3 * angle) / 300 * (1 - std::min(Length(toCamera) / reach, 1.f)) * flareBrightness / 3;
     finalFlareBrightness = Final(std::max(brightness, 0.f));
     lensFlare_RP->attenuateByShape = false;
     lensFlare_RP->intensity = finalFlareBrightness * _lightSource->intensity;

@@ -22,7 +22,7 @@ public:
         MinimapVehicleType vehicleType = MinimapVehicleType::Traffic; // when the icon was given
     };
 
-    float height = 100; // m, of the camera above the player's car
+    float height = 100;  // m, of the camera above the player's car
     Vec3 positionOffset; // m, along the camera's own axes
     int initialPoolSize = 5;
 

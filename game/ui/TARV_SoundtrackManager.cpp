@@ -16,9 +16,9 @@ Ref<Source> TARV_SoundtrackManager::SoundtrackSource()
     if (!soundtrackSource) soundtrackSource = node->Get<Source>();
     if (soundtrackSource) return soundtrackSource;
     const Ref<TARV_Settings> settings = TARV_Settings::Instance();
-    soundtrackSource = VOKA_AudioSource::NewAudioSource(
-        node, "TARV_SountrackSource", 0, 0, settings ? settings->defaultMusicVolume : maximumVolume, {}, true, false,
-        false, 128);
+    soundtrackSource = VOKA_AudioSource::NewAudioSource(node, "TARV_SountrackSource", 0, 0,
+                                                        settings ? settings->defaultMusicVolume : maximumVolume, {},
+                                                        true, false, false, 128);
     return soundtrackSource;
 }
 

@@ -12,10 +12,10 @@
 #include <algorithm>
 
 static constexpr const char* names[] = {
-    "DrivingControls_Basic",     "DrivingControls_Camera",      "DrivingControls_Handbrake",  "DrivingControls_Damage",
-    "MissionSystem_Overview",    "MissionSystem_Types",         "MissionSystem_Rewards",      "MissionSystem_TimeLimit",
-    "Multiplayer_Overview",      "Multiplayer_CreateRoom",      "Multiplayer_JoinRoom",       "Multiplayer_Missions",
-    "Progression_Money",         "Progression_VehiclePurchase", "Progression_Customization",  "Progression_SaveSystem"};
+    "DrivingControls_Basic",  "DrivingControls_Camera",      "DrivingControls_Handbrake", "DrivingControls_Damage",
+    "MissionSystem_Overview", "MissionSystem_Types",         "MissionSystem_Rewards",     "MissionSystem_TimeLimit",
+    "Multiplayer_Overview",   "Multiplayer_CreateRoom",      "Multiplayer_JoinRoom",      "Multiplayer_Missions",
+    "Progression_Money",      "Progression_VehiclePurchase", "Progression_Customization", "Progression_SaveSystem"};
 
 const char* TARV_TutorialManager::NameOf(TutorialID id) { return names[int(id)]; }
 
@@ -112,8 +112,8 @@ Routine TARV_TutorialManager::ShowQueue()
         const Ref<TARV_TutorialData> data = *next;
         tutorialQueue.erase(next);
         Ref<Node> parent = GetPopupParent();
-        while (parent && (!parent->ActiveInTree() || ScreenOwner::Hides(*parent)))
-        { // hidden, as in a replay: the lesson waits
+        while (parent &&
+               (!parent->ActiveInTree() || ScreenOwner::Hides(*parent))) { // hidden, as in a replay: the lesson waits
             co_await NextFrame();
             parent = GetPopupParent();
         }

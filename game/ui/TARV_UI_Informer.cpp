@@ -17,10 +17,8 @@ static const AtStartFunction forgetWaiting{[] { waiting.clear(); }};
 void InformSoon(const std::string& title, const std::string& description)
 {
     const TARV_UI_Informer::InfoMessage message{title, description, true};
-    if (const Ref<TARV_UI_Informer> informer = TARV_UI_Informer::Instance())
-        informer->Tell(message);
-    else
-        waiting.push_back(message);
+    if (const Ref<TARV_UI_Informer> informer = TARV_UI_Informer::Instance()) informer->Tell(message);
+    else waiting.push_back(message);
 }
 
 void TARV_UI_Informer::Started()
@@ -57,10 +55,8 @@ void TARV_UI_Informer::Display(const InfoMessage& message)
 {
     shownFor = 0;
     shown = message;
-    if (infoText)
-        infoText->SetText(message.title);
-    else
-        TARV::DebugLogWarning("infoText is null in TARV_UI_Informer!");
+    if (infoText) infoText->SetText(message.title);
+    else TARV::DebugLogWarning("infoText is null in TARV_UI_Informer!");
     if (infoDescriptionText) {
         infoDescriptionText->node->SetActive(!message.description.empty());
         infoDescriptionText->SetText(message.description);

@@ -25,7 +25,7 @@ public:
 
     void Info(const std::string& title, const std::string& description = {});
     void Tell(const InfoMessage& message);
-    void ClearQueue(); // but for important news
+    void ClearQueue();                                             // but for important news
     int GetQueueCount() const { return int(messageQueue.size()); } // without the one on screen
     bool IsDisplaying() const { return isDisplaying; }
 

@@ -51,10 +51,10 @@ public:
     void Frame() override;
     void AfterFrame() override;
 
-    FIELDS(ATARV_Manager, optionsPanel, loadingPanel, chatPanel, damageLabel, timeLabel, percentageLabel, countDownLabel,
-           bustingLabel, bustedLabel, wreckedLabel, garageLabel, movablePanels, moneyText, timeText, percentageText,
-           countDownText, ingamePointsDriftText, ingamePointsStuntText, ingamePointsSpeedText, policeFineText,
-           garageTimeCounterText, damageFillImage, felonyFillImage, timeFillImage, percentageFillImage,
+    FIELDS(ATARV_Manager, optionsPanel, loadingPanel, chatPanel, damageLabel, timeLabel, percentageLabel,
+           countDownLabel, bustingLabel, bustedLabel, wreckedLabel, garageLabel, movablePanels, moneyText, timeText,
+           percentageText, countDownText, ingamePointsDriftText, ingamePointsStuntText, ingamePointsSpeedText,
+           policeFineText, garageTimeCounterText, damageFillImage, felonyFillImage, timeFillImage, percentageFillImage,
            bustingFillImages, sirenLightsImage, fade)
 
 private:

@@ -8,16 +8,11 @@
 CameraGates::Mode CameraGates::ExpectedCameraMode(Shot shot)
 {
     switch (shot) {
-    case Shot::Chase:
-        return Mode::TPS;
-    case Shot::Hood:
-        return Mode::FPS;
-    case Shot::Top:
-        return Mode::TOP;
-    case Shot::Cinematic:
-        return Mode::CINEMATIC;
-    default:
-        return Mode::REPLAY;
+    case Shot::Chase: return Mode::TPS;
+    case Shot::Hood: return Mode::FPS;
+    case Shot::Top: return Mode::TOP;
+    case Shot::Cinematic: return Mode::CINEMATIC;
+    default: return Mode::REPLAY;
     }
 }
 
@@ -99,8 +94,7 @@ std::string CameraGates::JudgeTvSegment(const VOKA_ReplayCameraDirector::TvSegme
     const std::string place = Format("{0} anchor {1} pos {2}", span, segment.anchor, Place(segment.position, 1));
     VOKA_ReplayBuffer& buffer = *director->Buffer();
     if (segment.start < director->Playback()->WindowStart() || segment.end > director->Playback()->WindowEnd() ||
-        segment.anchor < segment.start || segment.anchor > segment.end || !buffer.Contains(segment.anchor))
-    {
+        segment.anchor < segment.start || segment.anchor > segment.end || !buffer.Contains(segment.anchor)) {
         found.outOfWindow++;
         return place;
     }

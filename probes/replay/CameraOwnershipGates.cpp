@@ -187,10 +187,8 @@ Routine CameraOwnershipGates::TearDown(bool destroy, Ref<VOKA_Camera> cam, Teard
     const bool underRigBefore = cam && rig && cam->node->IsBelow(*rig), rigWasRoot = rig && !rig->Parent();
 
     teardownLog.Hook();
-    if (destroy)
-        Destroy(probeTeardownDirector);
-    else
-        probeTeardownDirector->SetActive(false);
+    if (destroy) Destroy(probeTeardownDirector);
+    else probeTeardownDirector->SetActive(false);
     co_await Frames(2);
     teardownLog.Unhook();
 

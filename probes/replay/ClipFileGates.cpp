@@ -70,10 +70,8 @@ Routine ClipFileGates::RecordClipDrive()
         box->Place(at.Position() - at.Right() * 4 - at.Forward() * 2 + Vec3::Up() * 0.6f, at.Rotation());
     }
     for (const Timer timer; timer.Within(3, 20);) {
-        if (timer.Game() < 2)
-            driver.SetInputs(1, 0, 0, 0);
-        else
-            driver.SetInputs(0.6f, 0, 0.5f, 0);
+        if (timer.Game() < 2) driver.SetInputs(1, 0, 0, 0);
+        else driver.SetInputs(0.6f, 0, 0.5f, 0);
         co_await NextStep();
     }
     co_await WaitGameSeconds(0.5f, true);
@@ -202,8 +200,7 @@ ClipFileGates::Verdict ClipFileGates::CompareWithBuffer(const Clip* clip, int v,
             if (start + k >= from && recorded.Has(VOKA_ReplayVehicleFlags::Present)) {
                 framesCompared++;
                 mismatches += differs("frame", k, VehicleFrameDiff(recorded, copied));
-            } else
-                absentMarkedPresent += copied.Has(VOKA_ReplayVehicleFlags::Present);
+            } else absentMarkedPresent += copied.Has(VOKA_ReplayVehicleFlags::Present);
         }
         std::vector<VOKA_ReplayEvent> impacts = clip->events;
         std::erase_if(impacts, [&](const VOKA_ReplayEvent& impact) { return impact.slot != v; });
@@ -232,8 +229,7 @@ ClipFileGates::Verdict ClipFileGates::LoadDoctoredFiles(const std::string& saved
     bool versionOk = false, newerRejected = false, truncatedRejected = false, hugeRejected = false;
     std::string newerError, truncatedError, hugeError, thrown;
     int64_t heapDelta = 0;
-    if (!savedPath.empty()) try
-        {
+    if (!savedPath.empty()) try {
             const std::vector<uint8_t> bytes = BytesOf(savedPath);
             versionOk = bytes.size() > 10 && bytes[8] == 1 && bytes[9] == 0;
 

@@ -122,10 +122,8 @@ int ClipSamples::VehicleIndex(const Clip& clip, const std::string& name)
 // Not-a-number equals itself, and -0 is not 0.
 template<class T> static bool Same(const T& a, const T& b)
 {
-    if constexpr (std::is_trivially_copyable_v<T>)
-        return std::memcmp(&a, &b, sizeof a) == 0;
-    else
-        return a == b;
+    if constexpr (std::is_trivially_copyable_v<T>) return std::memcmp(&a, &b, sizeof a) == 0;
+    else return a == b;
 }
 #define COMPARE(field)                                                                                                 \
     if (!Same<decltype(a.field)>(a.field, b.field)) return #field

@@ -64,10 +64,8 @@ Routine DamageBaseGates::RunDamageBaseGate()
                director->Capture()->SnapshotCount(), double(director->Capture()->SnapshotBytes()) / MB,
                director->LastStartMessage());
     Check("replay-damage-base-start", started, detail, whatFails);
-    if (provoked)
-        Check(name, wall.wallSnapshotFound && started && ZonesEqual(atReplayStart, hPre), detail, whatFails);
-    else
-        CheckNotProvoked(name, detail, whatFails);
+    if (provoked) Check(name, wall.wallSnapshotFound && started && ZonesEqual(atReplayStart, hPre), detail, whatFails);
+    else CheckNotProvoked(name, detail, whatFails);
 }
 
 // ---- A replay that starts inside the very impact whose snapshot is gone must return ----
@@ -109,10 +107,8 @@ Routine DamageBaseGates::RunTrimTerminatesGate()
                TRIM_PROBE_BUDGET_MB);
     const bool sane =
         trimResult == StartResult::BufferTooShort || (trimResult == StartResult::Started && trimWindowSeconds >= 1);
-    if (trimCalled)
-        Check(name, sane, detail, whatFails);
-    else
-        CheckNotProvoked(name, detail, whatFails);
+    if (trimCalled) Check(name, sane, detail, whatFails);
+    else CheckNotProvoked(name, detail, whatFails);
 }
 
 bool DamageBaseGates::HasEvictedSnapshot(int64_t frame) const

@@ -333,8 +333,7 @@ Routine IsolationGates::RunNoLiveContactEffectsGate()
                "wall); result={5}",
                liveCrash, replayCrash, recordedEvents, applied, suppressed, Text(result));
     Check("replay-no-live-contact-effects-start", result == StartResult::Started, detail, whatFails);
-    if (liveCrash > 0)
-        Check(name, liveCrash == replayCrash && suppressed > 0, detail, whatFails);
+    if (liveCrash > 0) Check(name, liveCrash == replayCrash && suppressed > 0, detail, whatFails);
     else
         CheckNotProvoked(name, "NOT PROVOKED (the drive never hit the wall this gate spawns 12 m ahead): " + detail,
                          whatFails);
@@ -345,10 +344,8 @@ Routine IsolationGates::DriveIntoWall(int& crashSounds)
     Timer sinceHit;
     for (const Timer timer; timer.Within(6, 25) && (crashSounds == 0 || sinceHit.Game() <= 1.5f);) {
         const bool hit = crashSounds > 0;
-        if (hit)
-            Driver().SetHold();
-        else
-            Driver().SetInputs(0.6f, 0, 0, 0);
+        if (hit) Driver().SetHold();
+        else Driver().SetInputs(0.6f, 0, 0, 0);
         co_await NextStep();
         crashSounds += CountNewCrashSources();
         if (!hit) sinceHit = Timer();

@@ -190,8 +190,6 @@ Routine JoinAndSnapshotGates::RunSnapshotPerCarAndRollbackGates()
     section.DestroyTracked(other);
 
     rollback += " | the next StartReplay=" + Text(next);
-    if (injected)
-        Check(rollbackName, undone && replayed, rollback, rollbackFails);
-    else
-        CheckNotProvoked(rollbackName, rollback, rollbackFails);
+    if (injected) Check(rollbackName, undone && replayed, rollback, rollbackFails);
+    else CheckNotProvoked(rollbackName, rollback, rollbackFails);
 }

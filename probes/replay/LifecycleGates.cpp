@@ -79,12 +79,9 @@ Routine LifecycleGates::DriveAbout()
     Driver().TakeControl();
     for (const Timer timer; timer.Within(20, 80);) {
         const float t = timer.Game(), phase = std::fmod(t, 10.f);
-        if (phase < 6)
-            Driver().SetInputs(0.7f, 0, 0.6f * std::sin(1.3f * t), 0);
-        else if (phase < 8)
-            Driver().SetInputs(0, 0, 1, 1);
-        else
-            Driver().SetInputs(0, 1, 0, 0);
+        if (phase < 6) Driver().SetInputs(0.7f, 0, 0.6f * std::sin(1.3f * t), 0);
+        else if (phase < 8) Driver().SetInputs(0, 0, 1, 1);
+        else Driver().SetInputs(0, 1, 0, 0);
         co_await NextStep();
     }
     co_await WaitGameSeconds(1, true);

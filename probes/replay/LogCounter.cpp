@@ -22,9 +22,7 @@ std::string LogCounter::First(std::string_view before, std::string_view after) c
 void LogCounter::OnLog(std::string_view text, std::string_view, LogKind kind)
 {
     if (kind == LogKind::Message || (!ignored.empty() && text.find(ignored) != std::string_view::npos)) return;
-    if (kind == LogKind::Warning)
-        warnings++;
-    else if (errors++ == 0)
-        firstError = text;
+    if (kind == LogKind::Warning) warnings++;
+    else if (errors++ == 0) firstError = text;
     if (firstLog.empty()) firstLog = Format("{0}: {1}", Text(kind), text.substr(0, keptLength));
 }

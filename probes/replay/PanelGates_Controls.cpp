@@ -217,10 +217,8 @@ Routine PanelGates::UseTheMobileLayout()
                                       "opened={2} Chase picked & closed={3} popup label '{4}'",
                                       shown, markers, opened, picked, label);
     Check("replay-ui-mobile-layout-popup", shown && opened && picked && label == "CHASE", detail, whatFails);
-    if (director->ImpactCount() > 0)
-        Check("replay-ui-mobile-layout", merged, detail, whatFails);
-    else
-        CheckNotProvoked("replay-ui-mobile-layout", neverHit + detail, whatFails);
+    if (director->ImpactCount() > 0) Check("replay-ui-mobile-layout", merged, detail, whatFails);
+    else CheckNotProvoked("replay-ui-mobile-layout", neverHit + detail, whatFails);
 }
 
 Routine PanelGates::WaitForTheFade()

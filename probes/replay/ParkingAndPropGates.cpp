@@ -1,7 +1,7 @@
 #include "probes/replay/ParkingAndPropGates.h"
 #include "engine/math/Rotation.h"
-#include "probes/NewCube.h"
 #include "engine/physics/Queries.h"
+#include "probes/NewCube.h"
 #include "probes/replay/IsolationGates.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
@@ -141,8 +141,7 @@ Routine ParkingAndPropGates::ReplayTheFall(Ref<Body> pillar, Fall& seen)
     seen.tiltAtPush = Tilt(pillar->Rotation());
     seen.maxError = 0;
     for (const Timer timer; Replaying() && director->Playback()->Frame() < seen.endFrame - 2 && !director->IsPaused() &&
-                            timer.Real() < 20;)
-    {
+                            timer.Real() < 20;) {
         co_await NextStep();
         seen.steps++;
         seen.kinematicSteps += pillar->Kinematic();

@@ -27,10 +27,8 @@ Routine PlayingGates::SkidDrive(SkidRun& run)
     const int64_t before = CountSkidmarks();
     run.start = director->Buffer()->NextFrame();
     for (const Timer timer; timer.Within(4, 20);) {
-        if (timer.Game() < 2)
-            Driver().SetInputs(1, 0, 0, 0);
-        else
-            Driver().SetInputs(0.5f, 0, 1, 1);
+        if (timer.Game() < 2) Driver().SetInputs(1, 0, 0, 0);
+        else Driver().SetInputs(0.5f, 0, 1, 1);
         co_await NextStep();
     }
     run.end = director->Buffer()->NextFrame();

@@ -67,10 +67,8 @@ public:
     // Destroys the node, or that of the component, if there is one, and forgets it.
     template<class T> static void Remove(Ref<T>& made)
     {
-        if constexpr (std::is_same_v<T, Node>)
-            Destroy(made);
-        else if (made)
-            Destroy(made->node);
+        if constexpr (std::is_same_v<T, Node>) Destroy(made);
+        else if (made) Destroy(made->node);
         made = {};
     }
     template<class T> static std::string NameOf(Ref<T> component) { return component ? component->node->name : "null"; }

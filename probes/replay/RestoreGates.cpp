@@ -181,10 +181,8 @@ Routine RestoreGates::MidShiftRun(int startGear, int target, float wait, bool wi
     gearbox->ShiftToGear(target);
     co_await Steps(2);
     run.shiftingAtStart = gearbox->shiftingNow;
-    if (withReplay)
-        co_await ReplayTheShift(wait, run);
-    else
-        co_await WaitGameSeconds(wait, false);
+    if (withReplay) co_await ReplayTheShift(wait, run);
+    else co_await WaitGameSeconds(wait, false);
     co_await Steps(3);
     run.shiftingAfter = gearbox->shiftingNow;
     run.gearAfter = gearbox->currentGear;
@@ -374,8 +372,7 @@ Routine RestoreGates::RunRestoreEmptyLatchesGate()
     const std::string detail = Format("fuel {0} | nos {1} | fuelBefore={2:F3} L", fuelText, nosText, fuelBefore);
     if (tank && !drain.drained)
         CheckNotProvoked(name, "NOT PROVOKED (the live drain never emptied the tank): " + detail, whatFails);
-    else
-        Check(name, (!tank || fuelFired > 0) && !afterExit.fuel && !afterExit.nos, detail, whatFails);
+    else Check(name, (!tank || fuelFired > 0) && !afterExit.fuel && !afterExit.nos, detail, whatFails);
 }
 
 Routine RestoreGates::DrainTank(Ref<VOKA_FuelTank> tank, bool engineWasRunning, Drain& drain)

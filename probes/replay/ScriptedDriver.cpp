@@ -24,16 +24,11 @@ void ScriptedDriver::SetInputs(float throttle, float brake, float steer, float h
 
 void ScriptedDriver::SetDrive(float t)
 {
-    if (t < 4)
-        SetInputs(1, 0, 0, 0);
-    else if (t < 6)
-        SetInputs(1, 0, 1, 0);
-    else if (t < 7)
-        SetInputs(0, 0, -1, 1);
-    else if (t < 9)
-        SetInputs(0, 1, 0, 0);
-    else
-        SetInputs(0.6f, 0, 0.4f, 0);
+    if (t < 4) SetInputs(1, 0, 0, 0);
+    else if (t < 6) SetInputs(1, 0, 1, 0);
+    else if (t < 7) SetInputs(0, 0, -1, 1);
+    else if (t < 9) SetInputs(0, 1, 0, 0);
+    else SetInputs(0.6f, 0, 0.4f, 0);
 }
 
 Routine ScriptedDriver::BrakeToRest()
@@ -118,8 +113,7 @@ void ScriptedDriver::CollectAudioSources()
         const std::string& name = source.node->name;
         if (name.starts_with("Engine_") && engineSources.size() < TRACK_MAX_ENGINE_LAYERS)
             engineSources.push_back(&source);
-        else if (name.starts_with("Skid"))
-            skidSources.push_back(&source);
+        else if (name.starts_with("Skid")) skidSources.push_back(&source);
     });
 }
 

@@ -65,8 +65,7 @@ Routine ShotGates::RunCameraClipModeGate()
         "ok={6} | clip timeline impacts={7} slowMoTriggered={8} shot={9}",
         Text(result), ownBuffer, plan, NameOf(before), NameOf(next), secondSlot, focusOk, impacts, slowed, Text(shown));
     Check("replay-camera-clip-mode-buffer-plan-focus", focusOk && planOk && ownBuffer, detail, clipFails);
-    if (impacts > 0)
-        Check(name, slowed && shown == Shot::Impact, detail, clipFails);
+    if (impacts > 0) Check(name, slowed && shown == Shot::Impact, detail, clipFails);
     else
         CheckNotProvoked(name, "NOT PROVOKED (the clip's recording drive never landed an impact): " + detail,
                          clipFails);

@@ -142,9 +142,7 @@ void VOKA_ReplayProbe::WriteReport()
     const std::string path = Files::Join(folder, "report_" + LocalTime("yyyyMMdd_HHmmss") + ending);
     FileResult written = Files::CreateFolders(folder);
     if (written) written = Files::WriteText(path, ToJson(report, JsonStyle::Indented));
-    if (written)
-        Say(Format("DONE allPass={0} -> {1}", allPass, path));
-    else
-        LogError("VOKA_ReplayProbe: the report can't be written: " + written.error, this);
+    if (written) Say(Format("DONE allPass={0} -> {1}", allPass, path));
+    else LogError("VOKA_ReplayProbe: the report can't be written: " + written.error, this);
     finished = true;
 }

@@ -141,8 +141,6 @@ template<class Group> Group& VOKA_ReplayProbe::Gates()
 template<auto Gate> Routine VOKA_ReplayProbe::Start(VOKA_ReplayProbe& probe)
 {
     auto& group = probe.Gates<typename OwnerOf<Gate>::Class>();
-    if constexpr (std::is_void_v<decltype((group.*Gate)())>)
-        return (group.*Gate)(), Routine();
-    else
-        return (group.*Gate)();
+    if constexpr (std::is_void_v<decltype((group.*Gate)())>) return (group.*Gate)(), Routine();
+    else return (group.*Gate)();
 }

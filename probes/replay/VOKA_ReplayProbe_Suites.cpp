@@ -25,8 +25,7 @@ Routine VOKA_ReplayProbe::RunSuite(Suite suite, Routine gates)
 {
     if (!BeginRun()) {
         const std::string detail = "No player vehicle with VOKA_Input and a Rigidbody in the scene.";
-        if (suite.withoutCar)
-            Check("setup", false, detail, suite.withoutCar);
+        if (suite.withoutCar) Check("setup", false, detail, suite.withoutCar);
         else
             Check("setup", false, detail + " car=" + Text(bool(car)),
                   "The scene has no active player vehicle — load VOKA_Scene_Blank_Prototype or spawn one before "

@@ -12,7 +12,9 @@ AcceptanceProbe::Ending::~Ending()
     if (!probe) return;
     try {
         probe->RestoreAll();
-    } catch (...) { ReportException(probe.Pointer(), "RestoreAll"); }
+    } catch (...) {
+        ReportException(probe.Pointer(), "RestoreAll");
+    }
     probe->WriteReport();
 }
 

@@ -47,8 +47,8 @@ protected:
     };
 
     void Check(std::string_view name, bool pass, std::string_view detail);
-    void WriteReport();         // results, with the last line
-    virtual void RestoreAll();  // any number of times
+    void WriteReport();        // results, with the last line
+    virtual void RestoreAll(); // any number of times
 
     // For reports of another shape. Gives the path, or nothing after an error line; then there is no last line either.
     template<class Report> std::string SaveReport(const Report& report, std::string_view prefix = "report_")

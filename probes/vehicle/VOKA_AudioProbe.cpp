@@ -15,10 +15,11 @@ static const OfferProbe<VOKA_AudioProbe> audioProbe{
     [](VOKA_AudioProbe& probe) { probe.RunAll(); },
     {.checks = {"audio-legacy-bitwise", "audio-default-ladder", "audio-slowmo-no-silence", "audio-blend-power-flat",
                 "audio-load-crossfade-no-dip", "audio-blend-no-gap", "audio-blend-gate-rejects-invalid-refs",
-                "audio-blend-gate-accepts-valid-refs", "audio-pitch-tracks-rpm", "audio-layer-unison", "audio-voice-count",
-                "audio-load-torque-limiter-idle", "audio-load-torque-limiter", "audio-load-torque-limiter-overrun",
-                "audio-load-torque-coast-drive-zero", "audio-load-torque-axis-not-squared", "audio-blowoff-not-dropped",
-                "audio-shift-reverse-audible", "audio-limiter-rate-capped"}}};
+                "audio-blend-gate-accepts-valid-refs", "audio-pitch-tracks-rpm", "audio-layer-unison",
+                "audio-voice-count", "audio-load-torque-limiter-idle", "audio-load-torque-limiter",
+                "audio-load-torque-limiter-overrun", "audio-load-torque-coast-drive-zero",
+                "audio-load-torque-axis-not-squared", "audio-blowoff-not-dropped", "audio-shift-reverse-audible",
+                "audio-limiter-rate-capped"}}};
 
 const std::vector<float> VOKA_AudioProbe::SeedReferenceRPMs{727, 2005, 4025, 6036};
 

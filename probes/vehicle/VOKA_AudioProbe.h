@@ -23,10 +23,10 @@ public:
         int steps = 0;
         float seconds = 0; // of physics
         float maxLoad = 0, minLoad = 0;
-        float lateMaxLoad = 0;      // in the second half
-        int fallingEdges = 0;       // of the load, below LoadLowThreshold
-        int pedalFallingEdges = 0;  // of the throttle, likewise
-        float maxOverrun = 0;       // as the vehicle's sounds know it
+        float lateMaxLoad = 0;       // in the second half
+        int fallingEdges = 0;        // of the load, below LoadLowThreshold
+        int pedalFallingEdges = 0;   // of the throttle, likewise
+        float maxOverrun = 0;        // as the vehicle's sounds know it
         float maxUngatedOverrun = 0; // without the question whether the engine is coupled
         float maxRPM = 0, maxGearInput = 0;
         float maxRawTorqueRatio = 0;
@@ -57,7 +57,10 @@ private:
     class SectionEnd {
     public:
         SectionEnd(VOKA_AudioProbe& probe, ChangedValues VOKA_AudioProbe::*changes) : probe(&probe), changes(changes) {}
-        ~SectionEnd() { if (probe) ((*probe).*changes).PutBack(); }
+        ~SectionEnd()
+        {
+            if (probe) ((*probe).*changes).PutBack();
+        }
         SectionEnd(const SectionEnd&) = delete;
 
     private:

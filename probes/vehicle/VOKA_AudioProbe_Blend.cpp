@@ -150,10 +150,11 @@ void VOKA_AudioProbe::RunBlendPowerFlat()
         const Pair pair = PairAt(rpm, SeedReferenceRPMs, held);
         worst.Take(std::fabs(std::sqrt(pair.gLo * pair.gLo + pair.gHi * pair.gHi) - 1), rpm);
     }
-    Check("audio-blend-power-flat", worst.error < 0.02f,
-          Format("360 rpm samples 25..9000 step 25 over refs {0}: worst |sqrt(gLo^2 + gHi^2) - 1| = {1:E3} at {2:F0} RPM "
-                 "(tolerance 0.02).",
-                 Ladder(SeedReferenceRPMs), worst.error, worst.place));
+    Check(
+        "audio-blend-power-flat", worst.error < 0.02f,
+        Format("360 rpm samples 25..9000 step 25 over refs {0}: worst |sqrt(gLo^2 + gHi^2) - 1| = {1:E3} at {2:F0} RPM "
+               "(tolerance 0.02).",
+               Ladder(SeedReferenceRPMs), worst.error, worst.place));
 }
 
 void VOKA_AudioProbe::RunLoadCrossfadeNoDip()
@@ -166,11 +167,12 @@ void VOKA_AudioProbe::RunLoadCrossfadeNoDip()
     }
     const auto [wOn, wOff] = VOKA_Audio::LoadWeights(0.5f);
     const float anchor = std::max(std::fabs(wOn - halfPower), std::fabs(wOff - halfPower));
-    Check("audio-load-crossfade-no-dip", worst.error < 0.000001f && anchor < 0.000001f,
-          Format("21 load samples 0..1 step 0.05 through VOKA_Audio.LoadWeights: worst |wOn^2 + wOff^2 - 1| = {0:E3} at "
-                 "load {1:F2} (tolerance 1e-6). Half-load anchor: wOn={2:F6} wOff={3:F6} vs sqrt(0.5)={4:F6}, worst "
-                 "deviation {5:E3} (a linear split would read 0.500000 here).",
-                 worst.error, worst.place, wOn, wOff, halfPower, anchor));
+    Check(
+        "audio-load-crossfade-no-dip", worst.error < 0.000001f && anchor < 0.000001f,
+        Format("21 load samples 0..1 step 0.05 through VOKA_Audio.LoadWeights: worst |wOn^2 + wOff^2 - 1| = {0:E3} at "
+               "load {1:F2} (tolerance 1e-6). Half-load anchor: wOn={2:F6} wOff={3:F6} vs sqrt(0.5)={4:F6}, worst "
+               "deviation {5:E3} (a linear split would read 0.500000 here).",
+               worst.error, worst.place, wOn, wOff, halfPower, anchor));
 }
 
 std::pair<float, float> VOKA_AudioProbe::EngineWindow()
@@ -189,10 +191,11 @@ void VOKA_AudioProbe::RunBlendNoGap()
         const Pair pair = PairAt(rpm, SeedReferenceRPMs, held);
         if (pair.gLo + pair.gHi < least) least = pair.gLo + pair.gHi, leastAt = rpm;
     }
-    Check("audio-blend-no-gap", least > 0,
-          Format("{0} rpm samples across the engine window {1:F0}..{2:F0} step 25 (alive = 1): lowest total pair gain = "
-                 "{3:F4} at {4:F0} RPM. Must be > 0.",
-                 samples, lo, hi, least, leastAt));
+    Check(
+        "audio-blend-no-gap", least > 0,
+        Format("{0} rpm samples across the engine window {1:F0}..{2:F0} step 25 (alive = 1): lowest total pair gain = "
+               "{3:F4} at {4:F0} RPM. Must be > 0.",
+               samples, lo, hi, least, leastAt));
 }
 
 void VOKA_AudioProbe::RunPitchTracksRPM(const Layers& layers)
@@ -236,19 +239,21 @@ void VOKA_AudioProbe::RunLayerUnison(const Layers& layers)
         const Pair pair = PairAt(rpm, refs, held);
         if (pair.gLo <= audibleShare || pair.gHi <= audibleShare) continue;
         const EngineSound *a = ladder[pair.lo].get(), *b = ladder[pair.lo + 1].get();
-        if (IsWithinProportionalWindow(a, rpm / a->referenceRPM) && IsWithinProportionalWindow(b, rpm / b->referenceRPM)) {
+        if (IsWithinProportionalWindow(a, rpm / a->referenceRPM) &&
+            IsWithinProportionalWindow(b, rpm / b->referenceRPM)) {
             const float speedA = VOKA_Audio::EvaluateProportionalPitch(a, rpm) * a->referenceRPM;
             const float speedB = VOKA_Audio::EvaluateProportionalPitch(b, rpm) * b->referenceRPM;
             worst.Take(std::fabs(speedA - speedB) / rpm, rpm);
         } else worst.clamped++;
     }
-    Check("audio-layer-unison", worst.samples > 0 && worst.error < 0.02f,
-          Format("{0} rpm samples across 100..12000 step 25 on a self-contained 800/2000/5000/12500 ladder, where both "
-                 "pair members exceed gain 0.1 ({1} excluded as clamped): worst |pitchA * refA - pitchB * refB| / rpm = "
-                 "{2:E3} at {3:F0} RPM (tolerance 0.02).{4} Live vehicle for reference: {5}.",
-                 worst.samples, worst.clamped, worst.error, worst.place,
-                 worst.samples ? "" : " FAIL: no unclamped two-layer overlap was found, so nothing was actually tested.",
-                 CountLiveUnisonOverlap(layers)));
+    Check(
+        "audio-layer-unison", worst.samples > 0 && worst.error < 0.02f,
+        Format("{0} rpm samples across 100..12000 step 25 on a self-contained 800/2000/5000/12500 ladder, where both "
+               "pair members exceed gain 0.1 ({1} excluded as clamped): worst |pitchA * refA - pitchB * refB| / rpm = "
+               "{2:E3} at {3:F0} RPM (tolerance 0.02).{4} Live vehicle for reference: {5}.",
+               worst.samples, worst.clamped, worst.error, worst.place,
+               worst.samples ? "" : " FAIL: no unclamped two-layer overlap was found, so nothing was actually tested.",
+               CountLiveUnisonOverlap(layers)));
 }
 
 std::string VOKA_AudioProbe::CountLiveUnisonOverlap(const Layers& layers)
@@ -280,8 +285,8 @@ void VOKA_AudioProbe::RunVoiceCount()
     const Ref<VOKA_Audio> audio = car->Audio();
     CollectEngineSources(audio);
     const auto playing = std::ranges::count_if(engineSources, [](const auto& s) { return s && s->IsPlaying(); });
-    const std::string summary = Format("layers={0} sources={1} playing={2}", audio->engineSounds.size(),
-                                       engineSources.size(), playing);
+    const std::string summary =
+        Format("layers={0} sources={1} playing={2}", audio->engineSounds.size(), engineSources.size(), playing);
     const std::string mode = Text(audio->engineBlendMode);
     if (audio->engineBlendMode != VOKA_Audio::EngineBlendMode::EqualPower)
         return Check("audio-voice-count-legacy-skipped", true,
@@ -289,8 +294,9 @@ void VOKA_AudioProbe::RunVoiceCount()
                             "legacy path where all 2xN engine sources play by design. {1} — the <= 4 budget arms only "
                             "on the equal-power path.",
                             mode, summary));
-    Check("audio-voice-count", playing <= 4,
-          Format("Equal-power path via 'engineBlendMode' = {0}: playing={1} (budget <= 4) {2}", mode, playing, summary));
+    Check(
+        "audio-voice-count", playing <= 4,
+        Format("Equal-power path via 'engineBlendMode' = {0}: playing={1} (budget <= 4) {2}", mode, playing, summary));
 }
 
 void VOKA_AudioProbe::RunProportionalPitch(const Layers& layers)

@@ -87,24 +87,25 @@ Routine VOKA_AudioProbe::RunBlowOffCheck(bool stopped)
         heardCount += heard;
         if (heard) worstLatency = std::max(worstLatency, float(Clock::unscaledTime - lift));
         else if (firstMiss.empty())
-            firstMiss = Format("attempt {0}: nothing played within 0.5 s of the lift (spooled={1} rpm={2:F0} psi={3:F2})",
-                               attempt, spooled, car->engineRPM, engine->turboChargePsi);
-        co_await WaitUntil(6, cooled,
-                           [&] { return car->engineRPM < 2500 && engine->turboChargePsi < 1 && !sounds(); });
+            firstMiss =
+                Format("attempt {0}: nothing played within 0.5 s of the lift (spooled={1} rpm={2:F0} psi={3:F2})",
+                       attempt, spooled, car->engineRPM, engine->turboChargePsi);
+        co_await WaitUntil(6, cooled, [&] { return car->engineRPM < 2500 && engine->turboChargePsi < 1 && !sounds(); });
     }
     frameRate.PutBack();
 
     const double meanFrame = frames > 0 ? frameSum / frames : 0;
-    Check("audio-blowoff-not-dropped", stopped && spooledCount >= needed && heardCount >= needed,
-          Format("turbo blow-off heard on {0} of 10 lifts at a pinned 25 fps (measured mean frame {1:F1} ms against a "
-                 "{2:F1} ms fixed step, i.e. {3} fixed steps per rendered frame). Required >= 8. worstLatency={4:F3} s. "
-                 "ARMING: spooled to >= 7 psi on {5} of 10 attempts (required >= 8), carStopped={6}. The engine raises "
-                 "its blow-off flag for exactly one physics step, so a look once a frame finds it about half the time at "
-                 "this frame rate, while a latch in the physics step finds it always; ten attempts make it unlikely that "
-                 "such a look passes.{7}{8}",
-                 heardCount, meanFrame * 1000, Clock::fixedStep * 1000,
-                 Clock::fixedStep > 0 ? Fixed(meanFrame / double(Clock::fixedStep), 2) : "?", worstLatency, spooledCount,
-                 stopped, firstMiss.empty() ? "" : " | FIRST MISS: ", firstMiss));
+    Check(
+        "audio-blowoff-not-dropped", stopped && spooledCount >= needed && heardCount >= needed,
+        Format("turbo blow-off heard on {0} of 10 lifts at a pinned 25 fps (measured mean frame {1:F1} ms against a "
+               "{2:F1} ms fixed step, i.e. {3} fixed steps per rendered frame). Required >= 8. worstLatency={4:F3} s. "
+               "ARMING: spooled to >= 7 psi on {5} of 10 attempts (required >= 8), carStopped={6}. The engine raises "
+               "its blow-off flag for exactly one physics step, so a look once a frame finds it about half the time at "
+               "this frame rate, while a latch in the physics step finds it always; ten attempts make it unlikely that "
+               "such a look passes.{7}{8}",
+               heardCount, meanFrame * 1000, Clock::fixedStep * 1000,
+               Clock::fixedStep > 0 ? Fixed(meanFrame / double(Clock::fixedStep), 2) : "?", worstLatency, spooledCount,
+               stopped, firstMiss.empty() ? "" : " | FIRST MISS: ", firstMiss));
 }
 
 Routine VOKA_AudioProbe::ObserveShift(GearState wanted, int& plays, float& latency, bool& reached)
@@ -137,17 +138,18 @@ Routine VOKA_AudioProbe::RunReverseShiftCheck(bool stopped, bool gearZero, bool 
     Check("audio-shift-reverse-audible",
           clips > 0 && stopped && inFirst && inReverse && inForward && there == 1 && back == 1 && latencyThere >= 0 &&
               latencyBack >= 0,
-          Format("1st -> R: pooled one-shots +{0} (must be exactly 1), reached InReverseGear={1}, first play at {2:F3} s. "
-                 "R -> 1st: pooled one-shots +{3} (must be exactly 1), reached InForwardGear={4}, first play at {5:F3} s. "
-                 "Window 0.5 s each, shiftingTime={6:F2} s. ARMING: carStopped={7} reachedGearIndex0={8} "
-                 "startedInForwardGear={9} (required — a Neutral start would let leg 1 pass for a detector with no "
-                 "shiftingNow gate, since there would be no forced-Neutral transition to double-fire on) gearClips={10}, "
-                 "autoReverse forced off for the section. WHAT FAILS THIS: the legacy 'lastGear != currentGear' detector "
-                 "reads 0 on both, because ShiftTo clamps reverse to gear index 0; a gearState detector without the "
-                 "shiftingNow gate reads 2 on both, because a shift in flight parks gearState in Neutral and restores it "
-                 "on completion.",
-                 there, inReverse, latencyThere, back, inForward, latencyBack, car->Gearbox()->shiftingTime, stopped,
-                 gearZero, inFirst, clips));
+          Format(
+              "1st -> R: pooled one-shots +{0} (must be exactly 1), reached InReverseGear={1}, first play at {2:F3} s. "
+              "R -> 1st: pooled one-shots +{3} (must be exactly 1), reached InForwardGear={4}, first play at {5:F3} s. "
+              "Window 0.5 s each, shiftingTime={6:F2} s. ARMING: carStopped={7} reachedGearIndex0={8} "
+              "startedInForwardGear={9} (required — a Neutral start would let leg 1 pass for a detector with no "
+              "shiftingNow gate, since there would be no forced-Neutral transition to double-fire on) gearClips={10}, "
+              "autoReverse forced off for the section. WHAT FAILS THIS: the legacy 'lastGear != currentGear' detector "
+              "reads 0 on both, because ShiftTo clamps reverse to gear index 0; a gearState detector without the "
+              "shiftingNow gate reads 2 on both, because a shift in flight parks gearState in Neutral and restores it "
+              "on completion.",
+              there, inReverse, latencyThere, back, inForward, latencyBack, car->Gearbox()->shiftingTime, stopped,
+              gearZero, inFirst, clips));
 }
 
 Routine VOKA_AudioProbe::RunLimiterCheck()
@@ -190,13 +192,14 @@ Routine VOKA_AudioProbe::RunLimiterCheck()
     limiterClips.PutBack();
 
     Check("audio-limiter-rate-capped", reached && playsA >= 8 && playsB >= 3 && peak >= 1 && peak <= 2,
-          Format("WINDOW A (60 ms tone, cadence): {0} limiter one-shots over {1:F2} s = {2} Hz, required >= 8 total "
-                 "(revLimiterCutFrequency={3:F1} Hz, and the retrigger gate of 1/f discards roughly a third of the raw "
-                 "rising edges, so ~10 Hz is the expected shipped rate). WINDOW B (500 ms tone, cap): {4} one-shots, peak "
-                 "concurrent limiter voices = {5} over {6} samples; required 1 <= peak <= 2 with playsB >= 3 so the "
-                 "window is provably armed. reachedLimiter={7} peakRPM~{8:F0} cutThreshold={9:F0}. ",
-                 playsA, secondsA, secondsA > 0 ? Fixed(playsA / secondsA, 1) : "?", engine->revLimiterCutFrequency,
-                 playsB, peak, samples, reached, car->engineRPM, threshold) +
+          Format(
+              "WINDOW A (60 ms tone, cadence): {0} limiter one-shots over {1:F2} s = {2} Hz, required >= 8 total "
+              "(revLimiterCutFrequency={3:F1} Hz, and the retrigger gate of 1/f discards roughly a third of the raw "
+              "rising edges, so ~10 Hz is the expected shipped rate). WINDOW B (500 ms tone, cap): {4} one-shots, peak "
+              "concurrent limiter voices = {5} over {6} samples; required 1 <= peak <= 2 with playsB >= 3 so the "
+              "window is provably armed. reachedLimiter={7} peakRPM~{8:F0} cutThreshold={9:F0}. ",
+              playsA, secondsA, secondsA > 0 ? Fixed(playsA / secondsA, 1) : "?", engine->revLimiterCutFrequency,
+              playsB, peak, samples, reached, car->engineRPM, threshold) +
               "WHAT FAILS THIS: deleting the limiter branch from DetectAudioEvents or the LimiterCut case from "
               "DrainAudioEvents zeroes both windows; widening the retrigger gate collapses window A; and removing the "
               "'CountPoolPlaying(clips) < 2' cap lets window B reach 3 or 4 concurrent voices, because a 500 ms tone "

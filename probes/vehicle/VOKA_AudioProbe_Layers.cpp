@@ -50,8 +50,8 @@ bool SameBits(float a, float b)
 std::string Describe(const EngineSound* layer)
 {
     if (!layer) return "null";
-    return Format("rpm[{0},{1}] pitch[{2},{3}] vol={4}", layer->minRPM, layer->maxRPM, layer->minPitch,
-                  layer->maxPitch, layer->maxVolume);
+    return Format("rpm[{0},{1}] pitch[{2},{3}] vol={4}", layer->minRPM, layer->maxRPM, layer->minPitch, layer->maxPitch,
+                  layer->maxVolume);
 }
 
 struct Comparison {
@@ -114,8 +114,7 @@ void VOKA_AudioProbe::RunLegacyBitwiseGate()
     }
     const int tieIndex = VOKA_Audio::HighestLayerIndex(tie);
     const bool tieKeepsFirst = tieIndex == 1;
-    const bool degenerateOk =
-        VOKA_Audio::HighestLayerIndex({}) == -1 && VOKA_Audio::HighestLayerIndex(Layers(3)) == -1;
+    const bool degenerateOk = VOKA_Audio::HighestLayerIndex({}) == -1 && VOKA_Audio::HighestLayerIndex(Layers(3)) == -1;
     int others = 0;
     if (!tieKeepsFirst)
         comparison.Fail(others, Format("tie-break: layers 1 and 2 both peak at 6500 RPM, expected index 1 (first wins) "
@@ -128,8 +127,8 @@ void VOKA_AudioProbe::RunLegacyBitwiseGate()
           Format("{0} layer sets ({1}), {2} rpm samples, 0..9000 step 25, bit-exact. gainMismatches={3} "
                  "pitchMismatches={4} highestMismatches={5} tieKeepsFirstLayer={6} degenerateInputsOk={7}{8}{9}",
                  sets.size(), labels, comparison.samples, comparison.gainMismatches, comparison.pitchMismatches,
-                 comparison.highestMismatches, tieKeepsFirst, degenerateOk, pass ? "" : " | FIRST FAILURE: ",
-                 comparison.firstFailure));
+                 comparison.highestMismatches, tieKeepsFirst, degenerateOk,
+                 pass ? "" : " | FIRST FAILURE: ", comparison.firstFailure));
 }
 
 // A vehicle's sounds as they come when nobody tunes them.
@@ -152,20 +151,23 @@ void VOKA_AudioProbe::RunDefaultLadderGate()
             clipsComplete &= hasClip;
             refs += (i ? "/" : "") + (layer ? Fixed(layer->referenceRPM, 0) : "-");
             clips += Format("{0}{1}={2}", i ? ", " : "", i,
-                            !layer ? "<null layer>" : hasClip ? layer->audioClipOn->name : "<no clip>");
+                            !layer    ? "<null layer>"
+                            : hasClip ? layer->audioClipOn->name
+                                      : "<no clip>");
         }
         const bool pass = layers.size() == 4 && audio->engineBlendMode == VOKA_Audio::EngineBlendMode::EqualPower &&
                           audio->useProportionalBlend && highest == 2 && (clipsComplete || !settings);
-        Check("audio-default-ladder", pass,
-              Format("ApplyDefaultEngineLayers() on a scratch component: layers={0} (want 4) mode={1} (want EqualPower) "
-                     "resolverEngaged={2} (want True) refs={3} highestMaxRPMLayer={4} (want 2) clips[{5}] "
-                     "settingsPresent={6}. WHAT FAILS THIS: a ladder whose sorted references stop being strictly "
-                     "increasing or drop to 0 (the resolver then falls back to Legacy and the default vehicle quietly "
-                     "loses the whole feature), a layer left without a throttle-on clip, a blend mode not written at "
-                     "the end of the method, or a maxRPM edit that moves the redline layer off index 2 and changes "
-                     "which layer the LEGACY path treats as the top of the range.",
-                     layers.size(), Text(audio->engineBlendMode), audio->useProportionalBlend, refs, highest, clips,
-                     settings));
+        Check(
+            "audio-default-ladder", pass,
+            Format("ApplyDefaultEngineLayers() on a scratch component: layers={0} (want 4) mode={1} (want EqualPower) "
+                   "resolverEngaged={2} (want True) refs={3} highestMaxRPMLayer={4} (want 2) clips[{5}] "
+                   "settingsPresent={6}. WHAT FAILS THIS: a ladder whose sorted references stop being strictly "
+                   "increasing or drop to 0 (the resolver then falls back to Legacy and the default vehicle quietly "
+                   "loses the whole feature), a layer left without a throttle-on clip, a blend mode not written at "
+                   "the end of the method, or a maxRPM edit that moves the redline layer off index 2 and changes "
+                   "which layer the LEGACY path treats as the top of the range.",
+                   layers.size(), Text(audio->engineBlendMode), audio->useProportionalBlend, refs, highest, clips,
+                   settings));
     } catch (const std::exception& e) {
         Check("audio-default-ladder", false, "Threw while authoring the default ladder: " + ExceptionText(e));
     }

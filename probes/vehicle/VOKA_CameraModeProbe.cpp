@@ -83,6 +83,6 @@ Routine VOKA_CameraModeProbe::RunAllRoutine()
     report.allPass = std::all_of(report.cases.begin(), report.cases.end(), [](const auto& c) { return c.pass; });
     const std::string path = SaveReport(report, "CameraModeProbe_");
     if (!path.empty())
-        LogMessage(Format("VOKA_CameraModeProbe: {0} ({1} cases). Report: {2}", report.allPass ? "ALL PASS" : "FAILURES",
-                          report.cases.size(), path));
+        LogMessage(Format("VOKA_CameraModeProbe: {0} ({1} cases). Report: {2}",
+                          report.allPass ? "ALL PASS" : "FAILURES", report.cases.size(), path));
 }

@@ -9,7 +9,7 @@ public:
     struct CaseResult {
         std::string cameraMode;
         bool collisionEffects = false;
-        Vec3 expectedBase, settledPivotLocalPos; // m, in the rig's frame
+        Vec3 expectedBase, settledPivotLocalPos;     // m, in the rig's frame
         float settledError = 0, postShakeError = -1; // m; -1: not shaken
         bool pass = false;
         std::string note;

@@ -1,4 +1,5 @@
 // What the sections share, and those on camera mode, time, triggers and shots.
+#include "probes/vehicle/VOKA_CrashCamProbe.h"
 #include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
 #include "engine/core/Routine.h"
@@ -6,42 +7,42 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Queries.h"
 #include "probes/OfferProbe.h"
-#include "probes/vehicle/VOKA_CrashCamProbe.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 
-static const OfferProbe<VOKA_CrashCamProbe> crashCamProbe{"RunAll",
-                                                [](VOKA_CrashCamProbe& probe) { probe.RunAll(); },
-                                                {.checks = {"crashcam-enters-crash-mode",
-                                                            "crashcam-restores-camera-mode",
-                                                            "crashcam-slows-time",
-                                                            "crashcam-scales-fixeddeltatime",
-                                                            "crashcam-restores-timescale",
-                                                            "crashcam-restores-fixeddeltatime",
-                                                            "crashcam-retrigger-during-recovery-keeps-baseline",
-                                                            "crashcam-ignores-scrape",
-                                                            "crashcam-triggers-above-threshold",
-                                                            "crashcam-cooldown-blocks-retrigger",
-                                                            "crashcam-null-vehicle-rejected",
-                                                            "crashcam-ignores-non-player-vehicle",
-                                                            "crashcam-photomode-wins",
-                                                            "crashcam-facade-trigger-works",
-                                                            "crashcam-finds-open-shot",
-                                                            "crashcam-rejects-occluded-shots",
-                                                            "crashcam-aborts-when-fully-occluded",
-                                                            "crashcam-shot-moves",
-                                                            "crashcam-shot-pushes-in",
-                                                            "crashcam-shot-stays-unoccluded",
-                                                            "crashcam-exits-on-duration",
-                                                            "crashcam-held-input-does-not-cancel",
-                                                            "crashcam-cancel-on-input",
-                                                            "crashcam-exits-on-solver-settled",
-                                                            "crashcam-clears-mixer-pitch",
-                                                            "crashcam-photomode-during-sequence-restores-timescale",
-                                                            "crashcam-photomode-during-recovery-restores-timescale"},
-                                                 .scene = "Test field with two cars"}};
+static const OfferProbe<VOKA_CrashCamProbe> crashCamProbe{
+    "RunAll",
+    [](VOKA_CrashCamProbe& probe) { probe.RunAll(); },
+    {.checks = {"crashcam-enters-crash-mode",
+                "crashcam-restores-camera-mode",
+                "crashcam-slows-time",
+                "crashcam-scales-fixeddeltatime",
+                "crashcam-restores-timescale",
+                "crashcam-restores-fixeddeltatime",
+                "crashcam-retrigger-during-recovery-keeps-baseline",
+                "crashcam-ignores-scrape",
+                "crashcam-triggers-above-threshold",
+                "crashcam-cooldown-blocks-retrigger",
+                "crashcam-null-vehicle-rejected",
+                "crashcam-ignores-non-player-vehicle",
+                "crashcam-photomode-wins",
+                "crashcam-facade-trigger-works",
+                "crashcam-finds-open-shot",
+                "crashcam-rejects-occluded-shots",
+                "crashcam-aborts-when-fully-occluded",
+                "crashcam-shot-moves",
+                "crashcam-shot-pushes-in",
+                "crashcam-shot-stays-unoccluded",
+                "crashcam-exits-on-duration",
+                "crashcam-held-input-does-not-cancel",
+                "crashcam-cancel-on-input",
+                "crashcam-exits-on-solver-settled",
+                "crashcam-clears-mixer-pitch",
+                "crashcam-photomode-during-sequence-restores-timescale",
+                "crashcam-photomode-during-recovery-restores-timescale"},
+     .scene = "Test field with two cars"}};
 Routine VOKA_CrashCamProbe::RunAllRoutine()
 {
     results.clear();
@@ -58,10 +59,10 @@ Routine VOKA_CrashCamProbe::RunAllRoutine()
     crashCam->autoTrigger = false;
     using Probe = VOKA_CrashCamProbe;
     using Section = Routine (Probe::*)();
-    for (const Section section : {&Probe::CheckCameraMode, &Probe::CheckTimeRestore, &Probe::CheckTrigger,
-                                  &Probe::CheckFacade, &Probe::CheckShotSelection, &Probe::CheckCameraMotion,
-                                  &Probe::CheckExit, &Probe::CheckMixerPitch, &Probe::CheckPhotoModeInShot,
-                                  &Probe::CheckPhotoModeInRecovery}) {
+    for (const Section section :
+         {&Probe::CheckCameraMode, &Probe::CheckTimeRestore, &Probe::CheckTrigger, &Probe::CheckFacade,
+          &Probe::CheckShotSelection, &Probe::CheckCameraMotion, &Probe::CheckExit, &Probe::CheckMixerPitch,
+          &Probe::CheckPhotoModeInShot, &Probe::CheckPhotoModeInRecovery}) {
         co_await (this->*section)();
         changed.PutBack();
         co_await WaitForTimeIdle();
@@ -160,9 +161,9 @@ Routine VOKA_CrashCamProbe::CheckRetriggerInRecovery()
     co_await RealSeconds(0.2f);
     crashCam->EndSequence();
     co_await WaitForTimeIdle();
-    Check("crashcam-retrigger-during-recovery-keeps-baseline", Clock::timeScale == baseline,
-          Format("after re-entry during recovery, timeScale = {0} expected {1}", Text(Clock::timeScale),
-                 Text(baseline)));
+    Check(
+        "crashcam-retrigger-during-recovery-keeps-baseline", Clock::timeScale == baseline,
+        Format("after re-entry during recovery, timeScale = {0} expected {1}", Text(Clock::timeScale), Text(baseline)));
 }
 
 // ---- triggers ----
@@ -255,7 +256,9 @@ Routine VOKA_CrashCamProbe::CheckShotSelection()
 
     const Vec3 remote = car->node->Position() + car->node->Right() * 30 + Vec3::Up();
     const Ref<Node> box = BuildBox(remote);
-    changed.Afterwards([box] { if (box) Destroy(box); });
+    changed.Afterwards([box] {
+        if (box) Destroy(box);
+    });
     co_await RealSeconds(0.3f);
     found = crashCam->SelectShot(remote, Backward(), place);
     Check("crashcam-rejects-occluded-shots", !found, Format("fully-boxed shot found={0}", found));

@@ -38,7 +38,7 @@ private:
 
     Vec3 SyntheticAnchorAhead() const; // 1 m before the car
     Vec3 Backward() const;
-    bool BeginShot();                  // there
+    bool BeginShot(); // there
     bool Impact(Ref<VOKA_CarController> vehicle, float impulse);
     Routine EndAndRecover();
     Routine WaitForTimeIdle();

@@ -58,7 +58,9 @@ Routine VOKA_CrashCamProbe::CheckExitOnInput()
     crashCam->cancelOnInput = true;
     crashCam->minimumDuration = 5;
     crashCam->maximumDuration = 10;
-    changed.Afterwards([driven = car] { if (driven && driven->Inputs()) driven->Inputs()->DisableOverrideInputs(); });
+    changed.Afterwards([driven = car] {
+        if (driven && driven->Inputs()) driven->Inputs()->DisableOverrideInputs();
+    });
     Drive(1);
     co_await RealSeconds(0.3f);
     if (!BeginShot()) {
@@ -146,11 +148,11 @@ Routine VOKA_CrashCamProbe::CheckPhotoModeInShot()
     VOKA::ExitPhotoMode();
     co_await WaitForTimeIdle();
     co_await RealSeconds(0.2f);
-    Check("crashcam-photomode-during-sequence-restores-timescale",
-          began && inPhoto == 0 && Clock::timeScale == baseline,
-          Format("began={0} baseline={1} duringSequence={2} duringPhoto={3} (must be exactly 0 — the freeze has to hold) "
-                 "afterPhoto={4}",
-                 began, Text(baseline), Text(inShot), Text(inPhoto), Text(Clock::timeScale)));
+    Check(
+        "crashcam-photomode-during-sequence-restores-timescale", began && inPhoto == 0 && Clock::timeScale == baseline,
+        Format("began={0} baseline={1} duringSequence={2} duringPhoto={3} (must be exactly 0 — the freeze has to hold) "
+               "afterPhoto={4}",
+               began, Text(baseline), Text(inShot), Text(inPhoto), Text(Clock::timeScale)));
 }
 
 Routine VOKA_CrashCamProbe::CheckPhotoModeInRecovery()
@@ -172,9 +174,10 @@ Routine VOKA_CrashCamProbe::CheckPhotoModeInRecovery()
     VOKA::ExitPhotoMode();
     co_await WaitForTimeIdle();
     co_await RealSeconds(0.2f);
-    Check("crashcam-photomode-during-recovery-restores-timescale",
-          began && recovering && inPhoto == 0 && Clock::timeScale == baseline,
-          Format("began={0} caughtMidRamp={1} baseline={2} rampScaleAtEntry={3} duringPhoto={4} (must be exactly 0 — the "
-                 "freeze has to hold) afterPhoto={5}",
-                 began, recovering, Text(baseline), Text(atEntry), Text(inPhoto), Text(Clock::timeScale)));
+    Check(
+        "crashcam-photomode-during-recovery-restores-timescale",
+        began && recovering && inPhoto == 0 && Clock::timeScale == baseline,
+        Format("began={0} caughtMidRamp={1} baseline={2} rampScaleAtEntry={3} duringPhoto={4} (must be exactly 0 — the "
+               "freeze has to hold) afterPhoto={5}",
+               began, recovering, Text(baseline), Text(atEntry), Text(inPhoto), Text(Clock::timeScale)));
 }

@@ -18,6 +18,7 @@
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include <algorithm>
 
+// clang-format off
 static const OfferProbe<VOKA_DamageProbe> damageProbe{
     "RunAll",
     [](VOKA_DamageProbe& probe) { probe.RunAll(); },
@@ -59,6 +60,7 @@ static const OfferProbe<VOKA_DamageProbe> damageProbe{
                 "budget-t3-releases-over-cap", "budget-t3-mesh-state-preserved", "budget-t3-bakes-before-dispose",
                 "budget-t3-no-rebuild-while-dormant", "budget-t3-releases-back-under-cap",
                 "budget-t3-rebuilds-after-release"}}};
+// clang-format on
 static constexpr VOKA_DamageZone front{}; // the first of the zones
 static constexpr const char* leftOut =
     " — skipped, not failed: front-zone-drops, rear-zone-intact, deformed-latched, zone-event-fired, "
@@ -123,7 +125,9 @@ void VOKA_DamageProbe::SwitchOffNodeOf(Ref<Component> helper)
     if (!helper || !helper->node->OwnActive()) return;
     const Ref<Node> place = helper->node;
     place->SetActive(false);
-    changed.Afterwards([place] { if (place) place->SetActive(true); });
+    changed.Afterwards([place] {
+        if (place) place->SetActive(true);
+    });
 }
 
 void VOKA_DamageProbe::EndSection()
@@ -159,8 +163,7 @@ Routine VOKA_DamageProbe::RunCrash()
     }
     co_await Launch(14);
     crashConnected = crashMaxScaledImpulse >= 0.5f;
-    if (crashConnected)
-        CheckCrash(frontBefore);
+    if (crashConnected) CheckCrash(frontBefore);
     else
         Check("crash-section-skipped", true,
               Format("the wall crash never delivered a qualifying impulse (max scaled impulse {0:F3} vs the 0.5 "
@@ -198,8 +201,7 @@ Routine VOKA_DamageProbe::RunRepairAndLoad()
     float frontNow = damage->GetZoneHealth(front);
     Check("repair-restores", damage->repaired && Nearly(frontNow, 1),
           Format("repaired={0} front={1}", damage->repaired, frontNow));
-    if (crashConnected)
-        Check("repaired-event-fired", repairedEvents > 0, Format("repairedEvents={0}", repairedEvents));
+    if (crashConnected) Check("repaired-event-fired", repairedEvents > 0, Format("repairedEvents={0}", repairedEvents));
 
     damage->Load();
     co_await WaitFrames(5);

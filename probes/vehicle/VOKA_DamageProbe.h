@@ -35,9 +35,9 @@ public:
     // State
     Ref<Node> wall;
     Vec3 launchLanePos;
-    bool crashEnvironmentSupported = true; // there is a lane
-    bool crashConnected = false;           // the wall was hit hard enough to judge
-    float crashMaxScaledImpulse = 0;       // of the vehicle against the wall; 7500 N·s are 1
+    bool crashEnvironmentSupported = true;                     // there is a lane
+    bool crashConnected = false;                               // the wall was hit hard enough to judge
+    float crashMaxScaledImpulse = 0;                           // of the vehicle against the wall; 7500 N·s are 1
     int zoneEvents = 0, damagedEvents = 0, repairedEvents = 0; // of the vehicle
     Ref<VOKA_DamageMechanics> addedMechComponent;
     Ref<Node> addedSolverObject;
@@ -70,7 +70,10 @@ private:
     class SectionEnd {
     public:
         explicit SectionEnd(VOKA_DamageProbe& probe) : probe(&probe) {}
-        ~SectionEnd() { if (probe) probe->EndSection(); }
+        ~SectionEnd()
+        {
+            if (probe) probe->EndSection();
+        }
         SectionEnd(const SectionEnd&) = delete;
 
     private:
@@ -85,9 +88,9 @@ private:
     bool TryPlaceLane(float xOffset, Vec3& lanePos) const;
     bool GroundYAt(Vec3 point, float& groundY) const;
     Vec3 WallAnchor(Vec3 lanePos) const;
-    void Place(Vec3 position);  // facing along the lane, at rest
+    void Place(Vec3 position); // facing along the lane, at rest
     void Stop();
-    Vec3 TurnToWall();          // gives the direction
+    Vec3 TurnToWall();           // gives the direction
     Routine Launch(float speed); // m/s
     Routine ParkAtLaneStart();
     Routine Relaunch(float speed);
@@ -154,7 +157,7 @@ private:
     };
     ProbeImpact ImpactAhead() const;
     void HitAhead(VOKA_DeformationSolver& solver);
-    float DentDepth(int meshIndex) const; // m; 0 for no mesh
+    float DentDepth(int meshIndex) const;  // m; 0 for no mesh
     bool HasSoftBody(Solver solver) const; // built, with records to compare
     void ClearPlayerSlot();                // from now on the vehicle is one of many
     Routine CountDueIslands(Solver solver, bool onlySoftened, int& due, bool& stayed);

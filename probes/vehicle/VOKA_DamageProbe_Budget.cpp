@@ -96,7 +96,8 @@ void VOKA_DamageProbe::RunBudgetArithmetic()
           "an exempt vehicle at Legacy with zero dwell must reach Full in ONE recompute, got " + trial.Told(0, 1));
     Check("budget-settled-promotes-straight-to-full", r[1] == Tier::Full,
           "a settled vehicle at Softened with zero dwell must reach Full in ONE recompute — the one-rung-plus-dwell "
-          "rule alone would have held it at Softened, got " + trial.Told(1, 2));
+          "rule alone would have held it at Softened, got " +
+              trial.Told(1, 2));
     trial.candidates[0].currentTier = Tier::Dormant;
     trial.Allocate(1, 10);
     Check("budget-exempt-dormant-routes-via-legacy", r[0] == Tier::Legacy,
@@ -106,7 +107,8 @@ void VOKA_DamageProbe::RunBudgetArithmetic()
     trial.Allocate(4, 3);
     Check("budget-promotes-out-of-a-fully-demoted-scene", trial.AllAre(Tier::Softened, 0, 4),
           "4 x Legacy (spending 0) against a 3 ms budget must all climb one rung — 4 x 0.368 = 1.472 ms, under the "
-          "2.25 ms threshold — got " + trial.Told(0, 4));
+          "2.25 ms threshold — got " +
+              trial.Told(0, 4));
     CheckSettledAtLegacy();
 }
 
@@ -119,22 +121,26 @@ void VOKA_DamageProbe::CheckSettledAtLegacy()
     trial.Allocate(2, 10);
     Check("budget-settled-legacy-stays-legacy", r[1] == Tier::Legacy,
           "a settled vehicle at Legacy with zero dwell must STAY at Legacy — raising it undoes the stand-down one step "
-          "after it happens — got " + trial.Told(1, 2));
+          "after it happens — got " +
+              trial.Told(1, 2));
     trial.candidates[1].secondsAtCurrentTier = 1;
     trial.Allocate(2, 10);
     Check("budget-settled-legacy-exits-on-dwell", r[1] == Tier::Softened,
           "preservation must not be a one-way trap: a settled vehicle at Legacy with the dwell elapsed and the scene "
-          "committing 1.0 ms of a 7.5 ms promote threshold must climb one rung, got " + trial.Told(1, 2));
+          "committing 1.0 ms of a 7.5 ms promote threshold must climb one rung, got " +
+              trial.Told(1, 2));
     trial.Allocate(2, 1.2f);
     Check("budget-settled-legacy-exit-needs-headroom", r[1] == Tier::Legacy,
           "a settled vehicle at Legacy must NOT climb while the scene has already committed 1.0 ms of a 0.9 ms promote "
-          "threshold, however long its dwell, got " + trial.Told(1, 2));
+          "threshold, however long its dwell, got " +
+              trial.Told(1, 2));
     trial.candidates[1].currentTier = Tier::Dormant;
     trial.candidates[1].secondsAtCurrentTier = 60;
     trial.Allocate(2, 10);
     Check("budget-settled-dormant-has-no-exit", r[1] == Tier::Dormant,
           "a settled vehicle at Dormant must stay Dormant however much dwell and headroom it has — the stand-down exit "
-          "is Legacy-only, got " + trial.Told(1, 2));
+          "is Legacy-only, got " +
+              trial.Told(1, 2));
 
     trial.SetAll(6, 0, Tier::Legacy, 1);
     trial.Allocate(6, 10);
@@ -148,7 +154,8 @@ void VOKA_DamageProbe::CheckSettledAtLegacy()
     trial.Allocate(6, 10);
     Check("budget-settled-legacy-exit-serialises", r[1] == Tier::Softened && trial.AllAre(Tier::Legacy, 2, 6),
           "the throttle must serialise rather than starve: with the winner promoted, the next recompute must take the "
-          "next-highest-scored vehicle and still only one — got " + trial.Told(1, 6));
+          "next-highest-scored vehicle and still only one — got " +
+              trial.Told(1, 6));
 }
 
 Routine VOKA_DamageProbe::RunBudgetRegistry()

@@ -1,10 +1,10 @@
 // The lane beside the vehicle and the wall at its end: placing, driving and waiting.
-#include "probes/NewCube.h"
 #include "engine/math/Rotation.h"
-#include "engine/physics/Contact.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Contact.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Queries.h"
+#include "probes/NewCube.h"
 #include "probes/vehicle/VOKA_DamageProbe.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"

@@ -66,7 +66,8 @@ Routine VOKA_DamageProbe::CheckTiers(Solver solver)
     const auto inject = [&] { solver->InjectImpact(impact.point, impact.normal, 2); };
 
     float tSettle = 0;
-    co_await WaitWhile(25, [solver] { return solver->HasLiveIslands(); }, &tSettle);
+    co_await WaitWhile(
+        25, [solver] { return solver->HasLiveIslands(); }, &tSettle);
     co_await WaitSteps(2);
     Check("budget-idle-vehicle-is-full", solver->AwakeParticleCount() == 0 && solver->CurrentTier() == Tier::Full,
           Format("tier on a settled vehicle with headroom: {0} ({1}) awakeParticles={2} budget={3:F2}ms "

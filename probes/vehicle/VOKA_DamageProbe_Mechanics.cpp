@@ -88,11 +88,13 @@ Routine VOKA_DamageProbe::CheckTorqueAndSteering(VOKA_DamageMechanics& mechanics
     wheel->Inflate();
     const bool preDeflated = wheel->deflated;
     damage->damagedWheelData[0].wheelPosition = straight + Vec3{damage->maximumDamage, 0, 0};
-    co_await WaitWhile(2, [wheel] { return std::fabs(wheel->damageSteerBias) <= 0.5f; }, &t, gameTime);
+    co_await WaitWhile(
+        2, [wheel] { return std::fabs(wheel->damageSteerBias) <= 0.5f; }, &t, gameTime);
     Check("mech-steer-bias", std::fabs(wheel->damageSteerBias) > 0.5f,
           Format("bias={0:F2} afterSeconds={1:F1}", wheel->damageSteerBias, t));
 
-    co_await WaitWhile(4, [wheel] { return !wheel->deflated; }, &t, gameTime);
+    co_await WaitWhile(
+        4, [wheel] { return !wheel->deflated; }, &t, gameTime);
     Check("mech-leak-triggers", !preDeflated && wheel->deflated,
           Format("preDeflated={0} afterSeconds={1:F1}", preDeflated, t));
 

@@ -81,7 +81,8 @@ Routine VOKA_DamageProbe::CheckDentsAfterRebind(Solver solver)
     solver->InjectImpact(point, -forward, 6);
     const int awake = AwakeFlags(*solver);
     float seconds = 0;
-    co_await WaitWhile(10, [this, wanted] { return DentMean() <= wanted; }, &seconds);
+    co_await WaitWhile(
+        10, [this, wanted] { return DentMean() <= wanted; }, &seconds);
     const float mean = DentMean();
     Check("xpbd-reenable-dents-after-rebind", awake > awakeBefore && mean > wanted,
           Format("awakeIslands {0} -> {1} dmgMeshMean {2:F6} -> {3:F6} after {4:F2} s wall clock", awakeBefore, awake,

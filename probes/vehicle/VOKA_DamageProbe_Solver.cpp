@@ -80,12 +80,14 @@ void VOKA_DamageProbe::FailRemainingXpbd(std::string_view reason)
 
 Routine VOKA_DamageProbe::AwaitIslands(Solver solver, float& seconds)
 {
-    co_await WaitWhile(buildLimit, [solver] { return !solver->IslandsBuilt(); }, &seconds);
+    co_await WaitWhile(
+        buildLimit, [solver] { return !solver->IslandsBuilt(); }, &seconds);
 }
 
 Routine VOKA_DamageProbe::AwaitSleep(Solver solver, float& seconds)
 {
-    co_await WaitWhile(sleepLimit, [solver] { return solver->HasLiveIslands(); }, &seconds);
+    co_await WaitWhile(
+        sleepLimit, [solver] { return solver->HasLiveIslands(); }, &seconds);
 }
 
 // ---- crashes ----
@@ -196,7 +198,9 @@ Routine VOKA_DamageProbe::CheckHiddenMesh(Solver solver, int hiddenIndex, Vec3& 
     {
         const SectionEnd end(*this);
         hidden->node->SetActive(false);
-        section.Afterwards([hidden] { if (hidden) hidden->node->SetActive(true); });
+        section.Afterwards([hidden] {
+            if (hidden) hidden->node->SetActive(true);
+        });
         co_await WaitFrames(2);
         solver->InjectImpact(heavyPoint, -car->node->Forward(), 2);
         co_await AwaitSleep(solver, seconds);

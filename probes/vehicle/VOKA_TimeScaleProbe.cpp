@@ -112,8 +112,8 @@ Routine VOKA_TimeScaleProbe::FreezePhase(PhaseResult& r)
 
     r.oneShotResidue = std::max(accumulated, 0);
     r.pass = accumulated < 1 && r.recoverySeconds <= 2;
-    r.note = Format("{0}recovery={1:F2}s, accumulatedOneShots={2}", r.pass ? "" : "freeze phase failed: ",
-                    r.recoverySeconds, accumulated);
+    r.note = Format("{0}recovery={1:F2}s, accumulatedOneShots={2}",
+                    r.pass ? "" : "freeze phase failed: ", r.recoverySeconds, accumulated);
 }
 
 float VOKA_TimeScaleProbe::MaxVehicleVolume() const

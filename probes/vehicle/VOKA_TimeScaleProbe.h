@@ -20,7 +20,8 @@ public:
         std::string note;
 
         FIELDS(void, timescale, ticks, engineAudibleEligibleTicks, engineSilentTicks, silentRatio, oneShotMax,
-               oneShotResidue, lightSlipTicks, skidMutedDuringLightSlipTicks, maxSkidVolume, recoverySeconds, pass, note)
+               oneShotResidue, lightSlipTicks, skidMutedDuringLightSlipTicks, maxSkidVolume, recoverySeconds, pass,
+               note)
     };
     struct ProbeReport {
         std::string vehicleName;

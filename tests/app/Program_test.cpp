@@ -67,8 +67,7 @@ TEST_F(Program, StartsAsAPlayerStartsIt)
 TEST_F(Program, RefusesOptionsOutOfRange)
 {
     for (const std::string option : {"--width 0", "--height 100000", "--frame 1e-30", "--frame inf", "--cores 100000",
-                                     "--seconds nan", "--seconds -1", "--scene"})
-    {
+                                     "--seconds nan", "--seconds -1", "--scene"}) {
         EXPECT_EQ(Run(option), 2) << option;
         EXPECT_TRUE(said.starts_with(option.substr(0, option.find(' ')) + " needs a")) << said;
     }

@@ -72,14 +72,10 @@ struct TwoDeeds : MissionRoom, testing::WithParamInterface<Deed> {
                 const int actor = other->Run(orders::Actor);
                 const auto own = std::ranges::find(players[other], actor, &Seen::actor);
                 const auto seen = std::ranges::find(players[game], actor, &Seen::actor);
-                if (own == players[other].end() || seen == players[game].end())
-                    odd += sees + "no " + other->name;
-                else if (own->state != seen->state)
-                    odd += sees + seen->state + "; it is " + own->state;
-                else if (std::fabs(own->health - seen->health) > 2)
-                    odd += sees + "another health of " + other->name;
-                else if (Distance(own->place, seen->place) > 1)
-                    odd += sees + other->name + " elsewhere";
+                if (own == players[other].end() || seen == players[game].end()) odd += sees + "no " + other->name;
+                else if (own->state != seen->state) odd += sees + seen->state + "; it is " + own->state;
+                else if (std::fabs(own->health - seen->health) > 2) odd += sees + "another health of " + other->name;
+                else if (Distance(own->place, seen->place) > 1) odd += sees + other->name + " elsewhere";
             }
             if (const std::string other = game->Run(SeeRoom); other != room) odd += sees + other + "; Ann " + room;
             for (const Sight& car : game->Run(SeePolice)) {

@@ -1,11 +1,11 @@
 // The town's missions in a room of three, whoever the master is and whoever leaves.
 #include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
+#include "engine/ui/Slider.h"
 #include "game/core/TARV.h"
 #include "game/missions/TARV_MissionObjective_Pursuit_Vehicle_MP.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "game/missions/TrailResult.h"
-#include "engine/ui/Slider.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "game/ui/TARV_UI_Options.h"
 #include "tests/online/MissionOrders.h"
@@ -60,8 +60,8 @@ TEST_P(EachKind, EndsAlikeOnAllMachines)
     STEP("all time out, the master looks on", TimeOut({bob, cid}));
 
     STEP("one times out, the other wins", Begin({ann, bob}));
-    if (GetParam().label == std::string("Gates") || GetParam().label == std::string("Cones"))
-    { // each has his own clock
+    if (GetParam().label == std::string("Gates") ||
+        GetParam().label == std::string("Cones")) { // each has his own clock
         ann->Run(SetClock, 0.1f);
         Pass(0.6f);
         EXPECT_TRUE(ann->Run(OnMission));
@@ -85,10 +85,8 @@ TEST_P(EachKind, EndsAlikeOnAllMachines)
     // Bob follows as the master without taking part. The suspect goes with who drives it.
     STEP("the master leaves", Begin({ann, cid}));
     Leave(ann);
-    if (IsPursuit())
-        cid->Run(SetClock, 0.3f);
-    else
-        DriveToTheEnd(cid);
+    if (IsPursuit()) cid->Run(SetClock, 0.3f);
+    else DriveToTheEnd(cid);
     STEP("the master leaves", ExpectEnd(IsPursuit() ? nullptr : cid));
     Join(*ann);
 

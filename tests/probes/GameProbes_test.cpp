@@ -99,8 +99,7 @@ TEST(GameProbes, DamagePasses)
 TEST(GameProbes, DrivingBenchesHoldAtThirtyFramesASecond)
 {
     for (const std::string bench :
-         {"VOKA_BehaviorTest:Race", "VOKA_BehaviorTest:Drift", "VOKA_StabilityTest", "VOKA_ESPDetailedTest"})
-    {
+         {"VOKA_BehaviorTest:Race", "VOKA_BehaviorTest:Drift", "VOKA_StabilityTest", "VOKA_ESPDetailedTest"}) {
         SCOPED_TRACE(bench);
         EXPECT_EQ(Failures(RunInGame(bench + " --frame 0.0333")), "");
     }

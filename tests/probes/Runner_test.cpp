@@ -46,7 +46,13 @@ template<const char* order> void Obey(ObedientProbe& probe)
 }
 #define ORDER(name)                                                                                                    \
     constexpr char order##name[] = #name;                                                                              \
-    static const OfferProbe<ObedientProbe> offer##name{#name, Obey<order##name>, {.checks = {"first"}}}
+    static const OfferProbe<ObedientProbe> offer##name                                                                 \
+    {                                                                                                                  \
+#name, Obey < order##name>,                                                                                    \
+        {                                                                                                              \
+            .checks = { "first" }                                                                                      \
+        }                                                                                                              \
+    }
 ORDER(Pass);
 ORDER(Fail);
 ORDER(Throw);
@@ -77,8 +83,7 @@ struct Runner : testing::Test {
 
     static int Code(const char* order, bool strict = false)
     {
-        return static_cast<int>(
-            RunProbe({.probe = order, .scene = "Nothing", .patience = 5, .strict = strict}));
+        return static_cast<int>(RunProbe({.probe = order, .scene = "Nothing", .patience = 5, .strict = strict}));
     }
 };
 } // namespace
@@ -89,20 +94,20 @@ TEST_F(Runner, ExitCodes)
         const char* probe;
         int lenient, strict;
     } cases[] = {
-        {"ObedientProbe", 0, 0},            // the first operation
+        {"ObedientProbe", 0, 0}, // the first operation
         {"ObedientProbe:Fail", 1, 1},
-        {"ObedientProbe:Throw", 1, 1},      // although its report says that all passed
+        {"ObedientProbe:Throw", 1, 1}, // although its report says that all passed
         {"ObedientProbe:Skip", 0, 1},
         {"ObedientProbe:Unprovoked", 0, 1},
-        {"ObedientProbe:Miss", 0, 1},       // a check of the list is not there
+        {"ObedientProbe:Miss", 0, 1}, // a check of the list is not there
         {"ObedientProbe:Never", 2, 2},
         {"ObedientProbe:FindNoTarget", 2, 2},
-        {"VOKA_BehaviorTest:Race", 2, 2},   // no car to choose
-        {"VOKA_AudioProbe", 1, 1},          // what needs no car passes, its set-up fails
+        {"VOKA_BehaviorTest:Race", 2, 2}, // no car to choose
+        {"VOKA_AudioProbe", 1, 1},        // what needs no car passes, its set-up fails
         {"VOKA_TimeScaleProbe", 2, 2},
         {"ObedientProbe:Dance", 2, 2},
-        {"ObedientProbe:Pass=now", 2, 2},   // it takes no argument
-        {"ObedientProbe:Do", 2, 2},         // it needs one
+        {"ObedientProbe:Pass=now", 2, 2}, // it takes no argument
+        {"ObedientProbe:Do", 2, 2},       // it needs one
         {"ObedientProbe:Do=Fail", 1, 1},
         {"ObedientProbe:Succeed=true", 0, 0},
         {"ObedientProbe:Succeed=false", 1, 1},

@@ -114,10 +114,8 @@ void PassingLine::MoveToMeeting(Block& block, Vec3 velocity, Vec3 right) const
     const auto until = [&](float along) { return Clamp((along - own.along) / std::max(closing, 1.f), 0.f, latest); };
     const float across = Dot(velocity, right) * std::min(until(block.from), sure);
     block.left += across, block.right += across;
-    if (closing > worthIt)
-        block.from += block.pace * until(block.from), block.to += block.pace * until(block.to);
-    else if (block.Covers(-halfWidth, halfWidth))
-        block.left = -infinity, block.right = infinity;
+    if (closing > worthIt) block.from += block.pace * until(block.from), block.to += block.pace * until(block.to);
+    else if (block.Covers(-halfWidth, halfWidth)) block.left = -infinity, block.right = infinity;
 }
 
 // The nearest one, with all that stand too close behind it to get back into the lane between them.

@@ -1,9 +1,9 @@
 // Life of the AI driver: taking the vehicle over and handing it back.
+#include "traffic_ai/driver/VOKA_AI.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Log.h"
 #include "engine/core/Node.h"
 #include "engine/nav/NavAgent.h"
-#include "traffic_ai/driver/VOKA_AI.h"
 #include "traffic_ai/driver/VOKA_AIBrakeZone.h"
 #include "traffic_ai/driver/VOKA_AIDynamicObstacleAvoidance.h"
 #include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"

@@ -29,17 +29,17 @@ public:
     float raceLookAhead = 36;          // m, along the path
     float roadGrip = 1.1f;             // for the speed in bends
     float maxThrottle = 1, maxBrake = 1;
-    float agressiveness = 2;           // 0..3
-    float steerSensitivity = 3;        // for each radian off the aim
-    float minLookAhead = 5;            // m, to the point it steers at
-    float lookAheadPerKph = 0.25f;     // m more for each km/h
+    float agressiveness = 2;                 // 0..3
+    float steerSensitivity = 3;              // for each radian off the aim
+    float minLookAhead = 5;                  // m, to the point it steers at
+    float lookAheadPerKph = 0.25f;           // m more for each km/h
     float kp = 0.2f, ki = 0.01f, kd = 0.02f; // of the speed control
-    float followTargetDistance = 5;    // m
-    float chasePredictionTime = 1;     // s, at most
+    float followTargetDistance = 5;          // m
+    float chasePredictionTime = 1;           // s, at most
     bool checkStuck = true;
-    bool stopAtEnd = false;            // at the last waypoint; else it drives round and round
+    bool stopAtEnd = false; // at the last waypoint; else it drives round and round
     float brakeFeedForwardFactor = 0.25f;
-    Curve steeringCurve;               // km/h to the share of its steering that the wheels get; empty: as the car has it
+    Curve steeringCurve; // km/h to the share of its steering that the wheels get; empty: as the car has it
 
     // State
     bool stopNow = false;
@@ -47,7 +47,7 @@ public:
     int currentWaypointIndex = 0;
     std::shared_ptr<VOKA_Inputs> inputs = std::make_shared<VOKA_Inputs>();
     BehaviourType previousBehaviour = BehaviourType::FollowWaypoints;
-    float stuckTimer = 0; // s
+    float stuckTimer = 0;                      // s
     float pidIntegral = 0, lastSpeedError = 0; // km/h
     Ref<VOKA_AIBrakeZone> currentBrakeZone;
     std::vector<Vec3> cornersBuffer = std::vector<Vec3>(16);

@@ -37,9 +37,9 @@ public:
     float poolUpdateInterval = 0.2f;     // s
     float sampleSpacing = 1;             // m
     float maxSteerInput = 1, maxBrakeInput = 1;
-    float emergencyBrakeDistance = 2;    // m
+    float emergencyBrakeDistance = 2; // m
     float steerSensitivity = 2;
-    float minSpeedThreshold = 0.5f;      // m/s, below it nothing is corrected
+    float minSpeedThreshold = 0.5f; // m/s, below it nothing is corrected
     float riskThreshold = 0.3f;
     float vehicleWidth = 2, vehicleLength = 4, safetyMargin = 0.5f; // m
 

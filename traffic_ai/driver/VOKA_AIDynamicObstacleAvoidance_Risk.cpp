@@ -26,8 +26,7 @@ VOKA_AIDynamicObstacleAvoidance::AssessCollisionRisk(const Obstacle& obstacle, f
     const Box own = CreateVehicleBounds(placeLater, car.Rotation()), other = Moved(obstacle.bounds, obstacleWay);
     if (own.Touches(other))
         risk.collisionRisk = std::max(risk.collisionRisk, CalculateIntersectionRisk(own, other, speed));
-    else
-        risk.canSafelyPass = risk.collisionRisk < 0.2f;
+    else risk.canSafelyPass = risk.collisionRisk < 0.2f;
     risk.avoidanceUrgency = CalculateAvoidanceUrgency(risk.collisionRisk, risk.timeToCollision, speed);
     risk.safeAvoidanceDirection = FindSafestDirection(place, obstacle);
     risk.collisionPoint = (placeLater + obstacle.position + obstacleWay) * 0.5f;

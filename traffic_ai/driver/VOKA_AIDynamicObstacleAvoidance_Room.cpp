@@ -27,10 +27,10 @@ float VOKA_AIDynamicObstacleAvoidance::GetDirectionalClearance(Vec3 from, Vec3 d
 Vec3 VOKA_AIDynamicObstacleAvoidance::FindSafestDirection(Vec3 position, const Obstacle& obstacle)
 {
     const Vec3 right = CarController()->node->Right(), towards = Normalized(obstacle.position - position);
-    const float scoreRight = GetDirectionalClearance(position, right, detectionRadius) *
-                             (1 - std::max(0.f, Dot(right, towards)));
-    const float scoreLeft = GetDirectionalClearance(position, -right, detectionRadius) *
-                            (1 - std::max(0.f, -Dot(right, towards)));
+    const float scoreRight =
+        GetDirectionalClearance(position, right, detectionRadius) * (1 - std::max(0.f, Dot(right, towards)));
+    const float scoreLeft =
+        GetDirectionalClearance(position, -right, detectionRadius) * (1 - std::max(0.f, -Dot(right, towards)));
     return scoreRight > scoreLeft ? right : -right;
 }
 
@@ -72,7 +72,8 @@ bool VOKA_AIDynamicObstacleAvoidance::SampleObstacleBounds(const Obstacle& obsta
                 const Vec3 way = obstacle.bounds.min + Scaled(size, share) - position;
                 const float distance = Length(way);
                 const Vec3 direction = Normalized(way);
-                if (distance > maxDistance || Dot(direction, forward) <= 0.1f || Angle(direction, forward) > 30) continue;
+                if (distance > maxDistance || Dot(direction, forward) <= 0.1f || Angle(direction, forward) > 30)
+                    continue;
                 RayHit hit;
                 if (!RayPastOwnCar(position, direction, distance + 0.5f, hit)) continue;
                 if (hit.collider->node != obstacle.node.Pointer() && hit.distance >= distance) continue;

@@ -7,9 +7,9 @@
 class VOKA_AIWaypointsContainer : public VOKA_GenericComponent {
 public:
     std::vector<Ref<VOKA_Waypoint>> waypoints;
-    int smoothingSubdivisions = 5;     // points for each stretch when it is smoothed
-    float groundOffset = 1;            // m above the ground, where they are placed
-    float raycastStartHeight = 0.15f;  // m above a waypoint; the ground is looked for as far below it
+    int smoothingSubdivisions = 5;    // points for each stretch when it is smoothed
+    float groundOffset = 1;           // m above the ground, where they are placed
+    float raycastStartHeight = 0.15f; // m above a waypoint; the ground is looked for as far below it
     LayerMask groundLayerMask = ~LayerBit(layerIgnoreRaycast);
 
     void GetAllWaypoints(); // in the order of the tree, those switched off too

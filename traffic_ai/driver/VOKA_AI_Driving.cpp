@@ -33,7 +33,8 @@ Vec3 VOKA_AI::VehiclePosition() { return CarController() ? CarController()->node
 int VOKA_AI::GetClosestWaypoint()
 {
     const Waypoints way(waypointsContainer);
-    const Vec3 place = VehiclePosition(), forward = CarController() ? CarController()->node->Forward() : node->Forward();
+    const Vec3 place = VehiclePosition(),
+               forward = CarController() ? CarController()->node->Forward() : node->Forward();
     int nearest = 0, nearestAhead = -1;
     float least = infinity, leastAhead = infinity;
     for (int i = 0; i < way.Count(); ++i) {

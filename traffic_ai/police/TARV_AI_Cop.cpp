@@ -44,10 +44,8 @@ void TARV_AI_Cop::PhysicsStep()
     if (VOKA_ReplayDirector::IsActive) return;
     if (const bool rests = !ShouldRunAI(); std::exchange(driverRests, rests) != rests && AI()) AI()->SetEnabled(!rests);
     if (driverRests) return;
-    if (CanDrive())
-        CheckTargets();
-    else
-        targetChase = {};
+    if (CanDrive()) CheckTargets();
+    else targetChase = {};
     const bool caught = targetChase && HasCaught(*targetChase);
     if (const Ref<VOKA_AI> driver = AI()) {
         driver->target = targetChase ? Ref<Node>(targetChase->node) : Ref<Node>();
@@ -117,10 +115,8 @@ void TARV_AI_Cop::Frame()
 void TARV_AI_Cop::TriggerBusting(Ref<TARV_Player> target)
 {
     const Ref<NetView> view = TARV::IsMultiplayer() ? target->node->Get<NetView>() : Ref<NetView>();
-    if (view && view->Owner())
-        view->Call("RPC_TriggerBustingRPC", *view->Owner());
-    else
-        target->Busting();
+    if (view && view->Owner()) view->Call("RPC_TriggerBustingRPC", *view->Owner());
+    else target->Busting();
 }
 
 void TARV_AI_Cop::ContactBegan(const Contact& collision)

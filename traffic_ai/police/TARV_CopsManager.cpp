@@ -19,7 +19,8 @@ bool TARV_CopsManager::NobodyNear(const TARV_AI_Cop& cop)
                            [&](const Ref<TARV_AI_Cop>& other) { return other && other->node == car; });
     };
     for (const Ref<VOKA_CarController>& car : VOKA_SceneManager::Instance()->allVehicles)
-        if (car && Distance(car->node->Position(), cop.node->Position()) < outOfSight && !isCop(car->node)) return false;
+        if (car && Distance(car->node->Position(), cop.node->Position()) < outOfSight && !isCop(car->node))
+            return false;
     return true;
 }
 
@@ -33,7 +34,8 @@ void TARV_CopsManager::Frame()
 void TARV_CopsManager::RestoreCop(Ref<TARV_AI_Cop> cop)
 {
     const Ref<NetView> own = RealtimeViewComp(), its = cop->RealtimeViewComp();
-    if (TARV::IsMultiplayer() && own && own->Id() && its && its->Id()) own->Call("RPC_RestoreCop", Target::All, its->Id());
+    if (TARV::IsMultiplayer() && own && own->Id() && its && its->Id())
+        own->Call("RPC_RestoreCop", Target::All, its->Id());
     else RestoreCopLocal(cop);
 }
 

@@ -24,8 +24,7 @@ void JamClearing::Check()
         if (!car) continue;
         const Vec3 place = car->node->Position();
         Stay& stay = stays[i];
-        if (!car->node->ActiveInTree() || car->stopNow || Distance(place, stay.place) > headway)
-            stay = {place};
+        if (!car->node->ActiveInTree() || car->stopNow || Distance(place, stay.place) > headway) stay = {place};
         else if ((stay.time += period) >= (IsInSight(*spawner, place) ? patienceInSight : patience))
             spawner->DeactivateVehicle(car);
     }

@@ -118,8 +118,7 @@ void NIVO_CarController::Frame()
         Navigation();
         Interaction();
         Takeover();
-    } else
-        ClampInputs();
+    } else ClampInputs();
     FollowHiding();
     AlignWheels();
     UpdateLights();
@@ -210,7 +209,7 @@ void NIVO_CarController::Others()
         m_disableAfterCrash -= Clock::deltaTime;
         if (m_disableAfterCrash < 0) {
             m_disableAfterCrash = 0;
-            if (!ShouldRunAILogic()) return; // its master says when
+            if (!ShouldRunAILogic()) return;                                      // its master says when
             const Ref<NIVO_TrafficSpawner> spawner = NIVOSceneManager()->spawner; // tells a room of it
             return spawner ? spawner->DeactivateVehicle(this) : node->SetActive(false);
         }

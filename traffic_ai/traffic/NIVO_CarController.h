@@ -83,7 +83,7 @@ public:
     // Driving
     float lookAhead = 0.125f;
     bool smoothInputs = true;
-    bool canTakeover = false; // reverses out when stuck
+    bool canTakeover = false;       // reverses out when stuck
     float timeNeededToTakeover = 3; // s
     bool checkUpsideDown = false;   // rights itself
     bool canCrash = false;          // a hard hit stops it
@@ -119,10 +119,10 @@ public:
     float wheelRPM2Speed = 0, targetWheelSpeedForCurrentGear = 0; // km/h
     int currentGear = 0;
     bool gearShiftingNow = false;
-    float lastTimeShifted = 0;             // s until the next shift
+    float lastTimeShifted = 0;                // s until the next shift
     float desiredSpeed = 0, currentSpeed = 0; // km/h
-    int direction = 1;                     // -1 reversing
-    float waitingAtWaypoint = 0;           // s
+    int direction = 1;                        // -1 reversing
+    float waitingAtWaypoint = 0;              // s
     bool stopNow = false;
     Ref<NIVO_Waypoint> currentWaypoint, nextWaypoint, pastWaypoint;
     bool interconnecting = false; // leaves its lane after the current waypoint
@@ -135,10 +135,10 @@ public:
     float stoppedTime = 0;         // s
     bool passingObstacle = false, ignoreInputs = false, useSideRaycasts = false;
     float overtakingTimer = 0, waitForHorn = 0, indicatorTimer = 0; // s
-    std::vector<RayHit> hit;       // of the three rays of one cycle
-    int raycastOrder = -1;         // left, middle, right
-    float raycastDistanceOrg = 3;  // m, the least
-    float raycastHitDistance = 0;  // m, 0 = the way is free
+    std::vector<RayHit> hit;                                        // of the three rays of one cycle
+    int raycastOrder = -1;                                          // left, middle, right
+    float raycastDistanceOrg = 3;                                   // m, the least
+    float raycastHitDistance = 0;                                   // m, 0 = the way is free
     Ref<NIVO_CarController> raycastedVehicle;
     Ref<Node> navigator, navigatorPoint; // looks at the point ahead that it steers for
     Ref<BoxCollider> projection;         // the stretch ahead of it, for others to see

@@ -28,7 +28,8 @@ static void SetIntensity(NIVO_CarController::Lights& lamp, float intensity) // o
 {
     if (std::exchange(lamp.light->intensity, intensity) == intensity) return;
     if (lamp.flare && intensity == 0) lamp.flare->intensity = 0;
-    if (!lamp.meshRenderer || lamp.materialIndex >= lamp.meshRenderer->SlotCount() || lamp.shaderKeyword.empty()) return;
+    if (!lamp.meshRenderer || lamp.materialIndex >= lamp.meshRenderer->SlotCount() || lamp.shaderKeyword.empty())
+        return;
     if (const Ref<Material> glass = lamp.meshRenderer->Own(lamp.materialIndex)) {
         glass->SetKeyword("_EMISSION", true);
         glass->Set(lamp.shaderKeyword, lamp.light->colour * intensity);
@@ -68,8 +69,8 @@ void NIVO_CarController::Fade(Lights& lamp, float target)
     if (!lamp.flare || !camera) return;
     const Vec3 way = camera->node->Position() - light.node->Position();
     const float angle = Angle(light.node->Forward(), way);
-    const float strength = angle != 0 ? 10 / Length(way) * lamp.flareIntensity * ((angle * -3 + 500) / 500) * 0.5f
-                                      : lamp.flareIntensity;
+    const float strength =
+        angle != 0 ? 10 / Length(way) * lamp.flareIntensity * ((angle * -3 + 500) / 500) * 0.5f : lamp.flareIntensity;
     lamp.flare->attenuateByShape = false;
     lamp.flare->intensity = strength * light.intensity;
 }

@@ -88,10 +88,8 @@ void NIVO_CarController::PassWaypoint()
     interconnecting = turn && Random::Range(0, 3) == 1;
     if (interconnecting && turn->connectedLane && NIVO::EqualVehicleType(vehicleType, turn->connectedLane))
         nextWaypoint = turn;
-    else if (interconnecting || now.nextWaypoint)
-        nextWaypoint = now.nextWaypoint;
-    else
-        nextWaypoint = turn;
+    else if (interconnecting || now.nextWaypoint) nextWaypoint = now.nextWaypoint;
+    else nextWaypoint = turn;
 }
 
 void NIVO_CarController::ChooseSpeed()
@@ -106,8 +104,7 @@ void NIVO_CarController::ChooseSpeed()
 void NIVO_CarController::Indicate()
 {
     const bool near = currentWaypoint && Distance(currentWaypoint->node->Position(), node->Position()) < 40;
-    const float turn =
-        near && nextWaypoint ? AngleDir(node->Forward(), nextWaypoint->node->Forward(), Vec3::Up()) : 0;
+    const float turn = near && nextWaypoint ? AngleDir(node->Forward(), nextWaypoint->node->Forward(), Vec3::Up()) : 0;
     willTurnRight = turn >= 0.5f;
     willTurnLeft = turn <= -0.5f;
 }
@@ -135,8 +132,8 @@ void NIVO_CarController::Rays()
     raycastDistance = std::max(Lerp(raycastDistance, length, Clock::deltaTime * 5), raycastDistanceOrg);
 
     const Quat rotation = node->Rotation();
-    const Vec3 from = node->Position() + rotation * (Vec3{bounds.right * 0.85f * float(raycastOrder), 0, bounds.front} +
-                                                     raycastOrigin);
+    const Vec3 from = node->Position() +
+                      rotation * (Vec3{bounds.right * 0.85f * float(raycastOrder), 0, bounds.front} + raycastOrigin);
     const Vec3 way = rotation * (Euler(0, steerInput * steerAngle * 0.9f, 0) * Vec3::Forward());
     RayHit found[16];
     const int count = RayAll(from, way, raycastDistance, found, raycastLayermask);

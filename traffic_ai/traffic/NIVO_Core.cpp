@@ -110,10 +110,8 @@ void NIVO_Core::Clutch()
 {
     NIVO_CarController& car = *carController;
     const float dt = Clock::deltaTime, speed = std::fabs(car.currentSpeed);
-    if (car.currentEngineRPM <= car.engageClutchRPM)
-        car.clutchInputRaw = 1;
-    else if (speed >= 20)
-        car.clutchInputRaw = 0;
+    if (car.currentEngineRPM <= car.engageClutchRPM) car.clutchInputRaw = 1;
+    else if (speed >= 20) car.clutchInputRaw = 0;
     else {
         const float pedal = std::min(std::fabs(car.throttleInput * float(car.direction)), 1.f);
         const float target = 1 - pedal * (0.5f + 0.5f * std::min(speed / 20, 1.f));

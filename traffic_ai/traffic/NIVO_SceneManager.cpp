@@ -47,10 +47,7 @@ void NIVO_SceneManager::Disabled()
     NIVO_DontSpawnAround::OnDontSpawnAroundDisabled.Remove<&NIVO_SceneManager::OnZoneDisabled>(this);
 }
 
-void NIVO_SceneManager::OnVehicleEnabled(Ref<NIVO_CarController> car)
-{
-    Join(allVehicles.Edit(), car);
-}
+void NIVO_SceneManager::OnVehicleEnabled(Ref<NIVO_CarController> car) { Join(allVehicles.Edit(), car); }
 
 void NIVO_SceneManager::OnVehicleDisabled(Ref<NIVO_CarController> car) { Leave(allVehicles.Edit(), car); }
 
@@ -62,7 +59,4 @@ void NIVO_SceneManager::OnSpawner(Ref<NIVO_TrafficSpawner> started)
 }
 
 void NIVO_SceneManager::OnZoneEnabled(Ref<NIVO_DontSpawnAround> zone) { Join(dontSpawnArounds.Edit(), zone); }
-void NIVO_SceneManager::OnZoneDisabled(Ref<NIVO_DontSpawnAround> zone)
-{
-    Leave(dontSpawnArounds.Edit(), zone);
-}
+void NIVO_SceneManager::OnZoneDisabled(Ref<NIVO_DontSpawnAround> zone) { Leave(dontSpawnArounds.Edit(), zone); }

@@ -16,8 +16,8 @@ public:
 
     std::vector<Ref<NIVO_Lane>> allLanes;
     std::vector<Ref<NIVO_Waypoint>> allWaypoints;
-    SnapshotList<Ref<NIVO_CarController>> allVehicles;     // those switched on
-    Ref<NIVO_TrafficSpawner> spawner;                      // fills itself in; content leaves it empty
+    SnapshotList<Ref<NIVO_CarController>> allVehicles;        // those switched on
+    Ref<NIVO_TrafficSpawner> spawner;                         // fills itself in; content leaves it empty
     SnapshotList<Ref<NIVO_DontSpawnAround>> dontSpawnArounds; // those switched on
     bool trafficHidden = false; // the cars drive on, but on this machine nobody sees, hears or hits them
 

@@ -79,8 +79,8 @@ void NIVO_TrafficSpawner::CreateAllVehicles()
     for (const TrafficVehicle& row : trafficVehicles)
         for (int i = 0; row.trafficVehicle && i < row.amount; ++i) {
             const Ref<Node> source = row.trafficVehicle->node;
-            const Ref<Node> made = online ? Net().Instantiate(source->name, {}, {})
-                                          : Instantiate(source, {}, {}, Container());
+            const Ref<Node> made =
+                online ? Net().Instantiate(source->name, {}, {}) : Instantiate(source, {}, {}, Container());
             if (!made) continue;
             if (online) made->SetParent(Container());
             const Car car = made->Get<NIVO_CarController>();
@@ -92,7 +92,8 @@ void NIVO_TrafficSpawner::CreateAllVehicles()
     for (size_t i = spawnedTrafficVehicles.size(); i > 1; --i)
         std::swap(spawnedTrafficVehicles[i - 1], spawnedTrafficVehicles[Random::Range(0, int(i))]);
     for (Car car : spawnedTrafficVehicles) car->isNight = isNight;
-    if (online) LogMessage(Format("[NIVO Traffic] Made {0} vehicles for the room.", int(spawnedTrafficVehicles.size())));
+    if (online)
+        LogMessage(Format("[NIVO Traffic] Made {0} vehicles for the room.", int(spawnedTrafficVehicles.size())));
 }
 
 void NIVO_TrafficSpawner::CleanupTrafficVehicles()
@@ -246,7 +247,8 @@ void NIVO_TrafficSpawner::ActivateVehicle(Car activateVehicle, bool checkOtherTr
 {
     if (!checkOtherTrafficVehicles) return;
     const Node& car = *activateVehicle->node;
-    if (realtimeSync && Net().IsMaster()) realtimeSync->OnVehicleEnable(activateVehicle, car.Position(), car.Rotation());
+    if (realtimeSync && Net().IsMaster())
+        realtimeSync->OnVehicleEnable(activateVehicle, car.Position(), car.Rotation());
     else activateVehicle->EnterRoad();
 }
 

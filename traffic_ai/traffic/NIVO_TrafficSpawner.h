@@ -23,10 +23,10 @@ public:
     enum class FollowType : int32_t { FollowCamera, ParentCamera, Off };
 
     std::vector<TrafficVehicle> trafficVehicles;
-    int maximumActiveVehicles = 6; // in a room two more for each further player
-    float radius = 300;            // m, cars live within it
-    float closeRadius = 150;       // m, and appear beyond this one
-    bool autoCalculateCloseRadius = true; // half of radius
+    int maximumActiveVehicles = 6;         // in a room two more for each further player
+    float radius = 300;                    // m, cars live within it
+    float closeRadius = 150;               // m, and appear beyond this one
+    bool autoCalculateCloseRadius = true;  // half of radius
     bool ignoreCloseRadiusOnEnable = true; // for a moment
     Ref<Camera> mainCamera;
     bool checkMainCameraRuntime = false; // looks for one when it has none

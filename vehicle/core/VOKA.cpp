@@ -189,10 +189,8 @@ void VOKA::SetBehavior(int behaviorIndex)
 void VOKA::SetBehavior(std::string_view behaviorName)
 {
     const int index = GetBehaviorIndexByName(behaviorName);
-    if (index >= 0)
-        SetBehavior(index);
-    else
-        LogWarning("Behavior preset '" + std::string(behaviorName) + "' not found.");
+    if (index >= 0) SetBehavior(index);
+    else LogWarning("Behavior preset '" + std::string(behaviorName) + "' not found.");
 }
 
 void VOKA::ClearBehavior() { Manager()->ClearBehavior(); }

@@ -80,10 +80,8 @@ void VOKA_CarController::Enabled()
         pendingNeverAutoRegister = false;
         neverAutoRegister = true;
     }
-    if (OtherAddonsManager() && OtherAddonsManager()->AI())
-        VOKA_Events::Event_OnVOKAAISpawned(this);
-    else
-        VOKA_Events::Event_OnVOKASpawned(this);
+    if (OtherAddonsManager() && OtherAddonsManager()->AI()) VOKA_Events::Event_OnVOKAAISpawned(this);
+    else VOKA_Events::Event_OnVOKASpawned(this);
 
     VOKA_Events::OnBehaviorChanged.Add<&VOKA_CarController::CheckBehavior>(this);
     CheckBehavior();
@@ -102,10 +100,8 @@ void VOKA_CarController::Started()
 
 void VOKA_CarController::Disabled()
 {
-    if (OtherAddonsManager() && OtherAddonsManager()->AI())
-        VOKA_Events::Event_OnVOKAAIDestroyed(this);
-    else
-        VOKA_Events::Event_OnVOKADestroyed(this);
+    if (OtherAddonsManager() && OtherAddonsManager()->AI()) VOKA_Events::Event_OnVOKAAIDestroyed(this);
+    else VOKA_Events::Event_OnVOKADestroyed(this);
     VOKA_Events::OnBehaviorChanged.Remove<&VOKA_CarController::CheckBehavior>(this);
 }
 

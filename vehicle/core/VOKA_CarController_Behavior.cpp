@@ -143,14 +143,10 @@ void VOKA_CarController::ApplyTyres(const VOKA_BehaviorType& preset, VOKA_WheelC
 VOKA_CarController::WheelSubsteps VOKA_CarController::GetWheelSubstepValues(VOKA_WheelSubstepProfile profile)
 {
     switch (profile) {
-    case VOKA_WheelSubstepProfile::Arcade:
-        return {20, 10, 6};
-    case VOKA_WheelSubstepProfile::OffRoad:
-        return {10, 14, 10};
-    case VOKA_WheelSubstepProfile::HighSpeed:
-        return {30, 22, 16};
-    default:
-        return {10, 12, 8};
+    case VOKA_WheelSubstepProfile::Arcade: return {20, 10, 6};
+    case VOKA_WheelSubstepProfile::OffRoad: return {10, 14, 10};
+    case VOKA_WheelSubstepProfile::HighSpeed: return {30, 22, 16};
+    default: return {10, 12, 8};
     }
 }
 

@@ -87,6 +87,5 @@ void VOKA_Component::Register(Ref<VOKA_CarController> carController, Ref<VOKA_Co
         Take(component, addons->_recorder, addons->_exhausts, addons->_limiter, addons->_nos, addons->_trailerAttacher,
              addons->_dashboard, addons->_exteriorCameras, addons->_AI, addons->_wheelBlur, addons->_fuelTank,
              addons->_bodyTilt);
-    else
-        SetEnabled(false);
+    else SetEnabled(false);
 }

@@ -124,8 +124,7 @@ void VOKA_Engine::RevLimiter(VOKA_CarController& car)
     // The wheels may turn the engine faster than it may go: no fuel at all then.
     const VOKA_Gearbox* gearbox = car.Gearbox().Pointer();
     if (gearbox && gearbox->gearInput > 0 && gearbox->CurrentGearRatio() != 0 &&
-        car.GetAverageDrivenWheelEngineRPM(std::fabs(gearbox->CurrentGearRatio())) >= maxEngineRPM)
-    {
+        car.GetAverageDrivenWheelEngineRPM(std::fabs(gearbox->CurrentGearRatio())) >= maxEngineRPM) {
         fuelInput = 0;
         cutFuel = true;
         revLimiterTimer = 0;

@@ -3,10 +3,7 @@
 
 namespace {
 
-template<class... E> void Clear(E&... events)
-{
-    (events.Clear(), ...);
-}
+template<class... E> void Clear(E&... events) { (events.Clear(), ...); }
 
 using Hub = VOKA_Events;
 AtStartFunction forgetListeners{[] {

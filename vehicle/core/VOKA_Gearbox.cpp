@@ -43,18 +43,10 @@ void VOKA_Gearbox::Disabled()
 void VOKA_Gearbox::FollowSelector()
 {
     switch (automaticGearSelector) {
-    case SemiAutomaticDNRPGear::D:
-        currentGearState.gearState = GearState::InForwardGear;
-        break;
-    case SemiAutomaticDNRPGear::N:
-        currentGearState.gearState = GearState::Neutral;
-        break;
-    case SemiAutomaticDNRPGear::R:
-        currentGearState.gearState = GearState::InReverseGear;
-        break;
-    case SemiAutomaticDNRPGear::P:
-        currentGearState.gearState = GearState::Park;
-        break;
+    case SemiAutomaticDNRPGear::D: currentGearState.gearState = GearState::InForwardGear; break;
+    case SemiAutomaticDNRPGear::N: currentGearState.gearState = GearState::Neutral; break;
+    case SemiAutomaticDNRPGear::R: currentGearState.gearState = GearState::InReverseGear; break;
+    case SemiAutomaticDNRPGear::P: currentGearState.gearState = GearState::Park; break;
     }
 }
 
@@ -129,19 +121,15 @@ bool VOKA_Gearbox::MayShift(SemiAutomaticDNRPGear selector) const
 void VOKA_Gearbox::ShiftUp()
 {
     if (forceToNGear || !MayShift(SemiAutomaticDNRPGear::D)) return;
-    if (IsInReverseGear())
-        ShiftToGear(0);
-    else if (currentGear < static_cast<int>(gearRatios.size()) - 1)
-        ShiftToGear(currentGear + 1);
+    if (IsInReverseGear()) ShiftToGear(0);
+    else if (currentGear < static_cast<int>(gearRatios.size()) - 1) ShiftToGear(currentGear + 1);
 }
 
 void VOKA_Gearbox::ShiftDown()
 {
     if (forceToNGear || !MayShift(SemiAutomaticDNRPGear::D)) return;
-    if (currentGear >= 1)
-        ShiftToGear(currentGear - 1);
-    else
-        ShiftReverse();
+    if (currentGear >= 1) ShiftToGear(currentGear - 1);
+    else ShiftReverse();
 }
 
 void VOKA_Gearbox::ShiftReverse()
@@ -242,10 +230,8 @@ void VOKA_Gearbox::InitGears(int totalGears)
                                                {4.35f, 2.5f, 1.66f, 1.23f, 1.0f, 0.85f},
                                                {4.5f, 2.5f, 1.66f, 1.23f, 1.0f, 0.9f, 0.8f},
                                                {4.6f, 2.5f, 1.86f, 1.43f, 1.23f, 1.05f, 0.9f, 0.72f}};
-    if (totalGears >= 1 && totalGears <= 8)
-        gearRatios = usual[totalGears - 1];
-    else
-        gearRatios.assign(std::max(totalGears, 0), 0);
+    if (totalGears >= 1 && totalGears <= 8) gearRatios = usual[totalGears - 1];
+    else gearRatios.assign(std::max(totalGears, 0), 0);
 }
 
 void VOKA_Gearbox::Reload()

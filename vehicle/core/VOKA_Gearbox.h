@@ -65,7 +65,8 @@ public:
     bool IsInReverseGear() const { return currentGearState.gearState == GearState::InReverseGear; }
     bool IsParked() const
     {
-        return transmissionType == TransmissionType::Automatic_DNRP && automaticGearSelector == SemiAutomaticDNRPGear::P;
+        return transmissionType == TransmissionType::Automatic_DNRP &&
+               automaticGearSelector == SemiAutomaticDNRPGear::P;
     }
     const std::vector<float>& TargetSpeeds(); // km/h at the red line of each gear
     const std::vector<float>& GearRPMs();     // red line by ratio, for displays

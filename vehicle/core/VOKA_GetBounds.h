@@ -9,8 +9,8 @@ class Node;
 struct VOKA_GetBounds {
     static inline uint32_t ignoredLayers = 0; // of signs that float over a vehicle
 
-    static Vec3 GetBoundsCenter(Node& root);     // world; zero when nothing is drawn
-    static Vec3 Extents(Node& root);             // m, half its size along the root's own axes
-    static float MaxBoundsExtent(Node& root);    // m, the largest half extent along the root's own axes
+    static Vec3 GetBoundsCenter(Node& root);      // world; zero when nothing is drawn
+    static Vec3 Extents(Node& root);              // m, half its size along the root's own axes
+    static float MaxBoundsExtent(Node& root);     // m, the largest half extent along the root's own axes
     static Ref<Model> GetBiggestMesh(Node& root); // there must be one
 };

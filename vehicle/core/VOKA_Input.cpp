@@ -22,10 +22,8 @@ void VOKA_Input::SetCruiseControl(bool state, float targetSpeed)
 void VOKA_Input::SetDefaults()
 {
     const Ref<VOKA_Settings> settings = VOKASettings();
-    if (settings && settings->defaultSteeringCurve.keys.size() >= 3)
-        steeringCurve = settings->defaultSteeringCurve;
-    else
-        steeringCurve = {{{0, 1, 0, -0.0135f}, {100, 0.2f, -0.0015f, -0.001f}, {200, 0.15f}}};
+    if (settings && settings->defaultSteeringCurve.keys.size() >= 3) steeringCurve = settings->defaultSteeringCurve;
+    else steeringCurve = {{{0, 1, 0, -0.0135f}, {100, 0.2f, -0.0015f, -0.001f}, {200, 0.15f}}};
 }
 
 // ---- Every frame ----
@@ -97,8 +95,7 @@ void VOKA_Input::ApplyAids(VOKA_CarController& car)
 
     // Asks the gearbox itself: the controller mirrors it a step later, and a second shift would follow the first.
     if (autoReverse && gearbox && gearbox->transmissionType == VOKA_Gearbox::TransmissionType::Automatic &&
-        !gearbox->shiftingNow)
-    {
+        !gearbox->shiftingNow) {
         if (car.speed <= 3 && inputs->brakeInput >= 0.75f) {
             if (!gearbox->IsInReverseGear()) gearbox->ShiftReverse();
         } else if (car.speed >= -3 && gearbox->IsInReverseGear()) {
@@ -111,8 +108,7 @@ void VOKA_Input::ApplyAids(VOKA_CarController& car)
         float shiftThrottle = 0;
         if (gearbox && gearbox->TryGetShiftThrottle(car.engineRPM, offered, shiftThrottle))
             throttleInput = shiftThrottle;
-        else if (cutThrottleWhenShifting)
-            throttleInput = 0;
+        else if (cutThrottleWhenShifting) throttleInput = 0;
     }
 
     const bool automatic = !gearbox || gearbox->transmissionType == VOKA_Gearbox::TransmissionType::Automatic;
@@ -151,10 +147,8 @@ void VOKA_Input::LimitSteering(VOKA_CarController& car)
     }
     const float slip = steered ? sum / float(steered) : 0;
     const float limit = 1 - std::min(std::fabs(slip), 1.f);
-    if (slip < 0)
-        steerInput = Clamp(steerInput, -1.f, limit);
-    else if (slip > 0)
-        steerInput = Clamp(steerInput, -limit, 1.f);
+    if (slip < 0) steerInput = Clamp(steerInput, -1.f, limit);
+    else if (slip > 0) steerInput = Clamp(steerInput, -limit, 1.f);
 }
 
 void VOKA_Input::ApplyCruiseControl(VOKA_CarController& car)
@@ -171,8 +165,7 @@ void VOKA_Input::ApplyCruiseControl(VOKA_CarController& car)
 void VOKA_Input::ApplyHillStartAssist(VOKA_CarController& car)
 {
     if (!hillStartAssist || car.absoluteSpeed() > hillStartSpeedThreshold || !car.IsGrounded() || car.direction != 1 ||
-        throttleInput >= hillStartReleaseThrottle)
-    {
+        throttleInput >= hillStartReleaseThrottle) {
         hillHoldActive = false;
         return;
     }

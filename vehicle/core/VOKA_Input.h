@@ -119,10 +119,8 @@ private:
     template<class T> static Owner OwnerOf(T* owner)
     {
         if (!owner) return {};
-        if constexpr (std::is_base_of_v<Object, T>)
-            return {Ref<Object>(owner), nullptr, TypeName<T>()};
-        else
-            return {{}, owner, TypeName<T>()};
+        if constexpr (std::is_base_of_v<Object, T>) return {Ref<Object>(owner), nullptr, TypeName<T>()};
+        else return {{}, owner, TypeName<T>()};
     }
     ControlHandle Acquire(const Owner& owner, bool bypassInputProcessing);
     static std::string Describe(const Owner& owner);

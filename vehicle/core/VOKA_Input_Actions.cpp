@@ -33,10 +33,8 @@ void VOKA_Input::Listen(bool on)
 {
     const auto to = [&]<auto Method>(auto& event)
     {
-        if (on)
-            event.template Add<Method>(this);
-        else
-            event.template Remove<Method>(this);
+        if (on) event.template Add<Method>(this);
+        else event.template Remove<Method>(this);
     };
     using Manager = VOKA_InputManager;
     to.operator()<&VOKA_Input::OnStartEngine>(Manager::OnStartEngine);
@@ -80,10 +78,8 @@ void VOKA_Input::OnStartEngine()
     VOKA_Engine* const engine = IfDriving(CarController()->Engine());
     if (!engine) return;
     Inform(engine->engineRunning ? "Killing Engine" : "Starting Engine");
-    if (engine->engineRunning)
-        engine->StopEngine();
-    else
-        engine->StartEngine();
+    if (engine->engineRunning) engine->StopEngine();
+    else engine->StartEngine();
 }
 
 void VOKA_Input::OnStopEngine()

@@ -269,10 +269,8 @@ void VOKA_SceneManager::TeleportRigidbody(Ref<Body> body, Vec3 position, Quat ro
 
     if (mode == Interpolation::None || restorePending) return; // the restore under way knows the mode
     pendingInterpolation.emplace_back(body, mode);
-    if (IsActiveAndEnabled())
-        Run(RestoreInterpolation(body));
-    else
-        RestoreInterpolationNow(body);
+    if (IsActiveAndEnabled()) Run(RestoreInterpolation(body));
+    else RestoreInterpolationNow(body);
 }
 
 Routine VOKA_SceneManager::RestoreInterpolation(Ref<Body> body)

@@ -54,10 +54,8 @@ void VOKA_Stability::PhysicsStep()
     if (driftAngleLimiter) LimitDriftAngle(*car, *body);
 
     const VOKA_BehaviorType* preset = car->GetVehicleBehaviorType();
-    if (preset && preset->driftMode)
-        StepDrift(*car, *body);
-    else
-        ResetDriftFriction();
+    if (preset && preset->driftMode) StepDrift(*car, *body);
+    else ResetDriftFriction();
 }
 
 void VOKA_Stability::StepTCS(VOKA_CarController& car)

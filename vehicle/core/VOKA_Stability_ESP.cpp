@@ -65,22 +65,16 @@ void VOKA_Stability::StepESP(VOKA_CarController& car, Body& body)
 
     float side = yaw; // positive: a turn to the right
     if (!forced && !counterSteering) {
-        if (std::fabs(steer) > 0.5f)
-            side = steer;
-        else if (std::fabs(car.steerAngle) > 0.5f)
-            side = car.steerAngle;
+        if (std::fabs(steer) > 0.5f) side = steer;
+        else if (std::fabs(car.steerAngle) > 0.5f) side = car.steerAngle;
     }
-    if (oversteer)
-        BrakeFront(moment, side > 0);
-    else
-        BrakeRear(moment, side > 0);
+    if (oversteer) BrakeFront(moment, side > 0);
+    else BrakeRear(moment, side > 0);
 
     const float peak = std::max(
         {smoothedESPFrontLeftBrake, smoothedESPFrontRightBrake, smoothedESPRearLeftBrake, smoothedESPRearRightBrake});
-    if (peak >= espMinNoticeableBrakeTorque)
-        _espUIHoldTimer = espUIMinHoldTime;
-    else
-        _espUIHoldTimer = std::max(_espUIHoldTimer - Clock::deltaTime, 0.f);
+    if (peak >= espMinNoticeableBrakeTorque) _espUIHoldTimer = espUIMinHoldTime;
+    else _espUIHoldTimer = std::max(_espUIHoldTimer - Clock::deltaTime, 0.f);
     ESPIndicatorEngaged = peak >= espMinNoticeableBrakeTorque || _espUIHoldTimer > 0;
 
     // Gives back the speed that the brakes take.
@@ -118,10 +112,8 @@ float VOKA_Stability::ReferenceYawRate(float speed, float steer)
 bool VOKA_Stability::CommitMode(bool oversteer, bool forced)
 {
     if (oversteer != _prevIsOversteer) {
-        if (!forced && _modeCommitTimer > 0)
-            oversteer = _prevIsOversteer;
-        else
-            _modeCommitTimer = espModeCommitTime;
+        if (!forced && _modeCommitTimer > 0) oversteer = _prevIsOversteer;
+        else _modeCommitTimer = espModeCommitTime;
     } else {
         _modeCommitTimer = std::max(_modeCommitTimer - Clock::deltaTime, 0.f);
     }

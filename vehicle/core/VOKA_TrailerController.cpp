@@ -91,10 +91,8 @@ void VOKA_TrailerController::DetachTrailer()
 void VOKA_TrailerController::HoldJoint(bool holds)
 {
     if (!Joint()->connectedBody) return;
-    if (holds)
-        jointRestrictions.Set(*Joint());
-    else
-        JointRestrictions::Reset(*Joint());
+    if (holds) jointRestrictions.Set(*Joint());
+    else JointRestrictions::Reset(*Joint());
 }
 
 Vec3 VOKA_TrailerController::Gap()

@@ -73,10 +73,8 @@ void VOKA_WheelCollider::Deflate()
 void VOKA_WheelCollider::Deflate(float duration)
 {
     if (!TakesRequests() || deflated) return;
-    if (duration <= 0)
-        Deflate();
-    else
-        Run(DeflateGradually(duration));
+    if (duration <= 0) Deflate();
+    else Run(DeflateGradually(duration));
 }
 
 Routine VOKA_WheelCollider::DeflateGradually(float duration)

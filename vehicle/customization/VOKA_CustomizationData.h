@@ -3,12 +3,12 @@
 
 // How a car is tuned. The defaults only stand until the car has been measured into the record.
 struct VOKA_CustomizationData {
-    bool initialized = false; // filled from the car
-    float suspensionDistanceFront = 0.2f, suspensionDistanceRear = 0.2f;           // m
-    float suspensionSpringForceFront = 55000, suspensionSpringForceRear = 55000;   // N/m
-    float suspensionDamperFront = 3500, suspensionDamperRear = 3500;               // N·s/m
-    float suspensionTargetFront = 0.5f, suspensionTargetRear = 0.5f;               // ride height, 0..1
-    float cambersFront = 0, cambersRear = 0;                                       // degrees
+    bool initialized = false;                                                    // filled from the car
+    float suspensionDistanceFront = 0.2f, suspensionDistanceRear = 0.2f;         // m
+    float suspensionSpringForceFront = 55000, suspensionSpringForceRear = 55000; // N/m
+    float suspensionDamperFront = 3500, suspensionDamperRear = 3500;             // N·s/m
+    float suspensionTargetFront = 0.5f, suspensionTargetRear = 0.5f;             // ride height, 0..1
+    float cambersFront = 0, cambersRear = 0;                                     // degrees
     // Kept and compared, not applied to the car:
     float gearShiftingThreshold = 0.8f, clutchThreshold = 0.1f;
     bool counterSteering = true, steeringLimiter = true;

@@ -50,8 +50,8 @@ void VOKA_CustomizationLoadout::UpdateLoadout(Ref<VOKA_UpgradeComponent> compone
 
 void VOKA_CustomizationLoadout::Limit()
 {
-    for (int* index : {&spoiler, &siren, &wheel, &neonIndex, &decalIndexFront, &decalIndexBack, &decalIndexLeft,
-                       &decalIndexRight})
+    for (int* index :
+         {&spoiler, &siren, &wheel, &neonIndex, &decalIndexFront, &decalIndexBack, &decalIndexLeft, &decalIndexRight})
         *index = std::max(*index, -1);
     for (int* level : {&engineLevel, &handlingLevel, &brakeLevel, &speedLevel}) *level = std::max(*level, 0);
 

@@ -45,8 +45,8 @@ void VOKA_Customizer::ForgetMissingParts(VOKA_CustomizationLoadout& received)
     if (NeonManager()) limit(received.neonIndex, NeonManager()->neons.size());
     if (WheelManager()) limit(received.wheel, VOKAChangableWheels() ? VOKAChangableWheels()->wheels.size() : 0);
     if (DecalManager())
-        for (int* index : {&received.decalIndexFront, &received.decalIndexBack, &received.decalIndexLeft,
-                           &received.decalIndexRight})
+        for (int* index :
+             {&received.decalIndexFront, &received.decalIndexBack, &received.decalIndexLeft, &received.decalIndexRight})
             limit(*index, DecalManager()->decals.size());
 }
 

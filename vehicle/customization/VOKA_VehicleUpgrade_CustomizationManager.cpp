@@ -195,7 +195,7 @@ void Manager::Measure(Record& record)
 
 void Manager::Apply(const Record& wanted)
 {
-    const Record v = wanted; // it may be the record that the setters write
+    const Record v = wanted;                        // it may be the record that the setters write
     if (!OwnData().initialized) Measure(OwnData()); // another player's car is never initialized
     SetHeadlightsColor(v.headlightColor);
     SetSmokeColor(v.wheelSmokeColor);

@@ -16,8 +16,7 @@ void VOKA_VehicleUpgrade_PaintManager::Initialize()
 
     defaultColors.clear();
     for (const Ref<VOKA_VehicleUpgrade_Paint>& painter : paints)
-        if (painter && painter->paintMaterial)
-            defaultColors.push_back(painter->paintMaterial->GetColour(painter->id));
+        if (painter && painter->paintMaterial) defaultColors.push_back(painter->paintMaterial->GetColour(painter->id));
 }
 
 void VOKA_VehicleUpgrade_PaintManager::PaintWithoutSave(Colour wanted)

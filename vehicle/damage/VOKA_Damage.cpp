@@ -32,7 +32,9 @@ void VOKA_Damage::Validate()
 void VOKA_Damage::TakeOwnSaveName()
 {
     const std::vector<Ref<VOKA_Damage>> others = All<VOKA_Damage>();
-    const auto hasName = [&](const Ref<VOKA_Damage>& other) { return other->initialized && other->saveName == saveName; };
+    const auto hasName = [&](const Ref<VOKA_Damage>& other) {
+        return other->initialized && other->saveName == saveName;
+    };
     const std::string stem = saveName;
     for (int number = 2; std::ranges::any_of(others, hasName); number++) saveName = stem + " " + std::to_string(number);
 }
@@ -66,8 +68,7 @@ void VOKA_Damage::FindDamageables()
     meshFilters.clear();
     root.EachInTree<Model>(which, [&](Model& model) {
         if (!model.mesh || isWheel(*model.node)) return;
-        if (model.mesh->readable)
-            meshFilters.push_back(&model);
+        if (model.mesh->readable) meshFilters.push_back(&model);
         else
             LogWarning("Skipping non-readable mesh '" + model.node->name +
                            "' for damage deformation. Enable 'Read/Write' in the mesh Import Settings to include "
@@ -107,8 +108,8 @@ void VOKA_Damage::CaptureWheels()
 {
     originalWheelData.clear();
     for (const Ref<VOKA_WheelCollider>& wheel : CarController()->AllWheelColliders())
-        originalWheelData.push_back(
-            wheel ? OriginalWheelPos{wheel->node->LocalPosition(), wheel->node->LocalRotation()} : OriginalWheelPos());
+        originalWheelData.push_back(wheel ? OriginalWheelPos{wheel->node->LocalPosition(), wheel->node->LocalRotation()}
+                                          : OriginalWheelPos());
     damagedWheelData = originalWheelData;
 }
 

@@ -42,7 +42,7 @@ public:
     };
     static constexpr int ImpactFlagDamageFilter = 1, ImpactFlagParticleFilter = 2; // of recorded impacts
 
-    std::string saveName; // begins the key of the saved record; empty: takes the vehicle's name
+    std::string saveName;      // begins the key of the saved record; empty: takes the vehicle's name
     bool numberCopies = false; // further vehicles with this name count it on; set with a name that is taken over
     bool automaticInstallation = true; // finds meshes, parts, lamps and wheels by itself
     bool processInactiveGameobjects = false;

@@ -72,8 +72,8 @@ void VOKA_DamageData::LoadDamageRaw(Ref<VOKA_CarController> carController, std::
 
 static bool Holds(const VOKA_Damage::OriginalMeshVerts& data, size_t count)
 {
-    return data.meshVerts.size() == count && std::all_of(data.meshVerts.begin(), data.meshVerts.end(),
-                                                         [](Vec3 v) { return IsFinite(v); });
+    return data.meshVerts.size() == count &&
+           std::all_of(data.meshVerts.begin(), data.meshVerts.end(), [](Vec3 v) { return IsFinite(v); });
 }
 
 static bool Fits(const DamageData& data, VOKA_CarController& car, const VOKA_Damage& damage)
@@ -101,10 +101,8 @@ static void RestoreParts(const DamageData& data, VOKA_CarController& car, VOKA_D
     const std::vector<Ref<VOKA_WheelCollider>>& wheels = car.AllWheelColliders();
     for (size_t i = 0; i < std::min(data.wheelDeflated.size(), wheels.size()); ++i) {
         if (!wheels[i]) continue;
-        if (data.wheelDeflated[i])
-            wheels[i]->Deflate();
-        else
-            wheels[i]->Inflate();
+        if (data.wheelDeflated[i]) wheels[i]->Deflate();
+        else wheels[i]->Inflate();
     }
 }
 

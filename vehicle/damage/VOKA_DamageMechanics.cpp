@@ -81,10 +81,8 @@ void VOKA_DamageMechanics::UpdateEngine(float health)
         const float speed = range > 0 ? Clamp01((engine->engineRPM - engine->minEngineRPM) / range) : 0;
         const float rate = std::max(0.f, rpmToHeatRateCurve.At(speed));
         engineHeat01 = Clamp01(engineHeat01 + Clock::deltaTime * rate / overheatBuildTime);
-    } else
-        engineHeat01 = Clamp01(engineHeat01 - Clock::deltaTime / overheatCoolTime);
-    engine->damageTorqueMultiplier =
-        Clamp01(healthToTorqueCurve.At(health) * (1 - engineHeat01 * overheatTorqueFade));
+    } else engineHeat01 = Clamp01(engineHeat01 - Clock::deltaTime / overheatCoolTime);
+    engine->damageTorqueMultiplier = Clamp01(healthToTorqueCurve.At(health) * (1 - engineHeat01 * overheatTorqueFade));
 }
 
 bool VOKA_DamageMechanics::KillEngine()
@@ -165,8 +163,7 @@ void VOKA_DamageMechanics::UpdateFire(float health)
         fireTimer += Clock::deltaTime;
         fireIntensity01 = Clamp01(fireTimer / fireToEngineDeathTime);
         if (fireTimer >= fireToEngineDeathTime && !fireDeathApplied) fireDeathApplied = KillEngine();
-    } else
-        Extinguish();
+    } else Extinguish();
 }
 
 void VOKA_DamageMechanics::Extinguish()

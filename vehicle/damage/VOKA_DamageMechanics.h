@@ -25,17 +25,17 @@ public:
     static constexpr int executionOrder = -8; // before the engine
 
     bool engineDamage = true;
-    VOKA_DamageZone engineZone = VOKA_DamageZone::Front;  // whose health stands for the engine
-    Curve healthToTorqueCurve = Curve::Line(0, 0.4f, 1, 1); // health 0..1 to torque factor
-    float overheatHealthThreshold = 0.5f;                 // it heats up only below
-    float overheatBuildTime = 60;                         // s at a rate of 1
+    VOKA_DamageZone engineZone = VOKA_DamageZone::Front;      // whose health stands for the engine
+    Curve healthToTorqueCurve = Curve::Line(0, 0.4f, 1, 1);   // health 0..1 to torque factor
+    float overheatHealthThreshold = 0.5f;                     // it heats up only below
+    float overheatBuildTime = 60;                             // s at a rate of 1
     Curve rpmToHeatRateCurve{{{0, 0.1f}, {0.5f, 1}, {1, 2}}}; // engine speed 0..1 to rate
-    float overheatCoolTime = 45;                          // s
-    float overheatTorqueFade = 0.3f;                      // torque lost at full heat
+    float overheatCoolTime = 45;                              // s
+    float overheatTorqueFade = 0.3f;                          // torque lost at full heat
 
     bool steeringMisalignment = true;
-    float maxToeError = 3;                                // degrees
-    Curve offsetToToeCurve = Curve::Line(0, 0, 1, 1);     // share of the possible push to share of the toe error
+    float maxToeError = 3;                            // degrees
+    Curve offsetToToeCurve = Curve::Line(0, 0, 1, 1); // share of the possible push to share of the toe error
 
     bool stagedDeflation = true;
     float leakThreshold = 0.5f;   // share of the possible push
@@ -45,8 +45,8 @@ public:
 
     bool fireDamage = true;
     float fireHealthThreshold = 0.15f;
-    float fireIgnitionDelay = 3;       // s below the threshold
-    float fireToEngineDeathTime = 20;  // s
+    float fireIgnitionDelay = 3;      // s below the threshold
+    float fireToEngineDeathTime = 20; // s
     float fireExtinguishHealthThreshold = 0.35f;
     bool recomputeInertiaOnDetach = false;
 

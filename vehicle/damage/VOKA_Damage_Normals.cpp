@@ -29,10 +29,8 @@ VOKA_Damage::SeamGroups VOKA_Damage::BuildSeamNormalGroups(const std::vector<Vec
             const auto cluster = std::find_if(groups.begin() + firstCluster, groups.end(), [&](const auto& group) {
                 return Dot(normals[group.front()], normals[vertex]) >= SEAM_NORMAL_AGREEMENT;
             });
-            if (cluster != groups.end())
-                cluster->push_back(vertex);
-            else
-                groups.push_back({vertex});
+            if (cluster != groups.end()) cluster->push_back(vertex);
+            else groups.push_back({vertex});
         }
         groups.erase(std::remove_if(groups.begin() + firstCluster, groups.end(),
                                     [](const auto& group) { return group.size() < 2; }),
@@ -87,8 +85,7 @@ void VOKA_Damage::RecalculateMeshNormals(Mesh& mesh, int meshIndex)
     const float range = std::max(normalDeformBlendRange, 0.0001f);
     for (size_t k = 0; k < count; ++k) {
         const float moved = LengthSquared(damaged[k] - original[k]);
-        if (moved <= 1e-10f)
-            normalBuffer[k] = authored[k];
+        if (moved <= 1e-10f) normalBuffer[k] = authored[k];
         else if (moved < range * range)
             normalBuffer[k] = Normalized(Slerp(authored[k], normalBuffer[k], std::sqrt(moved) / range));
     }

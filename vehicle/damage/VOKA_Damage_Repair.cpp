@@ -42,16 +42,14 @@ void VOKA_Damage::CheckRepairRaw()
     const bool solverRepairs = SolverOwnsMeshes();
     if (solverRepairs) {
         VOKA_DeformationSolver& solver = *CarController()->DeformationSolver();
-        if (solver.instantRepair)
-            solver.SnapToAuthored();
+        if (solver.instantRepair) solver.SnapToAuthored();
         else {
             solver.BeginRepair();
             repairElapsed = 0;
             repairPending = true;
             repairStamp = damageStamp;
         }
-    } else if (!RepairMeshes())
-        repaired = false;
+    } else if (!RepairMeshes()) repaired = false;
 
     if (!RepairWheels()) repaired = false;
     for (const Ref<VOKA_DetachablePart>& part : parts)

@@ -18,7 +18,7 @@ using Tier = VOKA_DeformationTier;
 
 constexpr float dormantDwellSeconds = 5;
 constexpr double memoryReleaseInterval = 1, sceneManagerProbeInterval = 1; // s
-constexpr double memoryReleaseFraction = 0.75;                            // of the cap
+constexpr double memoryReleaseFraction = 0.75;                             // of the cap
 constexpr float onScreenBonus = 1000, proximityScale = 1000, recencyBonus = 10, recencyWindow = 2;
 constexpr float vehicleExtent = 3; // m, half the size of the box that is looked for in the view
 
@@ -77,17 +77,12 @@ std::string VOKA_DeformationBudget::GetTierReason(Solver solver)
     if (!entry || !entry->state) return "not registered";
     const TierState& state = *entry->state;
     switch (state.reason) {
-    case TierReasonKind::Disabled:
-        return "budget disabled";
-    case TierReasonKind::ExemptPlayer:
-        return "player vehicle — never degraded";
-    case TierReasonKind::RepairFloored:
-        return "repair in flight — floored at softened";
-    case TierReasonKind::MemoryCap:
-        return "memory cap — islands released";
+    case TierReasonKind::Disabled: return "budget disabled";
+    case TierReasonKind::ExemptPlayer: return "player vehicle — never degraded";
+    case TierReasonKind::RepairFloored: return "repair in flight — floored at softened";
+    case TierReasonKind::MemoryCap: return "memory cap — islands released";
     case TierReasonKind::RankedOnScreen:
-    case TierReasonKind::RankedOffScreen:
-        break;
+    case TierReasonKind::RankedOffScreen: break;
     }
     return Format("rank {0} of {1}{2}", state.rank, state.rankTotal,
                   state.reason == TierReasonKind::RankedOnScreen ? ", on screen" : ", off screen");
@@ -251,8 +246,9 @@ int VOKA_DeformationBudget::RankOf(int index)
 
 void VOKA_DeformationBudget::ApplyTiers(double now)
 {
-    const auto others = static_cast<int>(std::count_if(candidateScratch.begin(), candidateScratch.begin() + RegisteredCount(),
-                                                       [](const auto& candidate) { return !candidate.exempt; }));
+    const auto others =
+        static_cast<int>(std::count_if(candidateScratch.begin(), candidateScratch.begin() + RegisteredCount(),
+                                       [](const auto& candidate) { return !candidate.exempt; }));
     for (int i = 0; i < RegisteredCount(); ++i) {
         const VOKA_DeformationCandidate& candidate = candidateScratch[i];
         TierState& state = *registered[i].state;
@@ -365,8 +361,7 @@ void VOKA_DeformationBudget::Rejoin(int index, double now)
 {
     TierState& state = *registered[index].state;
     state.releasedBytes = 0;
-    state.reason =
-        candidateScratch[index].onScreen ? TierReasonKind::RankedOnScreen : TierReasonKind::RankedOffScreen;
+    state.reason = candidateScratch[index].onScreen ? TierReasonKind::RankedOnScreen : TierReasonKind::RankedOffScreen;
     MoveTo(state, Tier::Legacy, now);
     nextMemoryReleaseTime = now + memoryReleaseInterval;
 }

@@ -62,9 +62,9 @@ public:
     // Settings; overrides are for tools and tests
     static bool IsEnabled();
     static float EffectiveBudgetMs();
-    static int64_t MemoryCapBytes(); // 0 = no cap
-    static void SetBudgetOverride(float milliseconds);   // negative: none
-    static void SetMemoryCapOverride(float megabytes);   // negative: none
+    static int64_t MemoryCapBytes();                   // 0 = no cap
+    static void SetBudgetOverride(float milliseconds); // negative: none
+    static void SetMemoryCapOverride(float megabytes); // negative: none
     static void SetEnabledOverride(std::optional<bool> enabled);
     static void ResetStatics(); // as at program start
 

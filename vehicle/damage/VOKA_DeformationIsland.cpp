@@ -1,7 +1,7 @@
 #include "vehicle/damage/VOKA_DeformationIsland.h"
-#include "vehicle/damage/VOKA_IslandGrid.h"
 #include "engine/core/Node.h"
 #include "engine/render/Model.h"
+#include "vehicle/damage/VOKA_IslandGrid.h"
 #include <algorithm>
 
 namespace {
@@ -74,7 +74,8 @@ void VOKA_DeformationIsland::FinishStep(const SolveParams& solveParams)
     awakeAccumulator += solveParams.deltaTime;
     settleAccumulator = maxVelocity < solveParams.sleepVelocity ? settleAccumulator + solveParams.deltaTime : 0;
     const bool settled = settleAccumulator >= std::max(solveParams.settleTime, 0.f);
-    const bool tooLong = !solveParams.suspendAwakeTimeout && awakeAccumulator >= std::max(solveParams.maxAwakeTime, 0.f);
+    const bool tooLong =
+        !solveParams.suspendAwakeTimeout && awakeAccumulator >= std::max(solveParams.maxAwakeTime, 0.f);
     if (settled || tooLong) ForceSleep();
 }
 
@@ -180,7 +181,8 @@ bool VOKA_DeformationIsland::SnapToAuthored()
     return true;
 }
 
-bool VOKA_DeformationIsland::RebindToLoadedState(std::span<const Vec3> authoredVerts, std::span<const Vec3> currentVerts)
+bool VOKA_DeformationIsland::RebindToLoadedState(std::span<const Vec3> authoredVerts,
+                                                 std::span<const Vec3> currentVerts)
 {
     const auto count = static_cast<size_t>(vertexCount);
     if (!IsCreated() || authoredVerts.size() != count || currentVerts.size() != count) return false;

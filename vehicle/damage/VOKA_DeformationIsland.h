@@ -54,7 +54,8 @@ public:
     static MeshBuildInput Prefetch(Ref<Model> meshFilter, std::span<const Vec3> authoredVerts,
                                    std::span<const Vec3> currentVerts, const BuildParams& buildParams);
     static std::unique_ptr<IslandBlueprint> BuildBlueprint(const MeshBuildInput& input); // null when not valid
-    static std::unique_ptr<VOKA_DeformationIsland> FinalizeBuild(Ref<Model> meshFilter, const IslandBlueprint* blueprint);
+    static std::unique_ptr<VOKA_DeformationIsland> FinalizeBuild(Ref<Model> meshFilter,
+                                                                 const IslandBlueprint* blueprint);
     static std::unique_ptr<VOKA_DeformationIsland> Build(Ref<Model> meshFilter, std::span<const Vec3> authoredVerts,
                                                          std::span<const Vec3> currentVerts,
                                                          const BuildParams& buildParams);
@@ -64,9 +65,9 @@ public:
     int meshDataIndex = -1; // of the mesh in the damage module's lists
     int particleCount = 0, constraintCount = 0, vertexCount = 0, batchCount = 0;
     bool awake = false;
-    bool frozen = false;    // its part broke off: neither stepped nor dented
+    bool frozen = false; // its part broke off: neither stepped nor dented
     bool hasRepairSnapshot = false;
-    float maxVelocity = 0;  // m/s, fastest particle of the last step
+    float maxVelocity = 0; // m/s, fastest particle of the last step
     int64_t estimatedBytes = 0;
 
     bool IsCreated() const { return particlePositions.Created(); }

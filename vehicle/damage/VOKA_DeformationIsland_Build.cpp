@@ -110,8 +110,8 @@ private:
     {
         std::unordered_map<VOKA_CellKey, int, CellHash> numbers;
         for (size_t i = 0; i < positions.size(); ++i)
-            clusters[i] = numbers.try_emplace(CellOf(positions[i], resolution), static_cast<int>(numbers.size()))
-                              .first->second;
+            clusters[i] =
+                numbers.try_emplace(CellOf(positions[i], resolution), static_cast<int>(numbers.size())).first->second;
         return static_cast<int>(numbers.size());
     }
 
@@ -282,7 +282,8 @@ std::unique_ptr<Island::IslandBlueprint> Island::BuildBlueprint(const MeshBuildI
     island->vertexCount = input.vertexCount;
     island->particleCount = Weld(input.authoredSnapshot, input.weldEpsilon, island->vertexToParticle);
     if (island->particleCount > input.maxParticlesPerMesh) {
-        const std::vector<Vec3> fine = Centroids(input.authoredSnapshot, island->vertexToParticle, island->particleCount);
+        const std::vector<Vec3> fine =
+            Centroids(input.authoredSnapshot, island->vertexToParticle, island->particleCount);
         island->particleCount = ClusterGrid(fine).Cluster(input.maxParticlesPerMesh, island->vertexToParticle);
     }
     island->particlePositions = Centroids(input.currentSnapshot, island->vertexToParticle, island->particleCount);

@@ -16,8 +16,8 @@ namespace {
 using Tier = VOKA_DeformationTier;
 using Preset = VOKA_DeformationSolver::BodyStiffnessPreset;
 
-constexpr float sleepVelocity = 0.001f;           // mesh units/s
-constexpr float repairAnchorComplianceScale = 0.1f; // a stronger pull home
+constexpr float sleepVelocity = 0.001f;                // mesh units/s
+constexpr float repairAnchorComplianceScale = 0.1f;    // a stronger pull home
 constexpr float toleranceWithoutDamageModule = 0.002f; // m
 
 struct PresetValues {
@@ -150,14 +150,15 @@ void VOKA_DeformationSolver::CheckPreset()
     if (AboutSame(v.anchor, anchorCompliance) && AboutSame(v.stretch, stretchCompliance) &&
         AboutSame(v.bend, bendCompliance) && AboutSame(v.yield, plasticYield) && AboutSame(v.rate, plasticRate))
         return;
-    LogWarning("VOKA_DeformationSolver on '" + VehicleName() +
-                   "' has Material Feel values that do not match its selected '" + Text(stiffnessPreset) +
-                   "' preset — either this component was saved before those defaults were retuned, or 'stiffnessPreset' "
-                   "was assigned from script instead of calling ApplyStiffnessPreset(preset), which is the only thing "
-                   "that writes the five values. Stale compliances can deform far too little (or not at all). Call "
-                   "ApplyStiffnessPreset(preset) (or re-select the preset in the inspector) to apply the current "
-                   "values, or switch it to Custom to keep yours.",
-               this);
+    LogWarning(
+        "VOKA_DeformationSolver on '" + VehicleName() + "' has Material Feel values that do not match its selected '" +
+            Text(stiffnessPreset) +
+            "' preset — either this component was saved before those defaults were retuned, or 'stiffnessPreset' "
+            "was assigned from script instead of calling ApplyStiffnessPreset(preset), which is the only thing "
+            "that writes the five values. Stale compliances can deform far too little (or not at all). Call "
+            "ApplyStiffnessPreset(preset) (or re-select the preset in the inspector) to apply the current "
+            "values, or switch it to Custom to keep yours.",
+        this);
 }
 
 void VOKA_DeformationSolver::Validate()
@@ -177,7 +178,8 @@ void VOKA_DeformationSolver::Validate()
     maxParticlesPerMesh = std::max(maxParticlesPerMesh, 64);
     islandsPerBuildStep = std::max(islandsPerBuildStep, 0);
     repairSettleTimeout = std::max(repairSettleTimeout, 0.5f);
-    if (stiffnessPreset != Preset::Custom && stiffnessPreset != lastAppliedPreset) ApplyStiffnessPreset(stiffnessPreset);
+    if (stiffnessPreset != Preset::Custom && stiffnessPreset != lastAppliedPreset)
+        ApplyStiffnessPreset(stiffnessPreset);
 }
 
 // ---- every physics step ----
@@ -190,7 +192,8 @@ void VOKA_DeformationSolver::PhysicsStep()
     const Ref<VOKA_Damage> damage = CarController()->Damage();
     if (!damage) {
         if (!std::exchange(warnedNoDamage, true))
-            LogWarning("VOKA_DeformationSolver on '" + VehicleName() + "' needs an VOKA_Damage component — idling.", this);
+            LogWarning("VOKA_DeformationSolver on '" + VehicleName() + "' needs an VOKA_Damage component — idling.",
+                       this);
         return;
     }
     warnedNoDamage = false;
@@ -207,8 +210,7 @@ void VOKA_DeformationSolver::PhysicsStep()
 void VOKA_DeformationSolver::CheckMeshDeformation(const VOKA_Damage& damage)
 {
     inactiveMeshDeformationDisabled = IslandsBuilt() && !damage.meshDeformation;
-    if (!inactiveMeshDeformationDisabled)
-        warnedMeshDeformation = false;
+    if (!inactiveMeshDeformationDisabled) warnedMeshDeformation = false;
     else if (!std::exchange(warnedMeshDeformation, true))
         LogWarning("VOKA_DeformationSolver on '" + VehicleName() +
                        "' built its islands, but VOKA_Damage.meshDeformation is disabled — impacts never reach the "
@@ -275,7 +277,8 @@ bool VOKA_DeformationSolver::IsNormalRecalcDue(int islandIndex) const
     return normalRecalcInterval < 2 || (solveStepCount + islandIndex) % normalRecalcInterval == 0;
 }
 
-void VOKA_DeformationSolver::ApplyToMesh(VOKA_Damage& damage, VOKA_DeformationIsland& island, bool prepared, bool normals)
+void VOKA_DeformationSolver::ApplyToMesh(VOKA_Damage& damage, VOKA_DeformationIsland& island, bool prepared,
+                                         bool normals)
 {
     const int index = island.meshDataIndex;
     if (index < 0 || index >= static_cast<int>(damage.damagedMeshData.size())) return;
@@ -411,7 +414,8 @@ VOKA_DeformationSolver::EnableRoute VOKA_DeformationSolver::RouteFor(const VOKA_
                damage->originalMeshData[index].meshVerts.size() == count &&
                damage->damagedMeshData[index].meshVerts.size() == count;
     };
-    return std::all_of(islands.begin(), islands.end(), fits) ? EnableRoute::Rebound : EnableRoute::RebuiltBindingInvalid;
+    return std::all_of(islands.begin(), islands.end(), fits) ? EnableRoute::Rebound
+                                                             : EnableRoute::RebuiltBindingInvalid;
 }
 
 void VOKA_DeformationSolver::Enabled()
@@ -424,8 +428,7 @@ void VOKA_DeformationSolver::Enabled()
         ResolveImpactRadius(*damage);
         if (!RebindToLoadedState()) lastEnableRoute = EnableRoute::RebuiltBindingInvalid;
     }
-    if (lastEnableRoute != EnableRoute::Rebound)
-        DisposeIslands();
+    if (lastEnableRoute != EnableRoute::Rebound) DisposeIslands();
     else if (VOKASettings() && VOKASettings()->verboseLog)
         LogMessage("VOKA_DeformationSolver on '" + VehicleName() + "' rebound " + Text(IslandCount()) +
                        " island(s) in place on enable, impact radius " + Fixed(resolvedImpactRadius, 3) + " m.",

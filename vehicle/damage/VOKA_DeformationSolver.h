@@ -32,24 +32,24 @@ public:
         RebuiltBindingInvalid,
     };
 
-    int solverIterations = 6;       // 2 to 12, for each substep
-    int substeps = 1;               // 1 to 3
-    float velocityDamping = 0.94f;  // 0.85 to 0.999, share of the speed kept by each substep
-    float settleTime = 0.5f;        // s of rest before an island sleeps, from 0.05
-    float maxAwakeTime = 3;         // s, from 0.5; a repair may take longer
-    int normalRecalcInterval = 3;   // an awake island's normals follow every so many steps
+    int solverIterations = 6;      // 2 to 12, for each substep
+    int substeps = 1;              // 1 to 3
+    float velocityDamping = 0.94f; // 0.85 to 0.999, share of the speed kept by each substep
+    float settleTime = 0.5f;       // s of rest before an island sleeps, from 0.05
+    float maxAwakeTime = 3;        // s, from 0.5; a repair may take longer
+    int normalRecalcInterval = 3;  // an awake island's normals follow every so many steps
     BodyStiffnessPreset stiffnessPreset = BodyStiffnessPreset::Standard; // set by ApplyStiffnessPreset
     float anchorCompliance = 0.002f, stretchCompliance = 0.000001f, bendCompliance = 0.0001f;
-    float plasticYield = 0.002f;    // m, from 0.0001; smaller bends spring back
-    float plasticRate = 0.9f;       // 0 to 1, share of the rest that stays, for each substep
-    float impactRadius = -1;        // m; -1 = the damage module's deformationRadius
+    float plasticYield = 0.002f; // m, from 0.0001; smaller bends spring back
+    float plasticRate = 0.9f;    // 0 to 1, share of the rest that stays, for each substep
+    float impactRadius = -1;     // m; -1 = the damage module's deformationRadius
     float impactEnergyScale = 1.75f;
     float weldEpsilon = 0.0001f;    // m, from 1e-6
     int maxParticlesPerMesh = 6000; // from 64; finer meshes are clustered
     bool asyncIslandBuild = true;
-    int islandsPerBuildStep = 2;    // 0 = all at once
-    bool instantRepair = false;     // a repair snaps instead of springing back
-    float repairSettleTimeout = 6;  // s, from 0.5
+    int islandsPerBuildStep = 2;   // 0 = all at once
+    bool instantRepair = false;    // a repair snaps instead of springing back
+    float repairSettleTimeout = 6; // s, from 0.5
 
     // What the damage module and the budget ask
     bool OwnsMeshes() const; // built, and of tier Full or Softened
@@ -71,7 +71,7 @@ public:
         float maxVelocity = 0; // m/s
     };
     IslandStats GetIslandStats(int index) const;
-    int64_t EstimatedIslandBytes() const;                   // those being built included
+    int64_t EstimatedIslandBytes() const; // those being built included
     bool AllBuffersDisposed() const;
     bool IsNormalRecalcDue(int islandIndex) const;
     float ResolvedImpactRadius() const { return resolvedImpactRadius; }
@@ -89,9 +89,9 @@ public:
     void BeginRepair();           // from now on the body springs back; HasLiveIslands tells when it is done
     bool RestoreRepairSnapshot(); // a hit ended the repair: the old dents come back. False without a snapshot
     bool SnapToAuthored();
-    bool RebindToLoadedState();   // after the damage module's vertex records were replaced
-    void ThawAttachedParts(); // those that hang on the vehicle again take dents again
-    void BakeAndSleepAll();       // keeps the shape of this moment
+    bool RebindToLoadedState(); // after the damage module's vertex records were replaced
+    void ThawAttachedParts();   // those that hang on the vehicle again take dents again
+    void BakeAndSleepAll();     // keeps the shape of this moment
     void ReleaseIslandsForMemoryBudget();
 
     void ApplyStiffnessPreset(BodyStiffnessPreset preset);
@@ -113,9 +113,9 @@ public:
     void Validate() override;
 
     FIELDS(VOKA_Component, solverIterations, substeps, velocityDamping, settleTime, maxAwakeTime, normalRecalcInterval,
-           stiffnessPreset, anchorCompliance, stretchCompliance, bendCompliance, plasticYield, plasticRate, impactRadius,
-           impactEnergyScale, weldEpsilon, maxParticlesPerMesh, asyncIslandBuild, islandsPerBuildStep, instantRepair,
-           repairSettleTimeout)
+           stiffnessPreset, anchorCompliance, stretchCompliance, bendCompliance, plasticYield, plasticRate,
+           impactRadius, impactEnergyScale, weldEpsilon, maxParticlesPerMesh, asyncIslandBuild, islandsPerBuildStep,
+           instantRepair, repairSettleTimeout)
 
 private:
     struct AsyncBlueprintResult {

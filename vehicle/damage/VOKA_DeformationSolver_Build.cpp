@@ -69,8 +69,12 @@ bool VOKA_DeformationSolver::BeginBuild(VOKA_Damage& damage)
 
 VOKA_DeformationSolver::SeedState VOKA_DeformationSolver::SeedOf(const VOKA_Damage& damage)
 {
-    return {damage.originalMeshData.data(), damage.damagedMeshData.data(), damage.damageStamp,
-            damage.repaired, damage.deformed, damage.repairPending};
+    return {damage.originalMeshData.data(),
+            damage.damagedMeshData.data(),
+            damage.damageStamp,
+            damage.repaired,
+            damage.deformed,
+            damage.repairPending};
 }
 
 // ---- on worker threads ----
@@ -91,8 +95,8 @@ try {
             return result;
         };
         asyncBlueprintWork.push_back({index, meshFilter, meshFilter->mesh, generation,
-                                      Task<AsyncBlueprintResult>::Start(std::move(work), asyncBuildCancellation.get_token(),
-                                                                        TaskGate::Blueprints)});
+                                      Task<AsyncBlueprintResult>::Start(
+                                          std::move(work), asyncBuildCancellation.get_token(), TaskGate::Blueprints)});
     }
 } catch (const std::exception& e) {
     FallBackToSync("dispatch or main-thread mesh prefetch failed", &e);
@@ -100,8 +104,8 @@ try {
 
 void VOKA_DeformationSolver::AdvanceAsync(VOKA_Damage& damage, int wanted)
 {
-    // Only what is done is read: this thread never waits for a worker. The test clock would run away from them, so there
-    // it does wait, and a run repeats on any machine.
+    // Only what is done is read: this thread never waits for a worker. The test clock would run away from them, so
+    // there it does wait, and a run repeats on any machine.
     int ready = 0;
     const auto done = [&] { return asyncBlueprintWork[buildCursor + ready].task.Done(); };
     for (; ready < wanted; ++ready) {
@@ -112,7 +116,8 @@ void VOKA_DeformationSolver::AdvanceAsync(VOKA_Damage& damage, int wanted)
         AsyncBlueprintWork& work = asyncBlueprintWork[buildCursor];
         const auto index = static_cast<size_t>(work.meshDataIndex);
         if (!HasRecords(damage, index) || work.generation != asyncBuildGeneration || !work.meshFilter ||
-            !work.sourceMesh || damage.meshFilters[index] != work.meshFilter || work.meshFilter->mesh != work.sourceMesh)
+            !work.sourceMesh || damage.meshFilters[index] != work.meshFilter ||
+            work.meshFilter->mesh != work.sourceMesh)
             return AbortBuild();
         AsyncBlueprintResult result;
         try {

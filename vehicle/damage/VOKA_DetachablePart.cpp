@@ -92,8 +92,7 @@ void VOKA_DetachablePart::OnCollision(float impulse)
 void VOKA_DetachablePart::CheckJoint()
 {
     if (broken || !Joint()) return;
-    if (isDetachable && strength <= float(detachPoint))
-        BreakOff();
+    if (isDetachable && strength <= float(detachPoint)) BreakOff();
     else if (IsLoose()) {
         jointProperties.SetMotions(*joint);
         SetAttached(false);

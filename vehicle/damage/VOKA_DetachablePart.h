@@ -31,8 +31,8 @@ public:
 
     // State
     VOKA_Joint jointProperties;
-    float orgStrength = 100; // for repairs
-    bool broken = false;     // it has come off
+    float orgStrength = 100;    // for repairs
+    bool broken = false;        // it has come off
     Ref<ParentConstraint> tilt; // none on a vehicle whose body does not lean
 
     Ref<SixAxisJoint> Joint();

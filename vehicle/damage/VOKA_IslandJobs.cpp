@@ -123,10 +123,8 @@ void VOKA_IslandStepJob::Flow()
     for (int i = 0; i < particleCount; ++i) {
         const Vec3 way = positions[i] - anchors[i];
         const float length = Length(way);
-        if (length <= yield || length < shortest)
-            previousPositions[i] = positions[i];
-        else
-            anchors[i] += way * ((length - yield) * plasticRate / length);
+        if (length <= yield || length < shortest) previousPositions[i] = positions[i];
+        else anchors[i] += way * ((length - yield) * plasticRate / length);
     }
     for (int i = 0; i < constraintCount; ++i) {
         const float strain = Distance(positions[pairs[i].particleA], positions[pairs[i].particleB]) - restLengths[i];
@@ -151,8 +149,7 @@ float VOKA_IslandStepJob::PeakSpeed()
     for (int i = 0; i < particleCount; ++i) {
         if (LengthSquared(positions[i]) < farAway) // false for not-a-number too
             longest = std::max(longest, LengthSquared(positions[i] - previousPositions[i]));
-        else
-            positions[i] = previousPositions[i] = anchors[i] = authored[i];
+        else positions[i] = previousPositions[i] = anchors[i] = authored[i];
     }
     return std::sqrt(longest) / subDeltaTime;
 }

@@ -18,8 +18,8 @@ struct VOKA_IslandStepJob {
     float* results = nullptr; // m/s, speed of the fastest particle
 
     int particleCount = 0, constraintCount = 0, batchCount = 0, substeps = 1, iterations = 1;
-    float subDeltaTime = 0;                                // s
-    float damping = 1;                                     // share of the speed kept
+    float subDeltaTime = 0;                                 // s
+    float damping = 1;                                      // share of the speed kept
     float anchorAlpha = 0, stretchAlpha = 0, bendAlpha = 0; // compliance / s²
     float plasticYield = 0, plasticRate = 0, maximumDamage = 0;
     bool applyPlasticity = true;

@@ -6,9 +6,9 @@
 class Model;
 
 struct VOKA_OctreeNode {
-    const Model* meshFilter = nullptr; // of the root only
-    Box bounds;                        // mesh space
-    std::vector<Vec3> vertices;        // of a leaf
+    const Model* meshFilter = nullptr;           // of the root only
+    Box bounds;                                  // mesh space
+    std::vector<Vec3> vertices;                  // of a leaf
     std::unique_ptr<VOKA_OctreeNode[]> children; // eight or none
 
     bool IsLeaf() const { return !children; }

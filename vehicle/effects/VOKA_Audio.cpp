@@ -40,7 +40,8 @@ void VOKA_Audio::Started()
     Run(ListSources());
 
     // The first shift or crash must not wait for a file.
-    for (const auto* clips : {&gearboxSound.audioClips, &limiterSound.audioClips, &blowSound.audioClips, &crashSound.audioClips})
+    for (const auto* clips :
+         {&gearboxSound.audioClips, &limiterSound.audioClips, &blowSound.audioClips, &crashSound.audioClips})
         for (const Ref<Clip>& clip : *clips)
             if (clip) clip->Samples();
 }

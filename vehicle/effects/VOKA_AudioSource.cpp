@@ -28,10 +28,8 @@ Ref<Source> VOKA_AudioSource::NewAudioSource(Ref<MixerGroup> audioMixer, Ref<Nod
     source->playOnAwake = playNow;
     if (playNow) source->Play();
 
-    if (destroyAfterFinished && audioClip)
-        node->Add<VOKA_AudioSourceAutoDestroy>();
-    else if (destroyAfterFinished)
-        Destroy(node);
+    if (destroyAfterFinished && audioClip) node->Add<VOKA_AudioSourceAutoDestroy>();
+    else if (destroyAfterFinished) Destroy(node);
     return source;
 }
 

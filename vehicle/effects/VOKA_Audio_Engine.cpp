@@ -155,10 +155,8 @@ void VOKA_Audio::EngineLayers()
     for (const auto& es : engineSounds) {
         if (es) CreateLayerSources(*es);
     }
-    if (useProportionalBlend)
-        EqualPowerBlend();
-    else
-        LegacyBlend();
+    if (useProportionalBlend) EqualPowerBlend();
+    else LegacyBlend();
 }
 
 void VOKA_Audio::CreateLayerSources(EngineSound& es)

@@ -59,8 +59,7 @@ void VOKA_Audio::DetectEvents()
                         : state == GearState::Neutral     ? EngineAudioEvent::GearEngageNeutral
                                                           : EngineAudioEvent::GearShift,
                         0);
-            } else if (gear != lastGearForAudio)
-                Enqueue(EngineAudioEvent::GearShift, 0);
+            } else if (gear != lastGearForAudio) Enqueue(EngineAudioEvent::GearShift, 0);
         }
         lastGearState = state;
         lastGearForAudio = gear;
@@ -81,9 +80,7 @@ void VOKA_Audio::DrainEvents()
         switch (pendingEvents[i]) {
         case EngineAudioEvent::GearShift:
         case EngineAudioEvent::GearEngageReverse:
-        case EngineAudioEvent::GearEngageNeutral:
-            PlayOneOf(gearboxSound);
-            break;
+        case EngineAudioEvent::GearEngageNeutral: PlayOneOf(gearboxSound); break;
         case EngineAudioEvent::LimiterCut:
             if (CountPoolPlaying(limiterSound.audioClips) < mostLimiterSounds && PlayOneOf(limiterSound)) {
                 limiterOneShotCount++;
@@ -97,8 +94,7 @@ void VOKA_Audio::DrainEvents()
             source->Play();
             break;
         }
-        case EngineAudioEvent::None:
-            break;
+        case EngineAudioEvent::None: break;
         }
     }
     pendingEventCount = 0;
@@ -177,10 +173,8 @@ void VOKA_Audio::OnCollisionRaw(Vec3 worldPoint, float impulseMagnitude)
     if (crashAudioSources.size() >= mostCrashSounds) {
         const Ref<Node> oldest = crashAudioSources.front()->node;
         crashAudioSources.erase(crashAudioSources.begin());
-        if (const auto ending = oldest->Get<VOKA_AudioSourceAutoDestroy>())
-            ending->FadeOutAndDestroy(crashFadeOut);
-        else
-            Destroy(oldest);
+        if (const auto ending = oldest->Get<VOKA_AudioSourceAutoDestroy>()) ending->FadeOutAndDestroy(crashFadeOut);
+        else Destroy(oldest);
     }
     const Ref<Source> source =
         NewSource(crashSound, Random::Pick(crashSound.audioClips), volume, false, true, defaultPriority, true);

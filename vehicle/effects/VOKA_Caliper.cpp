@@ -23,6 +23,6 @@ void VOKA_Caliper::AfterFrame()
     const float side = wheelCollider->node->LocalPosition().x < 0 ? -1.f : 1.f;
     newPivot->SetPosition(wheelCollider->wheelModel->Position());
     newPivot->SetLocalPosition(newPivot->LocalPosition() + Vec3{0, 0.5f * wheel.suspensionDistance, 0});
-    newPivot->SetLocalRotation(
-        defLocalRotation * Euler(side * wheelCollider->caster, wheel.steerAngle, side * wheelCollider->camber));
+    newPivot->SetLocalRotation(defLocalRotation *
+                               Euler(side * wheelCollider->caster, wheel.steerAngle, side * wheelCollider->camber));
 }

@@ -181,9 +181,8 @@ void VOKA_Exhaust::LensFlare_RP()
     if (!mainCam || !flameLight) return;
     const Vec3 toCamera = mainCam->node->Position() - node->Position();
     const float angle = Angle(node->Forward(), toCamera);
-    const float brightness = Nearly(angle, 0)
-                                 ? flareBrightness
-                                 : (300 - 3 * angle) / 300 * (8 / Length(toCamera)) * flareBrightness / 3;
+    const float brightness =
+        Nearly(angle, 0) ? flareBrightness : (300 - 3 * angle) / 300 * (8 / Length(toCamera)) * flareBrightness / 3;
     finalFlareBrightness = std::max(brightness, 0.f);
     lensFlare_RP->attenuateByShape = false;
     lensFlare_RP->intensity = finalFlareBrightness * flameLight->intensity;

@@ -80,7 +80,7 @@ public:
            nosIgnitionShakeIntensity, minEmission, maxEmission, minSize, maxSize, minSpeed, maxSpeed)
 
 private:
-    static constexpr float lift = 0.25f;       // throttle at or below it
+    static constexpr float lift = 0.25f; // throttle at or below it
     static constexpr float fullNitrous = 0.75f;
 
     void CreateSource();

@@ -42,22 +42,13 @@ void VOKA_Light::ChooseRenderMode()
     if (!settings) return;
     bool simple = false;
     switch (lightType) {
-    case LightType::Headlight_HighBeam:
-        return;
-    case LightType::Headlight_LowBeam:
-        simple = settings->useHeadLightsAsVertexLights;
-        break;
+    case LightType::Headlight_HighBeam: return;
+    case LightType::Headlight_LowBeam: simple = settings->useHeadLightsAsVertexLights; break;
     case LightType::Brakelight:
-    case LightType::Taillight:
-        simple = settings->useBrakeLightsAsVertexLights;
-        break;
-    case LightType::Reverselight:
-        simple = settings->useReverseLightsAsVertexLights;
-        break;
+    case LightType::Taillight: simple = settings->useBrakeLightsAsVertexLights; break;
+    case LightType::Reverselight: simple = settings->useReverseLightsAsVertexLights; break;
     case LightType::IndicatorLeftLight:
-    case LightType::IndicatorRightLight:
-        simple = settings->useIndicatorLightsAsVertexLights;
-        break;
+    case LightType::IndicatorRightLight: simple = settings->useIndicatorLightsAsVertexLights; break;
     }
     lightRendererMode = simple ? LightMode::PerVertex : LightMode::PerPixel;
 }
@@ -67,18 +58,14 @@ float VOKA_Light::Target(const VOKA_Lights& group) const
     const bool blink = group.indicatorTimer < 0.5f;
     switch (lightType) {
     case LightType::Headlight_LowBeam:
-    case LightType::Taillight:
-        return group.lowBeamHeadlights ? intensity : 0;
+    case LightType::Taillight: return group.lowBeamHeadlights ? intensity : 0;
     case LightType::Headlight_HighBeam:
         return group.highBeamHeadlights && (group.lowBeamHeadlights || !group.highBeamWithLowBeamOnly) ? intensity : 0;
     case LightType::Brakelight: // stands in for a missing tail lamp
         return group.brakeLights ? intensity : !group.tailLightFound && group.lowBeamHeadlights ? 0.3f : 0;
-    case LightType::Reverselight:
-        return group.reverseLights ? intensity : 0;
-    case LightType::IndicatorLeftLight:
-        return (group.indicatorsLeft || group.indicatorsAll) && blink ? intensity : 0;
-    case LightType::IndicatorRightLight:
-        return (group.indicatorsRight || group.indicatorsAll) && blink ? intensity : 0;
+    case LightType::Reverselight: return group.reverseLights ? intensity : 0;
+    case LightType::IndicatorLeftLight: return (group.indicatorsLeft || group.indicatorsAll) && blink ? intensity : 0;
+    case LightType::IndicatorRightLight: return (group.indicatorsRight || group.indicatorsAll) && blink ? intensity : 0;
     }
     return 0;
 }

@@ -150,10 +150,8 @@ void VOKA_LightCones::RestoreRealLights()
 void VOKA_LightCones::SetRealHeadlightsDisabled(bool disable)
 {
     disableRealHeadlights = disable;
-    if (!disable)
-        RestoreRealLights();
-    else if (_built)
-        TrimRealLights();
+    if (!disable) RestoreRealLights();
+    else if (_built) TrimRealLights();
 }
 
 void VOKA_LightCones::Disabled()

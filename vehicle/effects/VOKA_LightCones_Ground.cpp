@@ -52,10 +52,8 @@ void VOKA_LightCones::DrivePool(float fade)
     const bool decal = groundMode != GroundMode::Quad && Render::DecalsSupported() && DecalTemplate();
     if (decal != _decalMode) HidePool();
     _decalMode = decal;
-    if (decal)
-        DriveDecal(BrightestLamp(), fade);
-    else
-        DriveQuad(BrightestLamp(), fade);
+    if (decal) DriveDecal(BrightestLamp(), fade);
+    else DriveQuad(BrightestLamp(), fade);
 }
 
 // ---- flat mesh ----

@@ -62,9 +62,7 @@ void VOKA_Lights::Frame()
         reverseLights = car->reversingNow;
     }
 
-    if (!indicatorsLeft && !indicatorsRight && !indicatorsAll)
-        indicatorTimer = 0;
-    else
-        indicatorTimer += Clock::deltaTime;
+    if (!indicatorsLeft && !indicatorsRight && !indicatorsAll) indicatorTimer = 0;
+    else indicatorTimer += Clock::deltaTime;
     if (indicatorTimer >= 1) indicatorTimer = 0;
 }

@@ -41,10 +41,8 @@ void VOKA_Particles::WheelParticles::EnableParticleByIndex(int index, float tota
         VOKA_WheelSlipParticles* const emitter = allWheelParticles[size_t(i)].Pointer();
         if (!emitter) continue;
         const float warmth = Clamp01((totalTemp - 20) / 105);
-        if (i == index)
-            emitter->Emit(true, warmth * totalSlip, warmth);
-        else
-            emitter->Emit(false, 0);
+        if (i == index) emitter->Emit(true, warmth * totalSlip, warmth);
+        else emitter->Emit(false, 0);
     }
 }
 
@@ -135,10 +133,8 @@ void VOKA_Particles::FadeContactLights()
         Light* const light = contactLights[i].Pointer();
         if (!light || !light->IsEnabled()) continue;
         const float t = float(Clock::time - contactLightTimes[i]) / impactLightFadeSeconds;
-        if (t >= 1)
-            light->SetEnabled(false);
-        else
-            light->intensity = (1 - t) * contactLightBaseIntensity[i];
+        if (t >= 1) light->SetEnabled(false);
+        else light->intensity = (1 - t) * contactLightBaseIntensity[i];
     }
 }
 
@@ -214,10 +210,8 @@ void VOKA_Particles::StepDamageFire()
     const bool burns = mechanics && mechanics->IsActiveAndEnabled() && mechanics->IsOnFire();
     if (damageFireInstance->emission == burns) return;
     damageFireInstance->emission = burns;
-    if (burns)
-        damageFireInstance->Play();
-    else
-        damageFireInstance->StopEmitting();
+    if (burns) damageFireInstance->Play();
+    else damageFireInstance->StopEmitting();
 }
 
 void VOKA_Particles::PlayBurstAt(Ref<Particles> ps, Vec3 position)

@@ -38,8 +38,8 @@ public:
     int maximumContactSparkle = 5; // emitters of each kind of collision sparks
 
     static constexpr float impactLightFadeSeconds = 0.15f;
-    static constexpr float SMOLDER_TEMPERATURE = 117;   // degrees Celsius
-    static inline int DamageVFXSuppression = 0; // above 0: breaking parts make no debris or glass
+    static constexpr float SMOLDER_TEMPERATURE = 117; // degrees Celsius
+    static inline int DamageVFXSuppression = 0;       // above 0: breaking parts make no debris or glass
 
     // State
     std::vector<Ref<Light>> contactLights;

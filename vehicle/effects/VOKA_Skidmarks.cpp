@@ -8,7 +8,7 @@
 #include <array>
 
 namespace {
-constexpr float longestQuad = 10;        // m; sections further apart belong to a vehicle that was moved
+constexpr float longestQuad = 10;         // m; sections further apart belong to a vehicle that was moved
 constexpr float smallestSquared = 1e-10f; // below it a vector counts as zero
 bool IsNothing(Vec3 v) { return LengthSquared(v) < smallestSquared; }
 } // namespace
@@ -133,8 +133,7 @@ void VOKA_Skidmarks::AfterFrame()
     if (drawing && drawing.Done()) TakeDrawn();
     if (!updated || !mesh) return;
     // On a test's clock frames take no true time, and a task would come too late for the picture.
-    if (!VOKA_SceneManager::multithreadingSupported || Clock::TestClock())
-        DrawRaw();
+    if (!VOKA_SceneManager::multithreadingSupported || Clock::TestClock()) DrawRaw();
     else if (!drawing) // while a build runs, the changes wait for the next one
         Draw();
 }

@@ -13,16 +13,16 @@ class Model;
 class VOKA_Skidmarks : public VOKA_GenericComponent {
 public:
     struct MarkSection {
-        Vec3 pos, normal;   // world; lifted off the ground
-        Vec4 tangent;       // sideways, 1
-        Vec3 posl, posr;    // its edges, once a second section has joined it
+        Vec3 pos, normal;    // world; lifted off the ground
+        Vec4 tangent;        // sideways, 1
+        Vec3 posl, posr;     // its edges, once a second section has joined it
         float intensity = 0; // 0..1
-        int lastIndex = 0;  // handle of the section before it in the strip, -1 = it begins one
+        int lastIndex = 0;   // handle of the section before it in the strip, -1 = it begins one
     };
 
-    int maxMarks = 1024;       // sections kept
+    int maxMarks = 1024;        // sections kept
     float groundOffset = 0.02f; // m
-    float minDistance = 0.04f; // m², between two sections of a strip
+    float minDistance = 0.04f;  // m², between two sections of a strip
 
     // State
     Ref<Model> meshFilter;

@@ -52,15 +52,9 @@ void VOKA_Visual_Dashboard::TurnSteeringWheel(float steerAngle)
     Quat target;
     const float angle = steerAngle * steeringAngleMultiplier;
     switch (steeringWheelRotateAround) {
-    case SteeringWheelRotateAround::XAxis:
-        target = orgSteeringWheelRot * AxisAngle(angle, -Vec3::Right());
-        break;
-    case SteeringWheelRotateAround::YAxis:
-        target = orgSteeringWheelRot * AxisAngle(angle, -Vec3::Up());
-        break;
-    case SteeringWheelRotateAround::ZAxis:
-        target = orgSteeringWheelRot * AxisAngle(angle, -Vec3::Forward());
-        break;
+    case SteeringWheelRotateAround::XAxis: target = orgSteeringWheelRot * AxisAngle(angle, -Vec3::Right()); break;
+    case SteeringWheelRotateAround::YAxis: target = orgSteeringWheelRot * AxisAngle(angle, -Vec3::Up()); break;
+    case SteeringWheelRotateAround::ZAxis: target = orgSteeringWheelRot * AxisAngle(angle, -Vec3::Forward()); break;
     }
     steeringWheel->SetLocalRotation(
         Slerp(steeringWheel->LocalRotation(), target, Clock::deltaTime * steeringAngleSmoother * 3));

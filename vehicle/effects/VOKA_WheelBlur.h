@@ -17,21 +17,21 @@ public:
         float lastFiniteRPM = 0;
     };
 
-    Ref<Material> targetMaterial;  // of all discs; none = the template's own
-    Vec3 offset{0.1f, 0, 0};       // m outwards
-    float scale = 0.06f;           // of the template's disc
-    float rotationSpeed = 0.25f;   // share of the wheel's turns that the disc makes
-    float smoothness = 20;         // 1/s
+    Ref<Material> targetMaterial; // of all discs; none = the template's own
+    Vec3 offset{0.1f, 0, 0};      // m outwards
+    float scale = 0.06f;          // of the template's disc
+    float rotationSpeed = 0.25f;  // share of the wheel's turns that the disc makes
+    float smoothness = 20;        // 1/s
 
     // State
     std::vector<Wheel> wheelBlurRenderers;
     std::vector<float> blurIntensity; // 0 standing, 1 at 2000 RPM
 
     void Reload() override;
-    void Toggle(); // places the discs on the middle of what is drawn of each wheel
+    void Toggle();                         // places the discs on the middle of what is drawn of each wheel
     static float SafeAngle(float degrees); // within one turn; 0 when it is not finite
-    void DestroyRenderers();       // all below this node, at the end of the frame
-    void DestroyRenderersEditor(); // authoring: at once
+    void DestroyRenderers();               // all below this node, at the end of the frame
+    void DestroyRenderersEditor();         // authoring: at once
 
     void Started() override;
     void AfterFrame() override;

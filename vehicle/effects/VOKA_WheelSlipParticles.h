@@ -16,8 +16,8 @@ public:
     void Emit(bool state, float volume, float temperatureNormalized);
     void SetEmissionRate(float volume);
     void SetSmokeDensity(float temperatureNormalized); // 0..1
-    Colour SmokeColour();      // of the main emitter, as authored; the first one of several
-    void Tint(Colour colour);  // in place of the authored colours
+    Colour SmokeColour();                              // of the main emitter, as authored; the first one of several
+    void Tint(Colour colour);                          // in place of the authored colours
     void ClearTint();
     static StartColour ScaleAlpha(StartColour colour, float multiplier);
 

@@ -79,8 +79,8 @@ void VOKA_Recorder::SaveRecord()
     };
     while (taken(std::to_string(number) + vehicle)) number++;
 
-    recorded = std::make_shared<RecordedClip>(
-        RecordedClip{std::to_string(number) + vehicle, Inputs, Transforms, Rigidbodies});
+    recorded =
+        std::make_shared<RecordedClip>(RecordedClip{std::to_string(number) + vehicle, Inputs, Transforms, Rigidbodies});
     if (records) records->records.push_back(*recorded);
     VOKA_RecordIO::Save(*recorded);
 }
@@ -144,9 +144,13 @@ Routine VOKA_Recorder::PlayInputs()
         VOKA_CarController& car = *CarController();
         OverrideVehicle(true);
         if (const Ref<VOKA_Input> inputs = car.Inputs())
-            inputs->OverrideInputs(std::make_shared<VOKA_Inputs>(
-                VOKA_Inputs{input.throttleInput, input.brakeInput, input.steerInput, input.handbrakeInput,
-                            input.clutchInput, input.nosInput, {}}));
+            inputs->OverrideInputs(std::make_shared<VOKA_Inputs>(VOKA_Inputs{input.throttleInput,
+                                                                             input.brakeInput,
+                                                                             input.steerInput,
+                                                                             input.handbrakeInput,
+                                                                             input.clutchInput,
+                                                                             input.nosInput,
+                                                                             {}}));
         if (const Ref<VOKA_Gearbox> gearbox = car.Gearbox())
             gearbox->OverrideGear(input.currentGear, input.gearInput, input.gearState);
         if (const Ref<VOKA_Lights> lights = car.Lights()) {

@@ -10,10 +10,9 @@ VOKA_ReplayBuffer::VOKA_ReplayBuffer(int capacityFrames, int vehicles, int maxWh
       wheelFrames(vehicleFrames.size() * size_t(maxWheels)), propFrames(size_t(capacity) * size_t(maxProps)),
       cutFlags(size_t(capacity)), events(size_t(std::max(maxEvents, 1)))
 {
-    approximateBytes = int64_t(vehicleFrames.size() * sizeof(VOKA_ReplayVehicleFrame) +
-                               wheelFrames.size() * sizeof(VOKA_ReplayWheelFrame) +
-                               propFrames.size() * sizeof(VOKA_ReplayPropFrame) + cutFlags.size() +
-                               events.size() * sizeof(VOKA_ReplayEvent));
+    approximateBytes = int64_t(
+        vehicleFrames.size() * sizeof(VOKA_ReplayVehicleFrame) + wheelFrames.size() * sizeof(VOKA_ReplayWheelFrame) +
+        propFrames.size() * sizeof(VOKA_ReplayPropFrame) + cutFlags.size() + events.size() * sizeof(VOKA_ReplayEvent));
 }
 
 int64_t VOKA_ReplayBuffer::BeginFrame()
@@ -33,10 +32,8 @@ int64_t VOKA_ReplayBuffer::BeginFrame()
 
 void VOKA_ReplayBuffer::MarkCut(int64_t frame)
 {
-    if (Contains(frame))
-        cutFlags[Row(frame)] = true;
-    else if (frame >= nextFrame && (pendingCutFrame < 0 || frame < pendingCutFrame))
-        pendingCutFrame = frame;
+    if (Contains(frame)) cutFlags[Row(frame)] = true;
+    else if (frame >= nextFrame && (pendingCutFrame < 0 || frame < pendingCutFrame)) pendingCutFrame = frame;
 }
 
 void VOKA_ReplayBuffer::DropOldestEvent()

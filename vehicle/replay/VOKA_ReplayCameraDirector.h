@@ -184,12 +184,12 @@ private:
     bool impactReady = false;
     float impactHiddenSeconds = 0, impactRetrySeconds = 0;
 
-    int autoCutIndex = 0; // cuts since Auto was selected
+    int autoCutIndex = 0;                                                 // cuts since Auto was selected
     float autoHoldElapsed = 0, autoHoldDuration = 0, autoNextAttempt = 0; // s
     float tvLostSeconds = 0;
 
     bool slowMo = false;
-    float slowMoStart = 0, slowMoEnd = 0;         // s on the timeline
+    float slowMoStart = 0, slowMoEnd = 0; // s on the timeline
     float lastTriggeredImpactTime = -infinity;
     int slowMoPreviousFocus = -1;
     Shot slowMoPreviousShot = Shot::Chase;

@@ -145,8 +145,7 @@ void VOKA_ReplayCameraDirector::UpdateFree(Node& rig, float dt)
                              held(KeyCode::E) - held(KeyCode::Q) + pad("rightShoulder") - pad("leftShoulder"),
                              held(KeyCode::W) - held(KeyCode::S) + stick.y},
         1);
-    const bool fast =
-        held(KeyCode::LeftShift) + held(KeyCode::RightShift) > 0 || Gamepad::Held("leftStickPress");
+    const bool fast = held(KeyCode::LeftShift) + held(KeyCode::RightShift) > 0 || Gamepad::Held("leftStickPress");
     const Quat rotation = Euler(freePitch, freeYaw, 0);
     freePosition += rotation * move * (fast ? FREE_SPEED * FREE_BOOST : FREE_SPEED) * dt;
     if (const VOKA_CarController* vehicle = FocusCar().Pointer()) {

@@ -74,8 +74,8 @@ private:
     };
     struct PropState {
         int64_t firstFrame = -1;
-        int64_t outOfRangeSince = -1;   // -1 while a recorded vehicle is near
-        Ref<VOKA_DetachablePart> part;  // that broke off, or none
+        int64_t outOfRangeSince = -1;  // -1 while a recorded vehicle is near
+        Ref<VOKA_DetachablePart> part; // that broke off, or none
         bool isPart = false;
     };
     struct Candidate {

@@ -65,8 +65,7 @@ void VOKA_ReplayDirector::Started() { Refresh(); }
 
 void VOKA_ReplayDirector::Enabled()
 {
-    if (!Current || !IsActive)
-        Current = this;
+    if (!Current || !IsActive) Current = this;
     else if (Current != Ref<VOKA_ReplayDirector>(this))
         LogWarning("VOKA_ReplayDirector: '" + node->name + "' was enabled while '" + Current->node->name +
                        "' is replaying, so it did NOT become the current director — stopping that replay through the "
@@ -205,8 +204,7 @@ VOKA_ReplayStartResult VOKA_ReplayDirector::Refuse(VOKA_ReplayStartResult result
     lastStartMessage = std::move(message);
     const Ref<VOKA_Settings> settings = VOKASettings();
     if (settings && settings->verboseLog)
-        LogMessage("VOKA_ReplayDirector: StartReplay refused (" + Text(result) + "): " + lastStartMessage,
-                   this);
+        LogMessage("VOKA_ReplayDirector: StartReplay refused (" + Text(result) + "): " + lastStartMessage, this);
     return result;
 }
 
@@ -228,8 +226,7 @@ VOKA_ReplayStartResult VOKA_ReplayDirector::Refusal()
                       "This VOKA_ReplayDirector is not the scene's active one (VOKA_ReplayDirector.Current): only one "
                       "enabled director per scene can play replays.");
     if (VOKA_PhotoMode::IsActive) return Refuse(Result::PhotoModeActive, "Exit photo mode first.");
-    if (Net().InRoom())
-        return Refuse(Result::Multiplayer, "Replays are not available in multiplayer sessions.");
+    if (Net().InRoom()) return Refuse(Result::Multiplayer, "Replays are not available in multiplayer sessions.");
     return Result::Started;
 }
 

@@ -20,8 +20,8 @@ class VOKA_Stability;
 enum class Interpolation;
 
 // Records the vehicles of the scene at every physics step, and plays the last stretch back through the live physics.
-// A replay ends in one of two ways: stopped, the live world is back exactly as it was; resumed, driving goes on from the
-// moment that was shown. A scene holds one director.
+// A replay ends in one of two ways: stopped, the live world is back exactly as it was; resumed, driving goes on from
+// the moment that was shown. A scene holds one director.
 class VOKA_ReplayDirector : public VOKA_GenericComponent {
 public:
     static constexpr int executionOrder = -13; // before the AI drivers and all modules
@@ -44,9 +44,9 @@ public:
     bool openAtCurrentMoment = true; // paused at the end; off: it plays from the beginning
     int maxResumes = 0;              // until ResetResumeCount; 0 no limit
     float crashSlowMoScale = 0.5f;
-    float rewindSpeed = 1;                          // on top of the chosen speed; 1 or more
-    float autoCutMinSeconds = 3, autoCutMaxSeconds = 7; // of one camera shot
-    float autoHideSeconds = 3;                      // without input, until the panel fades
+    float rewindSpeed = 1;                                   // on top of the chosen speed; 1 or more
+    float autoCutMinSeconds = 3, autoCutMaxSeconds = 7;      // of one camera shot
+    float autoHideSeconds = 3;                               // without input, until the panel fades
     std::vector<Ref<VOKA_CarController>> clipVehiclePrefabs; // that a saved clip may spawn
 
     static inline bool IsActive = false;            // a replay runs or is paused; only the director writes it

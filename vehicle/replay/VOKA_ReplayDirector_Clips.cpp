@@ -96,8 +96,8 @@ VOKA_ReplayStartResult VOKA_ReplayDirector::PlayClip(const VOKA_ReplayClip& clip
         const std::vector<Ref<VOKA_CarController>> cars = MatchVehicles(clip, skipped);
         if (std::none_of(cars.begin(), cars.end(), [](const auto& car) { return bool(car); })) {
             EndClip();
-            return Refuse(Result::Failed, "None of the clip's vehicles (" + skipped +
-                                              ") is in the scene or in Clip Vehicle Prefabs.");
+            return Refuse(Result::Failed,
+                          "None of the clip's vehicles (" + skipped + ") is in the scene or in Clip Vehicle Prefabs.");
         }
         TakeClip(clip, cars, wholeCars);
     } catch (const std::exception& fault) {

@@ -27,7 +27,7 @@ enum : uint16_t {
 struct VOKA_ReplayVehicleFrame {
     Vec3 position;
     Quat rotation;
-    Vec3 velocity, angularVelocity; // m/s, rad/s
+    Vec3 velocity, angularVelocity;                                                     // m/s, rad/s
     float throttleP = 0, brakeP = 0, steerP = 0, handbrakeP = 0, clutchP = 0, nosP = 0; // of whoever drives
     float throttleV = 0, brakeV = 0, steerV = 0, handbrakeV = 0, clutchV = 0, gearInputV = 0, fuelV = 0, nosV = 0;
     int8_t gear = 0;

@@ -205,10 +205,7 @@ void VOKA_ReplayPlayback::HoldStep()
     ApplyFrame(frame, 0, Blend());
 }
 
-float VOKA_ReplayPlayback::Blend() const
-{
-    return FrameScale != 1 ? Clamp01(float(framePos - double(frame))) : 0.f;
-}
+float VOKA_ReplayPlayback::Blend() const { return FrameScale != 1 ? Clamp01(float(framePos - double(frame))) : 0.f; }
 
 // ---- A frame onto the vehicles ----
 

@@ -21,13 +21,13 @@ struct VOKA_Inputs;
 // pose, velocity, inputs, gear and engine speed, and their own modules do the rest, as they did live.
 class VOKA_ReplayPlayback {
 public:
-    static constexpr float ParkingDepth = 10000;   // m below its last place stands a vehicle that a frame lacks
-    static constexpr float TimelineImpulse = 500;  // N·s from which an impact shows on the timeline
+    static constexpr float ParkingDepth = 10000;  // m below its last place stands a vehicle that a frame lacks
+    static constexpr float TimelineImpulse = 500; // N·s from which an impact shows on the timeline
 
-    bool Rewinding = false;  // direction of the playhead
-    bool ClipMode = false;   // the frames come from a clip
-    bool WholeCars = false;  // at its beginning, whatever the live ones have suffered
-    float FrameScale = 1;    // recorded frames for each live step
+    bool Rewinding = false; // direction of the playhead
+    bool ClipMode = false;  // the frames come from a clip
+    bool WholeCars = false; // at its beginning, whatever the live ones have suffered
+    float FrameScale = 1;   // recorded frames for each live step
 
     VOKA_ReplayPlayback(VOKA_ReplayDirector& director, VOKA_ReplayBuffer& buffer, VOKA_ReplayCapture& capture);
     ~VOKA_ReplayPlayback();
@@ -88,7 +88,7 @@ private:
         int64_t appliedThrough = -1; // last frame whose impacts the vehicle has taken
         int appliedImpacts = 0;
         int64_t opposedThrough = -1; // last frame of an impact on something fixed, which stops the vehicle again
-        int baseSnapshotId = -1; // damage at the window's start
+        int baseSnapshotId = -1;     // damage at the window's start
         int64_t baseSnapshotFrame = -1;
         std::unique_ptr<VOKA_DamageData::VOKA_DamageSnapshot> clipBase;
     };
@@ -132,7 +132,7 @@ private:
     int impactCount = 0;
     int eventCursor = 0;
 
-    int64_t frame = 0;  // the playhead
+    int64_t frame = 0;   // the playhead
     double framePos = 0; // with its fraction, for a clip of another step length
     int64_t windowStart = 0, windowEnd = 0;
     int focusSlot = -1;

@@ -87,7 +87,7 @@ public:
     struct PartRecord {
         Ref<VOKA_DetachablePart> part;
         Ref<VOKA_CarController> owner;
-        Ref<Body> rigid; // may be none
+        Ref<Body> rigid;                   // may be none
         bool broken = false, shown = true; // a lost one vanishes after some seconds
         Motion motion;
     };

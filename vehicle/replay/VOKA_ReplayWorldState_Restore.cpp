@@ -121,14 +121,11 @@ void VOKA_ReplayWorldState::RestoreDrivetrain(const VehicleRecord& vehicle, bool
     using GearState = VOKA_Gearbox::GearState;
     if (VOKA_Gearbox* gearbox = vehicle.gearbox.Pointer()) {
         gearbox->shiftingNow = false;
-        if (keep)
-            gearbox->OverrideGear(gearbox->currentGear, gearbox->gearInput, gearbox->currentGearState.gearState);
+        if (keep) gearbox->OverrideGear(gearbox->currentGear, gearbox->gearInput, gearbox->currentGearState.gearState);
         else if (!vehicle.shifting)
             gearbox->OverrideGear(vehicle.gear, vehicle.gearInput, GearState(vehicle.gearState));
-        else if (vehicle.targetGear < 0)
-            gearbox->OverrideGear(0, 1, GearState::InReverseGear);
-        else
-            gearbox->OverrideGear(vehicle.targetGear, 1, GearState::InForwardGear);
+        else if (vehicle.targetGear < 0) gearbox->OverrideGear(0, 1, GearState::InReverseGear);
+        else gearbox->OverrideGear(vehicle.targetGear, 1, GearState::InForwardGear);
     }
     if (VOKA_Engine* engine = vehicle.engine.Pointer()) {
         engine->replayCutFuel = false;

@@ -24,13 +24,13 @@ public:
         Ref<Node> playIcon, pauseIcon;
         Ref<Button> rewindButton, speedButton;
         Ref<TextGraphic> speedLabel, timeLabel, lengthLabel;
-        Ref<Slider> timeline; // 0..1
+        Ref<Slider> timeline;                                // 0..1
         Ref<UiRect> impactMarkerTemplate, cutMarkerTemplate; // copied below their parents
         float markerMergeDistance = 8;                       // canvas units
         Ref<Button> saveButton, exitButton, resumeButton;
         Ref<TextGraphic> resumeLabel;
         Ref<Node> keyLine, keyLineWithoutResume; // what the keys do; one of them shows
-        std::vector<Ref<Button>> shotButtons; // in SHOT_ORDER
+        std::vector<Ref<Button>> shotButtons;    // in SHOT_ORDER
         Ref<Button> shotPopupButton;
         Ref<TextGraphic> shotPopupLabel;
         Ref<Node> shotPopupRoot;

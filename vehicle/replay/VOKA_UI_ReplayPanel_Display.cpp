@@ -74,7 +74,7 @@ void VOKA_UI_ReplayPanel::RefreshResume()
 
 void VOKA_UI_ReplayPanel::RefreshTag()
 {
-    const int tag = Clock::unscaledTime < toastUntil   ? toastTag
+    const int tag = Clock::unscaledTime < toastUntil  ? toastTag
                     : director->IsCrashSlowMoActive() ? crashTag
                                                       : int(director->ActiveShot());
     if (std::exchange(labels.tag, tag) == tag) return;
@@ -220,8 +220,8 @@ int VOKA_UI_ReplayPanel::CountActive(const Pool& pool)
 Ref<UiRect> VOKA_UI_ReplayPanel::ActiveImpactMarker(int index) const
 {
     const Pool& pool = mobileActive ? mobileImpacts : desktopImpacts;
-    const bool there = index >= 0 && index < int(pool.size()) && pool[size_t(index)] &&
-                       pool[size_t(index)]->node->OwnActive();
+    const bool there =
+        index >= 0 && index < int(pool.size()) && pool[size_t(index)] && pool[size_t(index)]->node->OwnActive();
     return there ? pool[size_t(index)] : Ref<UiRect>();
 }
 

@@ -4,10 +4,8 @@ namespace {
 template<class... More> float Rounded(float radius, float a, float b, More... more)
 {
     const float both = RoundedMax(a, b, radius);
-    if constexpr (sizeof...(more) == 0)
-        return both;
-    else
-        return Rounded(radius, both, more...);
+    if constexpr (sizeof...(more) == 0) return both;
+    else return Rounded(radius, both, more...);
 }
 constexpr float gapWidth = 0.011f, gapDepth = 0.012f;
 constexpr float seal = 0.016f;                 // black edge of the glass

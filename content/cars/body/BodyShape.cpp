@@ -107,10 +107,8 @@ float BodyShape::Along(Vec3 from, Vec3 way, float farthest) const
         const float t = near + (far - near) * Clamp(atNear / (atNear - atFar), 0.02f, 0.98f),
                     value = At(from + way * t);
         if (std::fabs(value) < 1e-6f) return t;
-        if (value < 0)
-            near = t, atNear = value, atFar *= 0.5f;
-        else
-            far = t, atFar = value, atNear *= 0.5f;
+        if (value < 0) near = t, atNear = value, atFar *= 0.5f;
+        else far = t, atFar = value, atNear *= 0.5f;
     }
     return (near + far) / 2;
 }

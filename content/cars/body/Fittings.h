@@ -29,6 +29,6 @@ void AddStructure(MeshBuilder& mesh, const BodyShape& shape, const CarData& car)
 // The inside as one mesh, without the steering wheel.
 void AddCabin(MeshBuilder& mesh, const CarData& car);
 Vec3 SteeringWheelPlace(const CarData& car);
-Vec3 DialsPlace(const CarData& car);      // the middle between both dials, in front of the driver
-Vec3 DriversSeat(const CarData& car);     // the cushion's top
+Vec3 DialsPlace(const CarData& car);  // the middle between both dials, in front of the driver
+Vec3 DriversSeat(const CarData& car); // the cushion's top
 Ref<Mesh> BuildSteeringWheel();

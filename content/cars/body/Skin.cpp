@@ -29,10 +29,8 @@ void Skin::AddTriangle(uint32_t a, uint32_t b, uint32_t c)
 void Skin::AddQuad(uint32_t a, uint32_t b, uint32_t c, uint32_t d)
 {
     const auto length = [&](uint32_t i, uint32_t j) { return LengthSquared(vertices[i].place - vertices[j].place); };
-    if (length(a, c) <= length(b, d))
-        AddTriangle(a, b, c), AddTriangle(a, c, d);
-    else
-        AddTriangle(a, b, d), AddTriangle(b, c, d);
+    if (length(a, c) <= length(b, d)) AddTriangle(a, b, c), AddTriangle(a, c, d);
+    else AddTriangle(a, b, d), AddTriangle(b, c, d);
 }
 
 Vec3 Skin::Middle(const Triangle& t) const
@@ -128,8 +126,7 @@ void Skin::AddLid(const std::vector<uint32_t>& rim, int across, int along)
     std::vector<uint32_t> before(rim.begin(), rim.begin() + across + 1);
     for (int i = 1; i <= along; ++i) {
         std::vector<uint32_t> row;
-        if (i == along)
-            row.assign(rim.rbegin(), rim.rbegin() + across + 1);
+        if (i == along) row.assign(rim.rbegin(), rim.rbegin() + across + 1);
         else {
             const float wanted = way.back() * float(i) / float(along);
             size_t k = 1;

@@ -18,18 +18,10 @@ template<class F> void Skin::Divide(F&& middleOf)
         const uint32_t a = t.corners[i], b = t.corners[(i + 1) % 3], c = t.corners[(i + 2) % 3];
         const uint32_t ab = cut[i], bc = cut[(i + 1) % 3], ca = cut[(i + 2) % 3];
         switch (count) {
-        case 0:
-            triangles.push_back(t);
-            break;
-        case 1:
-            AddTriangle(a, ab, c), AddTriangle(ab, b, c);
-            break;
-        case 2:
-            AddTriangle(a, ab, ca), AddQuad(ab, b, c, ca);
-            break;
-        case 3:
-            AddTriangle(a, ab, ca), AddTriangle(ab, b, bc), AddTriangle(bc, c, ca), AddTriangle(ab, bc, ca);
-            break;
+        case 0: triangles.push_back(t); break;
+        case 1: AddTriangle(a, ab, c), AddTriangle(ab, b, c); break;
+        case 2: AddTriangle(a, ab, ca), AddQuad(ab, b, c, ca); break;
+        case 3: AddTriangle(a, ab, ca), AddTriangle(ab, b, bc), AddTriangle(bc, c, ca), AddTriangle(ab, bc, ca); break;
         }
     }
 }
@@ -153,10 +145,8 @@ void Skin::Split(const Field& line, float at, const std::function<void(Vertex&)>
         for (int i = 0; i < 4; ++i) {
             t = near + (far - near) * Clamp(atNear / (atNear - atFar), 0.02f, 0.98f);
             const float value = line(p + (q - p) * t) - at;
-            if (value * atNear > 0)
-                near = t, atNear = value;
-            else
-                far = t, atFar = value;
+            if (value * atNear > 0) near = t, atNear = value;
+            else far = t, atFar = value;
         }
         Vec3 place = shape.OnSurface(p + (q - p) * t);
         if (p.x == 0 && q.x == 0) place.x = 0;

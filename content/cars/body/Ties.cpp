@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float reach = 0.06f;    // m, furthest that a fitting stands off
+constexpr float reach = 0.06f;   // m, furthest that a fitting stands off
 constexpr int tiesPerCorner = 3; // of a fitting
 constexpr int mostTies = 12;     // to one corner of the sheet
 
@@ -26,7 +26,8 @@ public:
         std::iota(root.begin(), root.end(), 0u);
         for (const uint32_t vertex : root) corners.push_back({mesh.Vertices()[vertex], vertex});
         const auto place = [](const Corner& c) { return std::tie(c.at.x, c.at.y, c.at.z); };
-        std::sort(corners.begin(), corners.end(), [&](const Corner& a, const Corner& b) { return place(a) < place(b); });
+        std::sort(corners.begin(), corners.end(),
+                  [&](const Corner& a, const Corner& b) { return place(a) < place(b); });
         for (size_t i = 1; i < corners.size(); ++i)
             if (place(corners[i]) == place(corners[i - 1])) Join(corners[i].vertex, corners[i - 1].vertex);
         for (int part = 0; part < mesh.PartCount(); ++part) {

@@ -69,8 +69,7 @@ Ref<Mesh> BuildWheelMesh(const CarData& car, float side)
     mesh.colour = car.rim.colour;
     for (int i = 0; i < car.rim.spokes; ++i) {
         const float angle = 360.f * float(i) / float(car.rim.spokes);
-        if (car.rim.split <= 0)
-            AddSpoke(mesh, car, upright, angle, 0);
+        if (car.rim.split <= 0) AddSpoke(mesh, car, upright, angle, 0);
         else
             for (float lean : {-car.rim.split, car.rim.split}) AddSpoke(mesh, car, upright, angle, lean);
     }

@@ -79,7 +79,7 @@ void BuildLip(MeshBuilder& mesh, const Skin& skin, float halfWidth, float z)
 
 void BuildWing(MeshBuilder& mesh, const Skin& skin, float halfWidth, float z, float height)
 {
-    constexpr Vec2 outline[] = {{-0.14f, 0.004f}, {-0.08f, 0.022f}, {0.02f, 0.026f}, {0.13f, 0.05f},
+    constexpr Vec2 outline[] = {{-0.14f, 0.004f}, {-0.08f, 0.022f}, {0.02f, 0.026f},  {0.13f, 0.05f},
                                 {0.13f, 0.042f},  {0.02f, 0.008f},  {-0.10f, -0.008f}};
     const float top = skin.Top(0, z) + height;
     AcrossCar(mesh, halfWidth, outline, [&](float) { return Vec3{0, top, z}; });

@@ -23,8 +23,8 @@ bool Inside(std::span<const Vec2> outline, Vec2 p)
 
 Colour Number(Vec2 p) // a seven on a white disc
 {
-    constexpr Vec2 seven[] = {{-0.4f, 0.55f},  {0.42f, 0.55f},  {0.42f, 0.34f}, {0.06f, -0.56f},
-                              {-0.2f, -0.56f}, {0.13f, 0.31f},  {-0.4f, 0.31f}};
+    constexpr Vec2 seven[] = {{-0.4f, 0.55f},  {0.42f, 0.55f}, {0.42f, 0.34f}, {0.06f, -0.56f},
+                              {-0.2f, -0.56f}, {0.13f, 0.31f}, {-0.4f, 0.31f}};
     const float radius = Length(p);
     if (radius > 0.95f) return clear;
     if (radius > 0.88f || Inside(seven, p)) return black;
@@ -47,8 +47,8 @@ Colour Star(Vec2 p)
 
 Colour Bolt(Vec2 p)
 {
-    constexpr Vec2 bolt[] = {{0.12f, 0.95f}, {-0.55f, -0.08f}, {-0.08f, -0.08f},
-                             {-0.3f, -0.95f}, {0.55f, 0.2f},    {0.1f, 0.2f}, {0.42f, 0.95f}};
+    constexpr Vec2 bolt[] = {{0.12f, 0.95f}, {-0.55f, -0.08f}, {-0.08f, -0.08f}, {-0.3f, -0.95f},
+                             {0.55f, 0.2f},  {0.1f, 0.2f},     {0.42f, 0.95f}};
     if (!Inside(bolt, p)) return clear;
     return {1, 0.35f + 0.5f * (p.y * 0.5f + 0.5f), 0.05f, 1};
 }

@@ -11,6 +11,6 @@ void AddWall(Vec3 foot);
 void AddPole(Vec3 foot);
 void AddCrates(Vec3 foot); // a stack of them, and barrels; what is hit hard is cleared away
 void AddRamp(Vec3 foot);
-void AddHump(Vec3 foot);   // steep enough to roll back on
-void AddTunnel(Vec3 foot); // dark enough for headlights
+void AddHump(Vec3 foot);                               // steep enough to roll back on
+void AddTunnel(Vec3 foot);                             // dark enough for headlights
 void AddPatch(Vec3 foot, const char* surface, Colour); // of another ground

@@ -56,7 +56,7 @@ void AddJunction(NavSurface& ground, const StreetMap::Junction& junction)
 // m/s², what a racer's car does. A driver in a zone brakes the less, the nearer it is to the zone's speed: zones begin
 // early and hold the speed of the bend itself.
 constexpr float sideways = 5.5f, acceleration = 5, braking = 7;
-constexpr float settling = 8;     // m, to get used to that speed
+constexpr float settling = 8;      // m, to get used to that speed
 constexpr float free = 100 / 3.6f; // m/s, from which no zone is needed
 
 struct Lap {
@@ -70,7 +70,8 @@ struct Lap {
         std::vector<float> bend(count), arriving(count);
         for (size_t i = 0; i < count; ++i) {
             const Vec3 in = at(i + count) - at(i + count - 3), out = at(i + 3) - at(i);
-            bend[i] = std::sqrt(sideways * 3 * StreetMap::wayStep / std::max(Angle(in, out) * degreesToRadians, 0.003f));
+            bend[i] =
+                std::sqrt(sideways * 3 * StreetMap::wayStep / std::max(Angle(in, out) * degreesToRadians, 0.003f));
         }
         for (size_t i = 0; i < 2 * count; ++i) { // twice round: the lap is closed
             const float before = i ? arriving[(i - 1) % count] : bend[0];

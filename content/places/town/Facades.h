@@ -44,6 +44,6 @@ enum class Tile : uint8_t {
 };
 inline bool IsBrick(Tile t) { return t >= Tile::Brick && t <= Tile::BrickDoubleLit; }
 Area PartOf(Tile); // 0 to 1 of the picture
-void Prepare(); // a worker begins to paint them, so that Walls has less to wait for
+void Prepare();    // a worker begins to paint them, so that Walls has less to wait for
 Ref<Material> Walls(Daytime);
 } // namespace facades

@@ -35,12 +35,10 @@ public:
         for (float way = from; way < to; way += step, ++place) {
             if (place % 4 == 0) {
                 if (std::fabs(way - corner) > 14) AddLamp(way, 22);
-            } else if (place % 2 == 0 && road.plan->lanesForward > 1)
-                AddStreetTree(way);
+            } else if (place % 2 == 0 && road.plan->lanesForward > 1) AddStreetTree(way);
             else if (place % 9 == 1)
                 AddProp(PropKind::Bench, Foot(way, road.Outer() - 0.7f), HeadingDegrees(ToRoad(way)), parent, hidden);
-            else if (place % 9 == 3 && road.plan->lanesForward > 1)
-                AddFlowers(way);
+            else if (place % 9 == 3 && road.plan->lanesForward > 1) AddFlowers(way);
             else if (place % 9 == 5)
                 AddProp(PropKind::Bin, Foot(way, road.Outer() - 0.6f), dice.Range(0.f, 360.f), parent, hidden);
         }
@@ -252,8 +250,7 @@ void BuildFurniture(const StreetMap& map, Ref<Node> town, Daytime time, Ref<Hidd
     const Ref<Node> furniture = NewNode("Furniture", town);
     uint32_t seed = 900;
     for (const Road& road : map.roads) {
-        if (road.plan->pavement <= 0)
-            AddRoadPosts(road, furniture, hidden);
+        if (road.plan->pavement <= 0) AddRoadPosts(road, furniture, hidden);
         else
             for (const float side : {-1.f, 1.f}) StreetSide(road, side, furniture, hidden, time, ++seed).Build();
         if (road.plan->dugUp) DigUp(road, furniture, hidden);

@@ -50,12 +50,9 @@ public:
         Wall({w, 0, 0}, house.inward, d, house.rightOpen);
         Wall({0, 0, d}, -house.inward, d, house.leftOpen);
         Wall({w, 0, d}, -house.along, w, house.backOpen);
-        if (house.roofKind == RoofKind::Flat)
-            FlatRoof();
-        else if (house.roofKind == RoofKind::Gable)
-            GableRoof();
-        else
-            MansardRoof();
+        if (house.roofKind == RoofKind::Flat) FlatRoof();
+        else if (house.roofKind == RoofKind::Gable) GableRoof();
+        else MansardRoof();
     }
 
 private:
@@ -104,8 +101,7 @@ private:
         for (int b = 0; b < house.bays; ++b) {
             meshes.walls.colour = house.wall;
             Tile ground = b == door ? Tile::HouseDoor : Tile::LowWindow;
-            if (house.window == Tile::Curtain)
-                ground = Tile::Lobby;
+            if (house.window == Tile::Curtain) ground = Tile::Lobby;
             else if (house.shops)
                 ground = b == door ? Tile::ShopDoor : dice.Chance(0.5f) ? Tile::ShopDisplay : Tile::ShopWindow;
             Bay(At(wide * float(b), 0, 0), house.along, wide, house.groundHeight, ground);

@@ -53,12 +53,9 @@ public:
 
     void Build()
     {
-        if (block.Open())
-            Cottages();
-        else if (block.use == Use::Offices)
-            Closed(&House::Office, 0.5f);
-        else
-            Closed(&House::Townhouse, 0);
+        if (block.Open()) Cottages();
+        else if (block.use == Use::Offices) Closed(&House::Office, 0.5f);
+        else Closed(&House::Townhouse, 0);
         ShowHouses(meshes, row->Parent(), time);
     }
 
@@ -76,8 +73,7 @@ private:
             if (float(house.bays) * bay + 9 > left) { // the last one takes what is left
                 house.bays = std::max(2, int(left / 3));
                 house.width = std::min(left, float(house.bays) * 3.5f);
-            } else
-                house.width = float(house.bays) * bay;
+            } else house.width = float(house.bays) * bay;
             house.rightOpen |= first;
             Place(house, at, 0);
             at += house.width + gap * 8;

@@ -8,8 +8,8 @@ class MeshBuilder;
 void AddPlanter(MeshBuilder&, Vec3 foot, Quat rotation); // a tub for a bush
 void AddBusStop(MeshBuilder&, Vec3 foot, Quat rotation); // 4 m wide, 1.4 m deep
 void AddPosterColumn(MeshBuilder&, Vec3 foot);
-void AddRoadPost(MeshBuilder&, Vec3 foot, Quat rotation);     // with a reflector, along country roads
-void AddBarrier(MeshBuilder&, Vec3 foot, Quat rotation);      // striped planks before road works, 3 m wide
+void AddRoadPost(MeshBuilder&, Vec3 foot, Quat rotation); // with a reflector, along country roads
+void AddBarrier(MeshBuilder&, Vec3 foot, Quat rotation);  // striped planks before road works, 3 m wide
 // A board over the road to the left of its post, 3.6 m wide, as high as its lines. Its face looks along -z.
 constexpr float signLine = 0.55f; // m
 Vec3 AddSignpost(MeshBuilder&, Vec3 foot, Quat rotation,

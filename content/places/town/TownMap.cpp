@@ -12,16 +12,11 @@ enum Layer { ground, houses, pavements, streets }; // m, one above the other
 Colour Look(TownPlan::Use use)
 {
     switch (use) {
-    case TownPlan::Use::Square:
-        return {0.44f, 0.40f, 0.33f, 1};
-    case TownPlan::Use::Park:
-        return {0.17f, 0.38f, 0.22f, 1};
-    case TownPlan::Use::Yard:
-        return {0.33f, 0.29f, 0.25f, 1};
-    case TownPlan::Use::Houses:
-        return {0.17f, 0.25f, 0.20f, 1}; // green courtyards
-    default:
-        return {0.20f, 0.22f, 0.26f, 1};
+    case TownPlan::Use::Square: return {0.44f, 0.40f, 0.33f, 1};
+    case TownPlan::Use::Park: return {0.17f, 0.38f, 0.22f, 1};
+    case TownPlan::Use::Yard: return {0.33f, 0.29f, 0.25f, 1};
+    case TownPlan::Use::Houses: return {0.17f, 0.25f, 0.20f, 1}; // green courtyards
+    default: return {0.20f, 0.22f, 0.26f, 1};
     }
 }
 

@@ -137,26 +137,19 @@ Ref<ATARV_Mission> AddPursuit(const Site& site)
 Ref<ATARV_Mission> AddObjective(const Site& site)
 {
     switch (site.plan.kind) {
-    case Plan::Kind::Cones:
-        return AddCones(site);
-    case Plan::Kind::Race:
-        return AddRace(site);
-    case Plan::Kind::Pursuit:
-        return AddPursuit(site);
-    default:
-        return AddGates(site);
+    case Plan::Kind::Cones: return AddCones(site);
+    case Plan::Kind::Race: return AddRace(site);
+    case Plan::Kind::Pursuit: return AddPursuit(site);
+    default: return AddGates(site);
     }
 }
 
 const char* ReasonOf(Plan::Kind kind) // of a failure
 {
     switch (kind) {
-    case Plan::Kind::Race:
-        return "Not the first at the finish!";
-    case Plan::Kind::Pursuit:
-        return "The suspect got away!";
-    default:
-        return "Out of time!";
+    case Plan::Kind::Race: return "Not the first at the finish!";
+    case Plan::Kind::Pursuit: return "The suspect got away!";
+    default: return "Out of time!";
     }
 }
 

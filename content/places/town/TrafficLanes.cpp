@@ -8,10 +8,10 @@
 
 namespace {
 using Street = StreetMap::Lane;
-constexpr float reach = 2;                               // m, radius of the waypoints
+constexpr float reach = 2;                                           // m, radius of the waypoints
 constexpr float rightSpeed = 24, leftSpeed = 28, junctionSpeed = 42; // km/h
-constexpr float slowingWay = 26; // m before a junction
-constexpr float topSpeed = 60;   // km/h, also where more is allowed
+constexpr float slowingWay = 26;                                     // m before a junction
+constexpr float topSpeed = 60;                                       // km/h, also where more is allowed
 
 struct Turn { // from the end of one street lane to the beginning of another
     const Street* to;
@@ -87,8 +87,8 @@ private:
         const Vec3 start = from.points.back(), end = turn.to->points.front(), in = WayIn(from), out = WayOut(*turn.to);
         const float across = in.x * out.z - in.z * out.x;
         const Vec3 gap = end - start;
-        const Vec3 tip = turn.Straight() ? (start + end) * 0.5f
-                                         : start + in * ((gap.x * out.z - gap.z * out.x) / across);
+        const Vec3 tip =
+            turn.Straight() ? (start + end) * 0.5f : start + in * ((gap.x * out.z - gap.z * out.x) / across);
         const float speed = turn.Straight() ? junctionSpeed : turn.Right() ? rightSpeed : leftSpeed;
         Ref<NIVO_Waypoint> first, last;
         for (const float t : {0.3f, 0.72f}) {

@@ -91,8 +91,7 @@ void FillPaints(Ref<Node> row)
 {
     using Picked = VOKA_UI_Color::PickedColor;
     for (Picked picked : {Picked::White, Picked::Black, Picked::Red, Picked::Orange, Picked::Green, Picked::Cyan,
-                          Picked::Blue, Picked::Magenta, Picked::Pink})
-    {
+                          Picked::Blue, Picked::Magenta, Picked::Pink}) {
         const Ref<Button> tile = NewTile(Text(picked), row);
         const Colour paint = VOKA_UI_Color::ColourOf(picked);
         AddShape(*tile, {1, 1, 1, 0.3f}, {58, 58})->SetRadius(29);
@@ -116,10 +115,8 @@ void FillWheels(Ref<Node> row)
         const Ref<VOKA_UI_Wheel> wheel = tile->node->Add<VOKA_UI_Wheel>();
         wheel->wheelIndex = index;
         tile->click.Add<&VOKA_UI_Wheel::OnClick>(wheel);
-        if (index < 0)
-            TakeOff(*tile, CartItemType::Wheel);
-        else
-            Sell(*tile, CartItemType::Wheel, "wheels", prices[index]);
+        if (index < 0) TakeOff(*tile, CartItemType::Wheel);
+        else Sell(*tile, CartItemType::Wheel, "wheels", prices[index]);
     }
 }
 
@@ -132,10 +129,8 @@ void FillSpoilers(Ref<Node> row)
         const Ref<VOKA_UI_Spoiler> spoiler = tile->node->Add<VOKA_UI_Spoiler>();
         spoiler->index = index;
         tile->click.Add<&VOKA_UI_Spoiler::OnClick>(spoiler);
-        if (index++ < 0)
-            TakeOff(*tile, CartItemType::Spoiler);
-        else
-            Sell(*tile, CartItemType::Spoiler, "spoiler", price);
+        if (index++ < 0) TakeOff(*tile, CartItemType::Spoiler);
+        else Sell(*tile, CartItemType::Spoiler, "spoiler", price);
     }
 }
 

@@ -1,12 +1,12 @@
-#include "engine/physics/contacts/Contacts.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/contacts/ContactMaterials.h"
+#include "engine/physics/contacts/Contacts.h"
 #include "engine/physics/contacts/Manifolds.h"
 
 namespace {
-constexpr btScalar fastestRecovery = 10;  // m/s, of old penetration
-constexpr btScalar unseen = 0.002;        // m of penetration that stay: pushing them out would keep stacks swaying
-constexpr btScalar hardlyApart = 0.0001;  // m: still counts as touching, or contacts would flicker
+constexpr btScalar fastestRecovery = 10; // m/s, of old penetration
+constexpr btScalar unseen = 0.002;       // m of penetration that stay: pushing them out would keep stacks swaying
+constexpr btScalar hardlyApart = 0.0001; // m: still counts as touching, or contacts would flicker
 
 btScalar FastestClosing(const btPersistentManifold& m)
 {

@@ -1,7 +1,7 @@
-#include "engine/physics/contacts/Contacts.h"
 #include "engine/physics/BodyCore.h"
 #include "engine/physics/WhoTouches.h"
 #include "engine/physics/contacts/BoxContacts.h"
+#include "engine/physics/contacts/Contacts.h"
 #include "engine/physics/contacts/HullContacts.h"
 #include "engine/physics/contacts/RoundContacts.h"
 #include "engine/physics/contacts/SurfaceContacts.h"
@@ -109,8 +109,8 @@ public:
                           const btDispatcherInfo& info, btManifoldResult* result) override
     {
         const Side sideA(*a->getCollisionObject()), sideB(*b->getCollisionObject());
-        if (const int now = sideA.Revision() * 65536 + sideB.Revision(); now != revision)
-        { // the numbers mean other colliders
+        if (const int now = sideA.Revision() * 65536 + sideB.Revision();
+            now != revision) { // the numbers mean other colliders
             while (parts.size() > 0) Drop(parts.size() - 1);
             revision = now;
         }
@@ -119,8 +119,7 @@ public:
             const Placed first(sideA, i);
             for (int k = 0; k < sideB.Count(); ++k) {
                 const Placed second(sideB, k);
-                if (!first.Near(second) || !MayTouch(first.collider.owner, second.collider.owner))
-                    continue;
+                if (!first.Near(second) || !MayTouch(first.collider.owner, second.collider.owner)) continue;
                 Touch(first, second, sideA, sideB, info.m_timeStep);
             }
         }
@@ -142,9 +141,9 @@ public:
 
 private:
     struct Part {
-        int first, second;                        // colliders of the two sides
-        bool near = true;                         // in this step
-        int axis = -1;                            // see ContactArea
+        int first, second; // colliders of the two sides
+        bool near = true;  // in this step
+        int axis = -1;     // see ContactArea
         btPersistentManifold* manifold = nullptr;
     };
     btAlignedObjectArray<Part> parts;

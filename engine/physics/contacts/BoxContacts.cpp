@@ -17,8 +17,8 @@ struct OrientedBox {
 struct Separation {
     btScalar rank = -BT_LARGE_FLOAT; // its distance, with handicaps
     btScalar distance = 0;
-    int axis = -1;                   // 0..2 sides of a, 3..5 sides of b, 6..14 edges of a times 3 + edges of b
-    btVector3 direction;             // from b to a
+    int axis = -1;       // 0..2 sides of a, 3..5 sides of b, 6..14 edges of a times 3 + edges of b
+    btVector3 direction; // from b to a
 };
 
 struct Outline { // a polygon in the plane of the side that is met; z: height over it
@@ -56,8 +56,7 @@ void SidesMeet(const OrientedBox& box, const OrientedBox& other, int side, const
 
     Outline outline;
     for (const btVector3& corner :
-         {centre + edgeP + edgeQ, centre - edgeP + edgeQ, centre - edgeP - edgeQ, centre + edgeP - edgeQ})
-    {
+         {centre + edgeP + edgeQ, centre - edgeP + edgeQ, centre - edgeP - edgeQ, centre + edgeP - edgeQ}) {
         const btVector3 from = corner - box.centre;
         outline.points[outline.count++].setValue(from.dot(box.axes[u]), from.dot(box.axes[v]),
                                                  from.dot(outward) - box.half[side]);

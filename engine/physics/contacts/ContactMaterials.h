@@ -4,4 +4,3 @@ class btPersistentManifold;
 
 // Friction, its directions, and bounce, into the points between two colliders.
 void SetMaterials(btPersistentManifold&, const ColliderCore& first, const ColliderCore& second);
-

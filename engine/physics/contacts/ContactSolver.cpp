@@ -24,8 +24,7 @@ btScalar ContactSolver::Solve(btSolverConstraint& row, btScalar least, btScalar 
                            row.m_contactNormal2.dot(b.internalGetDeltaLinearVelocity()) +
                            row.m_relpos2CrossNormal.dot(b.internalGetDeltaAngularVelocity());
     const btScalar before = row.m_appliedImpulse;
-    const btScalar after =
-        btClamped(before + row.m_rhs - before * row.m_cfm - speed * row.m_jacDiagABInv, least, most);
+    const btScalar after = btClamped(before + row.m_rhs - before * row.m_cfm - speed * row.m_jacDiagABInv, least, most);
     if (after == before) return 0; // nothing pushes here
     row.m_appliedImpulse = after;
     PushApart(row, a, b, after - before);

@@ -1,8 +1,8 @@
-#include "engine/physics/contacts/Contacts.h"
 #include "engine/physics/BodyCore.h"
 #include "engine/physics/ColliderCore.h"
 #include "engine/physics/ColliderRay.h"
 #include "engine/physics/WhoTouches.h"
+#include "engine/physics/contacts/Contacts.h"
 #include <BulletCollision/CollisionShapes/btConvexShape.h>
 
 // A small thing that falls or flies fast is past the road or a wall in one step. It is held where it went in, and hits

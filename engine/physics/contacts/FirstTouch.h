@@ -9,10 +9,10 @@ class btPersistentManifold;
 struct FirstTouch { // of this step
     btPersistentManifold* manifold;
     ColliderCore *first, *second;
-    btVector3 way{0, 0, 0};    // of the first against the second, in the last step
-    bool found = false;        // the meeting
+    btVector3 way{0, 0, 0}; // of the first against the second, in the last step
+    bool found = false;     // the meeting
     Meeting meeting{};
-    bool late = false;         // another part of the same body was there before
+    bool late = false; // another part of the same body was there before
 };
 
 constexpr btScalar slowWay = 0.02; // m in one step: slower approaches need no care

@@ -45,8 +45,8 @@ bool HullsMeet(const ColliderCore& a, const btTransform& placeA, const ColliderC
                btScalar reach, ContactArea& area)
 {
     ClippedCorners nowhere(area, a, placeA, b, placeB, reach);
-    if (!btPolyhedralContactClipping::findSeparatingAxis(a.Polyhedron(), b.Polyhedron(), placeA, placeB,
-                                                         area.normal, nowhere))
+    if (!btPolyhedralContactClipping::findSeparatingAxis(a.Polyhedron(), b.Polyhedron(), placeA, placeB, area.normal,
+                                                         nowhere))
         return false;
     ClipHulls(a, placeA, b, placeB, reach, area);
     return area.count > 0;

@@ -4,7 +4,7 @@
 
 btVector3 OnTriangle(const btVector3* triangle, const btVector3&); // its nearest point
 
-struct NearestPoint { // of a shape's surface
+struct NearestPoint {      // of a shape's surface
     btScalar distance = 0; // 0 inside
     btVector3 point;
 };
@@ -18,4 +18,3 @@ SurfacePoint NearestSurface(const ColliderCore&, const btVector3&); // of a conv
 
 // In the world: 0 inside, never more than `reach`.
 btScalar DistanceTo(const ColliderCore&, const btVector3& point, btScalar reach);
-

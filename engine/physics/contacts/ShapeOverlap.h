@@ -5,4 +5,3 @@ class btConvexShape;
 
 bool ShapesTouch(const ColliderCore& a, const ColliderCore& b);
 bool ConvexTouch(const btConvexShape& a, const btTransform& placeA, const btConvexShape& b, const btTransform& placeB);
-

@@ -113,10 +113,7 @@ bool RayHits(const ColliderCore& c, const btVector3& from, const btVector3& to, 
     case ShapeKind::Box: found = RayBox(c.half, start, way, fraction, normal); break;
     case ShapeKind::Sphere: found = RaySphere(btVector3(0, 0, 0), c.half.x(), start, way, fraction, normal); break;
     case ShapeKind::Capsule: found = RayCapsule(c.half.x(), c.half.y(), start, way, fraction, normal); break;
-    case ShapeKind::Hull:
-        found = RayHull(c.Polyhedron(), start, way, fraction,
-                        normal);
-        break;
+    case ShapeKind::Hull: found = RayHull(c.Polyhedron(), start, way, fraction, normal); break;
     case ShapeKind::Surface: {
         auto& scaled = *static_cast<btScaledBvhTriangleMeshShape*>(c.shape);
         const btVector3 scale = scaled.getLocalScaling();

@@ -8,4 +8,3 @@ struct ShapeHit {
 
 // Shapes that contain the start and back faces are not hit.
 bool RayHits(const ColliderCore&, const btVector3& from, const btVector3& to, ShapeHit&);
-

@@ -3,4 +3,3 @@
 
 // A sphere on its way. Touching at the start gives fraction 0; a shape that contains the start is not hit.
 bool SphereHits(const ColliderCore&, btScalar radius, const btVector3& from, const btVector3& to, ShapeHit&);
-

@@ -97,10 +97,8 @@ void Drawer::DrawSeeThrough()
               [](const SeeThrough& a, const SeeThrough& b) { return a.distance > b.distance; });
     gl.DepthMask(GL_FALSE);
     for (const SeeThrough& item : seeThrough)
-        if (item.call >= 0)
-            surfaces.DrawSeeThrough(item.call);
-        else
-            stream.Draw(item.first, item.end);
+        if (item.call >= 0) surfaces.DrawSeeThrough(item.call);
+        else stream.Draw(item.first, item.end);
     gl.Disable(GL_BLEND);
     gl.DepthMask(GL_TRUE);
 }

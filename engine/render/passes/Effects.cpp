@@ -94,8 +94,7 @@ void Effects::Draw(const Camera& camera, uint32_t framebuffer, int fullWidth, in
     const bool twice = variant != 0 && (own.width != fullWidth || own.height != fullHeight);
     if (twice)
         DrawInto(Made(own.finished, DrawnKind::Smooth, own.width, own.height).framebuffer, own.width, own.height);
-    else
-        DrawInto(framebuffer, fullWidth, fullHeight);
+    else DrawInto(framebuffer, fullWidth, fullHeight);
     const Program& program = Shaders::Use(ShaderKind::Finish, variant);
     pen.UseTexture(unitBaseMap, view.buffers->colour.texture);
     if (veiled) pen.UseTexture(unitNoiseMap, own.veil->texture);

@@ -37,7 +37,6 @@ void MeshParts::Draw(const Part& part)
         gl.Fill(GL_ELEMENT_ARRAY_BUFFER, part.indices);
         gl.DrawElements(GL_TRIANGLES, count, GL_UNSIGNED_SHORT, nullptr);
         gl.BindBuffer(GL_ELEMENT_ARRAY_BUFFER, part.mesh.indices);
-    } else
-        gl.DrawElements(whole.mode, count, part.mesh.indexType, reinterpret_cast<void*>(whole.offset));
+    } else gl.DrawElements(whole.mode, count, part.mesh.indexType, reinterpret_cast<void*>(whole.offset));
     pen.Count(whole.mode == GL_TRIANGLES ? count : 0);
 }

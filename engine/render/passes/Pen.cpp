@@ -19,10 +19,8 @@ void Pen::SetBlend(Blend blend)
     // Colours come multiplied by their alpha. The picture's own alpha is glow: things in front hide it, lights add to
     // it.
     gl.Enable(GL_BLEND);
-    if (blend == Blend::Additive)
-        gl.BlendFunc(GL_ONE, GL_ONE);
-    else
-        gl.BlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
+    if (blend == Blend::Additive) gl.BlendFunc(GL_ONE, GL_ONE);
+    else gl.BlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
 }
 
 void Pen::DrawWhole()

@@ -34,13 +34,11 @@ void VOKA_RealtimeManager::Started()
 void VOKA_RealtimeManager::Connect()
 {
     const std::string& nickname = nickPanel->GetText();
-    if (OneLine(nickname, 3).size() == nickname.size())
-        Tell("4 Characters Needed At Least");
+    if (OneLine(nickname, 3).size() == nickname.size()) Tell("4 Characters Needed At Least");
     else if (Net().Connected()) {
         Show(nickPanel->node, false);
         if (Net().GetState() == NetState::OnMaster) ServerConnected(); // the player had left the lobby
-    } else
-        ConnectToServer();
+    } else ConnectToServer();
 }
 
 void VOKA_RealtimeManager::ConnectToServer()
@@ -145,10 +143,8 @@ void VOKA_RealtimeManager::RoomListChanged(const std::vector<RoomInfo>& rooms)
     for (const auto& [name, cached] : std::map(cachedRoomList))
         if (std::ranges::find(rooms, name, &RoomInfo::name) == rooms.end()) Unlist(name);
     for (const RoomInfo& room : rooms) {
-        if (room.open && room.visible && !room.removed)
-            List(room);
-        else
-            Unlist(room.name);
+        if (room.open && room.visible && !room.removed) List(room);
+        else Unlist(room.name);
     }
     Show(noRoomsYet, roomListEntries.empty());
     UpdateLobbyStats();

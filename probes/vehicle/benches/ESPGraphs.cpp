@@ -68,17 +68,18 @@ void ESPGraphs::PaintStep(const ESPSample& a, const ESPSample& b, int x0, int x1
     const auto curve = [&](Pixels& pixels, float ESPSample::*value, float scale, Pixel colour) {
         DrawLine(pixels, x0, SignedToY(a.*value, scale), x1, SignedToY(b.*value, scale), colour);
     };
-    curve(yaw, &ESPSample::yawActualDegS, 80, {255, 242, 51, 255});   // yellow
-    curve(yaw, &ESPSample::yawRefDegS, 80, {255, 128, 26, 255});      // orange
-    curve(yaw, &ESPSample::yawErrorDegS, 80, {255, 51, 51, 255});     // red
-    curve(side, &ESPSample::sideslipDeg, 30, {51, 230, 242, 255});    // cyan
+    curve(yaw, &ESPSample::yawActualDegS, 80, {255, 242, 51, 255});     // yellow
+    curve(yaw, &ESPSample::yawRefDegS, 80, {255, 128, 26, 255});        // orange
+    curve(yaw, &ESPSample::yawErrorDegS, 80, {255, 51, 51, 255});       // red
+    curve(side, &ESPSample::sideslipDeg, 30, {51, 230, 242, 255});      // cyan
     curve(side, &ESPSample::sideslipRateDegS, 60, {242, 51, 242, 255}); // magenta
 
     if (b.espEngaged) FillColumn(engagement, x1, 5, 13, {77, 255, 77, 255});                     // green
     if (b.espIndicator) FillColumn(engagement, x1, 23, 31, {255, 153, 26, 255});                 // orange
     if (b.espEngaged && b.isOversteer) FillColumn(engagement, x1, 41, 49, {102, 128, 255, 255}); // blue
 
-    DrawLine(brake, x0, UnsignedToY(a.maxBrakeNm, 4000), x1, UnsignedToY(b.maxBrakeNm, 4000), {255, 77, 77, 255}); // red
+    DrawLine(brake, x0, UnsignedToY(a.maxBrakeNm, 4000), x1, UnsignedToY(b.maxBrakeNm, 4000),
+             {255, 77, 77, 255}); // red
 }
 
 int ESPGraphs::SignedToY(float v, float scale)

@@ -8,16 +8,16 @@ class Texture;
 
 // One physics step of a vehicle under its stability programme.
 struct ESPSample {
-    float time = 0;                                               // s
-    float speed = 0;                                              // km/h
-    float yawActualDegS = 0, yawRefDegS = 0, yawErrorDegS = 0;    // degrees per second
-    float sideslipDeg = 0, sideslipRateDegS = 0;                  // of the body
-    float maxBrakeNm = 0;                                         // of the four wheels
-    int activeWheelIndex = -1;                                    // braked by the programme, -1 none
+    float time = 0;                                            // s
+    float speed = 0;                                           // km/h
+    float yawActualDegS = 0, yawRefDegS = 0, yawErrorDegS = 0; // degrees per second
+    float sideslipDeg = 0, sideslipRateDegS = 0;               // of the body
+    float maxBrakeNm = 0;                                      // of the four wheels
+    int activeWheelIndex = -1;                                 // braked by the programme, -1 none
     bool espEngaged = false, espIndicator = false, isOversteer = false, absEngaged = false, tcsEngaged = false;
-    float steerAngle = 0;                                         // degrees
-    float throttleInput = 0, brakeInput = 0;                      // 0..1
-    float driftAngle = 0;                                         // degrees from heading to velocity
+    float steerAngle = 0;                    // degrees
+    float throttleInput = 0, brakeInput = 0; // 0..1
+    float driftAngle = 0;                    // degrees from heading to velocity
     float frontLeftMotor = 0, frontRightMotor = 0, rearLeftMotor = 0, rearRightMotor = 0; // N·m
 };
 

@@ -84,9 +84,9 @@ private:
     Routine Reset(std::string status);
     Routine AccelerateTo(float targetSpeedKmh, float timeoutSec);
     Routine BeginDrift(int number, std::string title, std::string testName, bool& fastEnough);
-    void Flick();            // to the left, with the handbrake
-    void HoldDrift();        // the inputs after it
-    Routine FlickAndHold();  // 0.5 s later
+    void Flick();           // to the left, with the handbrake
+    void HoldDrift();       // the inputs after it
+    Routine FlickAndHold(); // 0.5 s later
     Routine WaitForDrift(float beta, float timeoutSec);
 
     Routine TestAccel_0_100();

@@ -122,9 +122,9 @@ Result VOKA_BehaviorTest::EvaluateDriftSustain(int inRange, int total, float min
 {
     const float fraction = total > 0 ? static_cast<float>(inRange) / static_cast<float>(total) : 0;
     Result result{drift, "DriftSustain", fraction >= 0.8f};
-    result.summary = Format(result.passed ? "|β| stayed in band {0:F0}% of window"
-                                          : "|β| in [18, 55]° only {0:F0}% of window",
-                            fraction * 100);
+    result.summary =
+        Format(result.passed ? "|β| stayed in band {0:F0}% of window" : "|β| in [18, 55]° only {0:F0}% of window",
+               fraction * 100);
     result.detail = Format("Range {0:F1} to {1:F1} deg over {2} samples.", minBeta, maxBeta, total);
     if (!result.passed) result.detail += " Vehicle either fell out of drift or spun.";
     result.metrics = {{"inRangeCount", static_cast<float>(inRange)},
@@ -263,9 +263,8 @@ Routine VOKA_BehaviorTest::TestTransitionSDrift()
 Result VOKA_BehaviorTest::EvaluateTransitionSDrift(bool reversed, float reversalTime, float peakNewSideBeta)
 {
     Result result{drift, "TransitionSDrift"};
-    result.metrics = {{"reversed", reversed ? 1.f : 0.f},
-                      {"reversalTime_s", reversalTime},
-                      {"peakNewSideBeta_deg", peakNewSideBeta}};
+    result.metrics = {
+        {"reversed", reversed ? 1.f : 0.f}, {"reversalTime_s", reversalTime}, {"peakNewSideBeta_deg", peakNewSideBeta}};
     if (!reversed) {
         result.summary = "No sign reversal";
         result.detail = "Slip angle did not change sign within window. Vehicle stayed in original drift direction.";
@@ -275,8 +274,7 @@ Result VOKA_BehaviorTest::EvaluateTransitionSDrift(bool reversed, float reversal
                                reversalTime, peakNewSideBeta);
     } else if (peakNewSideBeta < 20) {
         result.summary = Format("New-side drift weak (peak |β| {0:F1}°)", peakNewSideBeta);
-        result.detail =
-            Format("Reversal occurred at t={0:F2} s but new-side slip never reached 20 deg.", reversalTime);
+        result.detail = Format("Reversal occurred at t={0:F2} s but new-side slip never reached 20 deg.", reversalTime);
     } else {
         result.passed = true;
         result.summary = Format("Reversed at {0:F2} s, new-side peak {1:F1}°", reversalTime, peakNewSideBeta);

@@ -76,8 +76,8 @@ void VOKA_BehaviorTest::DrawControlPanel(Panel& panel, const BenchStyles& styles
         if (panel.Button("Copy Path to Clipboard", {0, 22})) SetClipboard(lastReportPath);
     }
     panel.Space(8);
-    for (const char* line : {"Reminders:", "- Use signed yaw + slip angle.", "- Strong provocation only.",
-                             "- Confirm preset before run."})
+    for (const char* line :
+         {"Reminders:", "- Use signed yaw + slip angle.", "- Strong provocation only.", "- Confirm preset before run."})
         panel.Label(line, styles.small);
     panel.EndScroll();
     panel.End();

@@ -168,8 +168,7 @@ Routine VOKA_BehaviorTest::TestSkidpad()
 Result VOKA_BehaviorTest::EvaluateSkidpad(float peakLatG, float sustainedDuration, int yawSignMatchCount,
                                           int totalCount)
 {
-    const float match =
-        totalCount > 0 ? static_cast<float>(yawSignMatchCount) / static_cast<float>(totalCount) : 0;
+    const float match = totalCount > 0 ? static_cast<float>(yawSignMatchCount) / static_cast<float>(totalCount) : 0;
     Result result{race, "Skidpad"};
     result.metrics = {{"peakLatG", peakLatG},
                       {"sustainedDuration_s", sustainedDuration},
@@ -186,8 +185,8 @@ Result VOKA_BehaviorTest::EvaluateSkidpad(float peakLatG, float sustainedDuratio
                                peakLatG, sustainedDuration);
     } else if (sustainedDuration < 3) {
         result.summary = "Grip not sustained";
-        result.detail = Format("Reached {0:F2} g but only sustained for {1:F2} s (target >= 3 s).", peakLatG,
-                               sustainedDuration);
+        result.detail =
+            Format("Reached {0:F2} g but only sustained for {1:F2} s (target >= 3 s).", peakLatG, sustainedDuration);
     } else {
         result.passed = true;
         result.summary = Format("Peak {0:F2} g, sustained {1:F2} s", peakLatG, sustainedDuration);

@@ -149,14 +149,14 @@ void VOKA_ESPDetailedTest::ExportSamplesCSV(std::string_view label)
                        "drift_deg,fl_motor,fr_motor,rl_motor,rr_motor\n";
     for (const Sample& s : samples) {
         const auto flag = [](bool on) { return on ? 1 : 0; };
-        text += Format("{0:F4},{1:F2},{2:F3},{3:F3},{4:F3},{5:F3},{6:F3},{7:F1},{8},", s.time, s.speed, s.yawActualDegS,
-                       s.yawRefDegS, s.yawErrorDegS, s.sideslipDeg, s.sideslipRateDegS, s.maxBrakeNm,
-                       s.activeWheelIndex);
+        text +=
+            Format("{0:F4},{1:F2},{2:F3},{3:F3},{4:F3},{5:F3},{6:F3},{7:F1},{8},", s.time, s.speed, s.yawActualDegS,
+                   s.yawRefDegS, s.yawErrorDegS, s.sideslipDeg, s.sideslipRateDegS, s.maxBrakeNm, s.activeWheelIndex);
         text += Format("{0},{1},{2},{3},{4},", flag(s.espEngaged), flag(s.espIndicator), flag(s.isOversteer),
                        flag(s.absEngaged), flag(s.tcsEngaged));
-        text += Format("{0:F2},{1:F3},{2:F3},{3:F3},{4:F1},{5:F1},{6:F1},{7:F1}\n", s.steerAngle, s.throttleInput,
-                       s.brakeInput, s.driftAngle, s.frontLeftMotor, s.frontRightMotor, s.rearLeftMotor,
-                       s.rearRightMotor);
+        text +=
+            Format("{0:F2},{1:F3},{2:F3},{3:F3},{4:F1},{5:F1},{6:F1},{7:F1}\n", s.steerAngle, s.throttleInput,
+                   s.brakeInput, s.driftAngle, s.frontLeftMotor, s.frontRightMotor, s.rearLeftMotor, s.rearRightMotor);
     }
 
     const std::string folder = Files::Join(Application::dataFolder, "VOKA_ESP_Tests");

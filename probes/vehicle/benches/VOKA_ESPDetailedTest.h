@@ -27,8 +27,8 @@ public:
         std::string summary, detail;
     };
 
-    int graphCapacity = 600;             // steps shown by the graphs, 100 or more
-    float graphRebuildInterval = 0.05f;  // s
+    int graphCapacity = 600;            // steps shown by the graphs, 100 or more
+    float graphRebuildInterval = 0.05f; // s
     bool autoExportCsvOnTestComplete = false;
 
     // State
@@ -41,7 +41,7 @@ public:
 
     void RunTest(DetailedTestType type);
     void RunAllTests();
-    void BuildCourse() {} // the manoeuvres need none: they drive on the ground that the scene has
+    void BuildCourse() {}   // the manoeuvres need none: they drive on the ground that the scene has
     void StopCurrentTest(); // a phase that drives by itself runs to its own end
     void ExportSamplesCSV(std::string_view label);
     Sample TakeSample() const;
@@ -56,7 +56,7 @@ public:
         float maxBrakeObserved = 0; // N·m
         std::string speedRange = "?";
     };
-    struct PreserveRun { // one of the two runs of PreserveSpeed
+    struct PreserveRun {          // one of the two runs of PreserveSpeed
         float start = 0, end = 0; // km/h
         int espOnCount = 0;
     };

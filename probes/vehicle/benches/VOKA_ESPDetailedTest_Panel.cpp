@@ -18,7 +18,10 @@ struct Cells {
     ~Cells() { panel.EndRow(); }
     void Add(const std::string& text, float width, const Style& style) { panel.Label(text, style, {width, 0}); }
     void Add(const std::string& text, float width) { Add(text, width, styles.label); }
-    void AddWarned(const std::string& text, float width, bool beyond) { Add(text, width, beyond ? styles.fail : styles.label); }
+    void AddWarned(const std::string& text, float width, bool beyond)
+    {
+        Add(text, width, beyond ? styles.fail : styles.label);
+    }
 };
 } // namespace
 
@@ -71,10 +74,9 @@ void VOKA_ESPDetailedTest::DrawControlPanel(Panel& panel, const BenchStyles& sty
 
 void VOKA_ESPDetailedTest::DrawTests(Panel& panel, const BenchStyles& styles)
 {
-    constexpr const char* names[] = {"1. Hysteresis",    "2. Sideslip Spin Risk",
-                                     "3. Sport vs Normal", "4. Preserve Speed (f=0 vs f=1)",
-                                     "5. Spin Recovery", "6. ISO 3888 Moose",
-                                     "7. Skidpad",       "8. Lift-off Oversteer"};
+    constexpr const char* names[] = {
+        "1. Hysteresis",    "2. Sideslip Spin Risk", "3. Sport vs Normal", "4. Preserve Speed (f=0 vs f=1)",
+        "5. Spin Recovery", "6. ISO 3888 Moose",     "7. Skidpad",         "8. Lift-off Oversteer"};
     panel.Label("ESP V2 Tests", styles.header);
     panel.enabled = !testRunning && vehicle;
     for (int type = 0; type < 8; type++)

@@ -46,17 +46,19 @@ TestResult VOKA_ESPDetailedTest::EvaluateHysteresis(Samples samples, HysteresisB
         }
     }
     if (activations < 3)
-        return {type, false, Format("Insufficient transitions ({0} activations, need >=3)", activations),
-                Format("Hysteresis band cannot be validated from {0} activation(s). Need at least 3 clean on/off cycles "
-                       "to exercise the hysteresis zone. Activation band {1:F1} deg/s, deactivation {2:F1} deg/s.",
-                       activations, band.espDeadband, band.espDeactivationDeadband)};
+        return {
+            type, false, Format("Insufficient transitions ({0} activations, need >=3)", activations),
+            Format("Hysteresis band cannot be validated from {0} activation(s). Need at least 3 clean on/off cycles "
+                   "to exercise the hysteresis zone. Activation band {1:F1} deg/s, deactivation {2:F1} deg/s.",
+                   activations, band.espDeadband, band.espDeactivationDeadband)};
     const bool passed = early < 2 && late < 2 && brief < 2;
-    return {type, passed,
-            Format("{0} ({1} activations, {2} act-viol, {3} deact-viol, {4} hold-viol)",
-                   passed ? "Hysteresis respected" : "Hysteresis violated", activations, early, late, brief),
-            Format("Activation band {0:F1} deg/s, deactivation {1:F1} deg/s, min hold {2:F2}s. 1 violation per category "
-                   "tolerated for sample aliasing.",
-                   band.espDeadband, band.espDeactivationDeadband, band.espMinInterventionTime)};
+    return {
+        type, passed,
+        Format("{0} ({1} activations, {2} act-viol, {3} deact-viol, {4} hold-viol)",
+               passed ? "Hysteresis respected" : "Hysteresis violated", activations, early, late, brief),
+        Format("Activation band {0:F1} deg/s, deactivation {1:F1} deg/s, min hold {2:F2}s. 1 violation per category "
+               "tolerated for sample aliasing.",
+               band.espDeadband, band.espDeactivationDeadband, band.espMinInterventionTime)};
 }
 
 TestResult VOKA_ESPDetailedTest::EvaluateSideslipSpinRisk(Samples samples, float sideslipMaxAngle)
@@ -69,8 +71,9 @@ TestResult VOKA_ESPDetailedTest::EvaluateSideslipSpinRisk(Samples samples, float
     const float peak = Peak(samples, &Sample::sideslipDeg);
     const Range speed(samples);
     if (over < 3)
-        return {type, false, Format("Failed to exceed sideslipMaxAngle ({0:F1} deg)", sideslipMaxAngle),
-                Format("Peak |beta| {0:F1} deg. Forward speed range {1:F0}-{2:F0} km/h.", peak, speed.least, speed.most)};
+        return {
+            type, false, Format("Failed to exceed sideslipMaxAngle ({0:F1} deg)", sideslipMaxAngle),
+            Format("Peak |beta| {0:F1} deg. Forward speed range {1:F0}-{2:F0} km/h.", peak, speed.least, speed.most)};
     const bool passed = classified && espOn >= 3;
     return {type, passed,
             Format("{0} (peak beta {1:F1} deg, ESP-on {2}/{3})",
@@ -100,8 +103,7 @@ TestResult VOKA_ESPDetailedTest::EvaluateSportVsNormal(const SportRun& normal, c
 TestResult VOKA_ESPDetailedTest::EvaluatePreserveSpeed(const PreserveRun& without, const PreserveRun& with)
 {
     constexpr DetailedTestType type = DetailedTestType::PreserveSpeed;
-    const bool comparable =
-        without.start > 55 && with.start > 55 && std::fabs(without.start - with.start) < 15; // km/h
+    const bool comparable = without.start > 55 && with.start > 55 && std::fabs(without.start - with.start) < 15; // km/h
     if (!comparable)
         return {type, false,
                 Format("Entry speed mismatch (f=0 start={0:F0}, f=1 start={1:F0} km/h)", without.start, with.start),
@@ -138,8 +140,8 @@ TestResult VOKA_ESPDetailedTest::EvaluateSpinRecovery(Samples samples)
     const bool passed = static_cast<float>(outerFront) > 0.25f * share && static_cast<float>(over) > 0.5f * share;
     return {type, passed,
             Format("{0} (peak yaw {1:F0} deg/s, ESP {2}, oversteer {3}, FR brake {4})",
-                   passed ? "Spin recovery braked actual-outer front" : "Wrong wheel for spin direction", peak, esp, over,
-                   outerFront),
+                   passed ? "Spin recovery braked actual-outer front" : "Wrong wheel for spin direction", peak, esp,
+                   over, outerFront),
             "Left spin with 0 steer -> yawRef=0 branch -> oversteer classification -> brake FR (index 1) as outer of "
             "actual yaw."};
 }
@@ -152,8 +154,9 @@ TestResult VOKA_ESPDetailedTest::EvaluateMoose(Samples samples)
     const float peakBeta = Peak(samples, &Sample::sideslipDeg), peakYaw = Peak(samples, &Sample::yawActualDegS);
     const int overCap = Count(samples, [](const Sample& s) { return std::fabs(s.sideslipDeg) > cap; });
     if (peakYaw <= 10)
-        return {type, false, Format("Moose maneuver not registered (peak yaw {0:F1} deg/s)", peakYaw),
-                Format("Yaw rate stayed below 10 deg/s across {0} samples. Lane change didn't execute.", samples.size())};
+        return {
+            type, false, Format("Moose maneuver not registered (peak yaw {0:F1} deg/s)", peakYaw),
+            Format("Yaw rate stayed below 10 deg/s across {0} samples. Lane change didn't execute.", samples.size())};
     const bool passed = overCap < 5 && end > 15;
     return {type, passed,
             Format("{0} (peak beta {1:F1} deg, peak yaw {2:F1} deg/s, end {3:F0} km/h)",
@@ -167,8 +170,7 @@ TestResult VOKA_ESPDetailedTest::EvaluateSkidpad(Samples samples)
 {
     constexpr DetailedTestType type = DetailedTestType::Skidpad;
     if (samples.size() < 30)
-        return {type, false, "Skidpad too short",
-                Format("Only {0} samples. Vehicle may be too slow.", samples.size())};
+        return {type, false, "Skidpad too short", Format("Only {0} samples. Vehicle may be too slow.", samples.size())};
     const Samples high = samples.first(samples.size() / 3), low = samples.last(samples.size() / 3); // speeds
     const auto over = [](const Sample& s) { return s.espEngaged && s.isOversteer; };
     const auto under = [](const Sample& s) { return s.espEngaged && !s.isOversteer; };
@@ -176,14 +178,15 @@ TestResult VOKA_ESPDetailedTest::EvaluateSkidpad(Samples samples)
     const float peakBeta = std::max(Peak(high, &Sample::sideslipDeg), Peak(low, &Sample::sideslipDeg));
     const float end = samples.back().speed;
     const bool passed = peakBeta < 20 && end > 10 && highOver <= 3 * highUnder + 5;
-    return {type, passed,
-            Format("{0} (peak beta {1:F1} deg, end {2:F0} km/h)",
-                   passed ? "Skidpad coast stable — car held the circle" : "Skidpad coast lost control", peakBeta, end),
-            Format("Coast test: accel to 85 km/h, then 0 throttle + 0.7 steer for 6s. Speed: high-third peak {0:F0} km/h, "
-                   "low-third min {1:F0} km/h. ESP engagement — high: {2} under / {3} over | low: {4} under / {5} over. "
-                   "On dry mu=0.9, tires deliver the friction-capped yawRef so understeer rarely dominates; lower "
-                   "estimatedMu to force it.",
-                   Range(high).most, Range(low).least, highUnder, highOver, Count(low, under), Count(low, over))};
+    return {
+        type, passed,
+        Format("{0} (peak beta {1:F1} deg, end {2:F0} km/h)",
+               passed ? "Skidpad coast stable — car held the circle" : "Skidpad coast lost control", peakBeta, end),
+        Format("Coast test: accel to 85 km/h, then 0 throttle + 0.7 steer for 6s. Speed: high-third peak {0:F0} km/h, "
+               "low-third min {1:F0} km/h. ESP engagement — high: {2} under / {3} over | low: {4} under / {5} over. "
+               "On dry mu=0.9, tires deliver the friction-capped yawRef so understeer rarely dominates; lower "
+               "estimatedMu to force it.",
+               Range(high).most, Range(low).least, highUnder, highOver, Count(low, under), Count(low, over))};
 }
 
 TestResult VOKA_ESPDetailedTest::EvaluateLiftOff(Samples samples, float liftTime)
@@ -192,10 +195,11 @@ TestResult VOKA_ESPDetailedTest::EvaluateLiftOff(Samples samples, float liftTime
     const Range speed(samples);
     const auto first = std::find_if(samples.begin(), samples.end(), [](const Sample& s) { return s.espEngaged; });
     if (first == samples.end())
-        return {type, false, "ESP did not engage on lift-off",
-                Format("Lift-off transient was not detected. Forward speed range {0:F0}-{1:F0} km/h. If low, ESP's speed "
-                       "gate ({2:F0} km/h forward) may have bailed during heavy slide.",
-                       speed.least, speed.most, speedGate)};
+        return {
+            type, false, "ESP did not engage on lift-off",
+            Format("Lift-off transient was not detected. Forward speed range {0:F0}-{1:F0} km/h. If low, ESP's speed "
+                   "gate ({2:F0} km/h forward) may have bailed during heavy slide.",
+                   speed.least, speed.most, speedGate)};
     const float delay = first->time - liftTime; // s
     const int esp = Count(samples, [](const Sample& s) { return s.espEngaged; });
     const int over = Count(samples, [](const Sample& s) { return s.espEngaged && s.isOversteer; });

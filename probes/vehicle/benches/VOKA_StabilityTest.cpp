@@ -184,8 +184,9 @@ VOKA_StabilityTest::TestResult VOKA_StabilityTest::JudgeABS(std::span<const Test
         return {TestType::ABS, false, "ABS never engaged",
                 Format("ABS engaged in only {0} of {1} samples.", engaged, samples.size())};
     if (longest > 10)
-        return {TestType::ABS, false, Format("{0} locked for {1:F2}s", wheel, lockTime),
-                Format("ABS engaged {0}x but {1} sustained lock for {2} consecutive samples.", engaged, wheel, longest)};
+        return {
+            TestType::ABS, false, Format("{0} locked for {1:F2}s", wheel, lockTime),
+            Format("ABS engaged {0}x but {1} sustained lock for {2} consecutive samples.", engaged, wheel, longest)};
     return {TestType::ABS, true, Format("ABS modulated brakes, max lock {0:F2}s", lockTime),
             Format("ABS engaged {0}/{1} samples. Longest lock: {2} samples on {3}.", engaged, samples.size(), longest,
                    wheel)};
@@ -218,7 +219,7 @@ VOKA_StabilityTest::TestResult VOKA_StabilityTest::JudgeTCS(std::span<const Test
 }
 
 static const OfferProbe<VOKA_StabilityTest> aidsBench{"RunAllTests",
-                                                [](VOKA_StabilityTest& bench) { bench.RunAllTests(); },
-                                                {.complete = "All tests complete",
-                                                 .checks = {"Oversteer", "Understeer", "ABS", "TCS"},
-                                                 .scene = "Stability aids bench"}};
+                                                      [](VOKA_StabilityTest& bench) { bench.RunAllTests(); },
+                                                      {.complete = "All tests complete",
+                                                       .checks = {"Oversteer", "Understeer", "ABS", "TCS"},
+                                                       .scene = "Stability aids bench"}};

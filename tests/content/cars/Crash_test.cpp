@@ -170,7 +170,8 @@ TEST_P(Crash, IsRepairedWhole)
     damage->MarkDamaged(); // a hit comes in between
     for (size_t i = 0; i < dented.size(); ++i)
         EXPECT_TRUE(std::equal(dented[i].meshVerts.begin(), dented[i].meshVerts.end(),
-                               damage->damagedMeshData[i].meshVerts.begin(), [](Vec3 a, Vec3 b) { return Identical(a, b); }));
+                               damage->damagedMeshData[i].meshVerts.begin(),
+                               [](Vec3 a, Vec3 b) { return Identical(a, b); }));
 
     WaitForRepair();
     EXPECT_EQ(damage->LastRepairRoute(), VOKA_Damage::RepairRoute::SettledClean) << damage->LastRepairSeconds();

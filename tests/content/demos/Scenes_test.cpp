@@ -34,10 +34,8 @@ void EnterOfflineRoom() // else the online town calls whatever service runs on t
 // Lessons and rooms outlive a scene, so those that have them are left as a player leaves them.
 void Leave()
 {
-    if (const Ref<OnlineDemoExit> exit = Any<OnlineDemoExit>())
-        exit->Leave();
-    else
-        LoadSceneNow(ActiveScene().name == "Garage" ? "Town" : "Test field");
+    if (const Ref<OnlineDemoExit> exit = Any<OnlineDemoExit>()) exit->Leave();
+    else LoadSceneNow(ActiveScene().name == "Garage" ? "Town" : "Test field");
 }
 
 std::set<std::string> WithoutMesh() // what is neither drawn nor hit
@@ -66,8 +64,7 @@ TEST_F(Scenes, EachRunsIsLeftAndComesAgainWithoutAComplaint)
             LoadSceneNow(scene->index);
             Pass(seconds);
             EXPECT_EQ(&ActiveScene(), scene);
-            if (seconds > 1)
-                empty = WithoutMesh();
+            if (seconds > 1) empty = WithoutMesh();
             else
                 for (const std::string& name : WithoutMesh())
                     EXPECT_TRUE(empty.contains(name)) << scene->name << " lost the mesh of " << name;
@@ -151,8 +148,7 @@ TEST_F(Scenes, ClicksLeadFromTheMenuToEachDemoAndBack)
         if (Any<BenchExit>()) {
             feed.MouseTo({float(Screen::Width()) - 75, float(Screen::Height()) - 30});
             for (const bool down : {true, false}) feed.MouseButton(0, down), Pass(0.04f);
-        } else
-            Press("Back to the demos");
+        } else Press("Back to the demos");
         Settle();
         ASSERT_EQ(ActiveScene().name, "Demos");
         EXPECT_EQ(All<VOKA_DemoAIO>(Which::All), std::vector{menu});

@@ -75,8 +75,7 @@ void TownFrame(benchmark::State& state)
         state.counters["calls"] = Render::Figures().calls;
         state.counters["triangles"] = Render::Figures().triangles;
         CountStages(state);
-    } else
-        state.SkipWithError("There are no graphics.");
+    } else state.SkipWithError("There are no graphics.");
     EndGame();
     Render::Stop();
 }

@@ -98,8 +98,8 @@ TEST_F(TownReplay, ThePlayerSeesTheDriveAgainAndGoesOn)
         OneFrame();
         const int64_t next = director->Playback()->Frame() + 1;
         if (next > director->Playback()->WindowEnd()) continue;
-        const double off =
-            double(Distance(car->Rigid()->Position(), director->Buffer()->Vehicle(next, director->FocusSlot()).position));
+        const double off = double(
+            Distance(car->Rigid()->Position(), director->Buffer()->Vehicle(next, director->FocusSlot()).position));
         sum += off, worst = std::max(worst, off), steps++;
     }
     std::printf("%d steps, off by %.3f mm in the mean, %.3f mm at worst\n", steps, sum / steps * 1000, worst * 1000);

@@ -124,8 +124,8 @@ TEST_F(TownTraffic, QuietDrivingAllocatesNothing)
 TEST_F(TownTraffic, LampsTellWhatACarDoes)
 {
     const Ref<NIVO_Waypoint> place = registry->allWaypoints[0];
-    const Ref<NIVO_CarController> car = Instantiate(LoadAsset<NIVO_CarController>("Traffic_Van"),
-                                                    place->node->Position(), place->node->Rotation());
+    const Ref<NIVO_CarController> car =
+        Instantiate(LoadAsset<NIVO_CarController>("Traffic_Van"), place->node->Position(), place->node->Rotation());
     using Type = NIVO_CarController::LightType;
     const auto brightness = [&](Type type) {
         float sum = 0;
@@ -159,7 +159,8 @@ TEST_F(TownTraffic, ACarWaitsBehindThePlayerAtARedLight)
     registry->spawner->maximumActiveVehicles = 0;
     const Ref<NIVO_TrafficLight> light = Any<NIVO_TrafficLight>();
     light->redTimer = 1000;
-    EXPECT_NE(light->node->ChildNamed("Post")->layer, LayerNamed("NIVO_TrafficLight")) << "else it would be a red light for ever";
+    EXPECT_NE(light->node->ChildNamed("Post")->layer, LayerNamed("NIVO_TrafficLight"))
+        << "else it would be a red light for ever";
     const Node& line = *light->triggerCollider->node;
     const auto before = [&](float metres) { return line.PointToWorld({-1.7f, -0.4f, -metres}); };
     const Ref<VOKA_CarController> player =
@@ -178,8 +179,8 @@ TEST_F(TownTraffic, CarsStopBehindThePlayerAndFindAWayRound)
     const Ref<NIVO_Lane> lane = *std::find_if(registry->allLanes.begin(), registry->allLanes.end(),
                                               [](Ref<NIVO_Lane> l) { return l->waypoints.size() > 7; });
     const Ref<Node> first = lane->waypoints[0]->node, fifth = lane->waypoints[4]->node;
-    const Ref<VOKA_CarController> player = VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("Sedan"), fifth->Position(),
-                                                          fifth->Rotation(), true, true, true);
+    const Ref<VOKA_CarController> player =
+        VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("Sedan"), fifth->Position(), fifth->Rotation(), true, true, true);
     const auto standing = std::make_shared<VOKA_Inputs>();
     standing->handbrakeInput = 1;
     player->Inputs()->OverrideInputs(standing);

@@ -41,8 +41,8 @@ TEST(KeysTest, KeyboardAndGamepadDriveAlike)
     DeviceFeed feed;
     const auto all = [&] {
         OneFrame();
-        return std::array{inputs->throttleInput, inputs->brakeInput,  inputs->steerInput,
-                          inputs->handbrakeInput, inputs->nosInput};
+        return std::array{inputs->throttleInput, inputs->brakeInput, inputs->steerInput, inputs->handbrakeInput,
+                          inputs->nosInput};
     };
     const std::array<float, 5> driven{1, 1, -1, 1, 1}, rest{};
     const KeyCode keys[][5] = {{KeyCode::W, KeyCode::S, KeyCode::A, KeyCode::Space, KeyCode::LeftShift},
@@ -54,8 +54,11 @@ TEST(KeysTest, KeyboardAndGamepadDriveAlike)
         EXPECT_EQ(all(), rest);
     }
     feed.PadConnected("Gamepad");
-    for (const auto& [control, value] : {std::pair{"rightTrigger", 1.f}, {"leftTrigger", 1.f}, {"leftStick/x", -1.f},
-                                         {"buttonSouth", 1.f}, {"buttonWest", 1.f}})
+    for (const auto& [control, value] : {std::pair{"rightTrigger", 1.f},
+                                         {"leftTrigger", 1.f},
+                                         {"leftStick/x", -1.f},
+                                         {"buttonSouth", 1.f},
+                                         {"buttonWest", 1.f}})
         feed.Pad(control, value);
     EXPECT_EQ(all(), driven);
     feed.PadLost();

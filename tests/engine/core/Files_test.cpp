@@ -294,7 +294,8 @@ TEST_F(DataFolder, AFolderThatCannotBeWrittenIsToldOnce)
     Files::WriteText(folder + "/file", "");
     Files::Settle();
     chmod(locked.c_str(), 0);
-    for (const std::string& data : {folder + "/file/data", locked, locked + "/data", folder + "/" + std::string(300, 'n')}) {
+    for (const std::string& data :
+         {folder + "/file/data", locked, locked + "/data", folder + "/" + std::string(300, 'n')}) {
         SCOPED_TRACE(data);
         logged.clear();
         Application::UseDataFolder(data);

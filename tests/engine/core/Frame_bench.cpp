@@ -12,8 +12,14 @@ struct Active : Component {
     void Frame() override { ++work; }
 };
 struct Waiter : Component {
-    Routine Wait() { for (;;) co_await Seconds(1e6f); }
-    Routine EachFrame() { for (;;) co_await NextFrame(); }
+    Routine Wait()
+    {
+        for (;;) co_await Seconds(1e6f);
+    }
+    Routine EachFrame()
+    {
+        for (;;) co_await NextFrame();
+    }
 };
 void Start()
 {
@@ -33,7 +39,8 @@ static void FrameOf10000Nodes(benchmark::State& state)
         else node->Add<Active>();
     }
     for (auto _ : state) OneFrame();
-    state.counters["s/callback"] = benchmark::Counter(1000.0 * state.iterations(), benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+    state.counters["s/callback"] =
+        benchmark::Counter(1000.0 * state.iterations(), benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(FrameOf10000Nodes);
 

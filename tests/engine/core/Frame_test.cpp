@@ -15,7 +15,11 @@ int steps = 0;
 
 struct Stepper : Component {
     static inline void (*act)(Stepper&) = nullptr;
-    void PhysicsStep() override { ++steps; if (act) act(*this); }
+    void PhysicsStep() override
+    {
+        ++steps;
+        if (act) act(*this);
+    }
 };
 
 struct Exit { // tells when a scope ends
@@ -54,7 +58,9 @@ struct Walker : Component {
         try {
             if (own) co_await Run(Throws());
             else co_await Throws();
-        } catch (const std::exception& e) { trace += e.what(); }
+        } catch (const std::exception& e) {
+            trace += e.what();
+        }
     }
     Routine SwitchesOwnNodeOff()
     {
@@ -97,9 +103,13 @@ struct FrameLoop : testing::Test {
 TEST_F(FrameLoop, StepsForEachScaleStepAndFrameTime)
 {
     NewNode("s")->Add<Stepper>();
-    struct Case { float scale, step, frameTime; int frames, expected; } cases[] = {
-        {0, 0.02f, 1 / 60.f, 60, 0},      {0.02f, 0.02f, 1 / 60.f, 3000, 50}, {0.25f, 0.005f, 0.04f, 100, 200},
-        {1, 0.02f, 1 / 60.f, 60, 50},     {1, 0.02f, 1 / 144.f, 144, 50},     {1, 0.02f, 0.2f, 5, 50},
+    struct Case {
+        float scale, step, frameTime;
+        int frames, expected;
+    } cases[] = {
+        {0, 0.02f, 1 / 60.f, 60, 0},      {0.02f, 0.02f, 1 / 60.f, 3000, 50},
+        {0.25f, 0.005f, 0.04f, 100, 200}, {1, 0.02f, 1 / 60.f, 60, 50},
+        {1, 0.02f, 1 / 144.f, 144, 50},   {1, 0.02f, 0.2f, 5, 50},
         {2, 0.02f, 0.04f, 25, 100},       {1, 0.02f, 2, 3, 50}, // capped at a third of a second each
     };
     for (const Case& c : cases) {
@@ -134,12 +144,30 @@ TEST_F(FrameLoop, ScaleWrittenInAStepCountsFromTheNextFrame)
 
 TEST_F(FrameLoop, RoutinesEndWithScopeExitsInnermostFirst)
 {
-    struct Case { const char* what; void (*end)(Walker&, RoutineHandle&); const char* expected; } cases[] = {
-        {"runs out", [](Walker&, RoutineHandle&) { for (int i = 0; i < 4; ++i) OneFrame(); }, "IiOo"},
+    struct Case {
+        const char* what;
+        void (*end)(Walker&, RoutineHandle&);
+        const char* expected;
+    } cases[] = {
+        {"runs out",
+         [](Walker&, RoutineHandle&) {
+             for (int i = 0; i < 4; ++i) OneFrame();
+         },
+         "IiOo"},
         {"handle", [](Walker&, RoutineHandle& h) { h.Stop(); }, "io"},
         {"node off", [](Walker& w, RoutineHandle&) { w.node->SetActive(false); }, "io"},
-        {"component off", [](Walker& w, RoutineHandle&) { w.SetEnabled(false); for (int i = 0; i < 4; ++i) OneFrame(); }, "IiOo"},
-        {"destroyed", [](Walker& w, RoutineHandle&) { Destroy(w.node); OneFrame(); }, "io"},
+        {"component off",
+         [](Walker& w, RoutineHandle&) {
+             w.SetEnabled(false);
+             for (int i = 0; i < 4; ++i) OneFrame();
+         },
+         "IiOo"},
+        {"destroyed",
+         [](Walker& w, RoutineHandle&) {
+             Destroy(w.node);
+             OneFrame();
+         },
+         "io"},
     };
     for (const Case& c : cases) {
         trace.clear();
@@ -222,7 +250,11 @@ struct Listener : Component {
     std::string heard;
     void A(int& n) { n += 1, event.Remove<&Listener::A>(this), event.Add<&Listener::B>(this); }
     void B(int& n) { n += 10; }
-    void KillsOthers(int&) { for (auto& l : All<Listener>()) if (l.Pointer() != this) DestroyNow(l->node); }
+    void KillsOthers(int&)
+    {
+        for (auto& l : All<Listener>())
+            if (l.Pointer() != this) DestroyNow(l->node);
+    }
     void Throws(int&) { throw std::runtime_error("handler"); }
 };
 } // namespace

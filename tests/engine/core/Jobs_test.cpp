@@ -98,8 +98,7 @@ TEST(Tasks, TheGateLimitsAndOwnersMayLeave)
         Task<int>::Start( // the owner is gone at once
             [](std::stop_token) {
                 const int now = ++running;
-                for (int seen = most; seen < now && !most.compare_exchange_weak(seen, now);) {
-                }
+                for (int seen = most; seen < now && !most.compare_exchange_weak(seen, now);) {}
                 std::this_thread::sleep_for(std::chrono::milliseconds(2));
                 --running;
                 return ++finished;

@@ -14,7 +14,10 @@ struct LineListener {
     {
         heard.push_back(std::to_string(static_cast<int>(kind)) + std::string(text));
     }
-    void Echo(std::string_view text, std::string_view, LogKind) { LogWarning("echo of " + std::string(text.substr(0, 20))); }
+    void Echo(std::string_view text, std::string_view, LogKind)
+    {
+        LogWarning("echo of " + std::string(text.substr(0, 20)));
+    }
     void Leave()
     {
         onLog.Remove<&LineListener::Leave>(this);

@@ -23,11 +23,23 @@ struct Doer : Component { // runs one action inside a callback
     static inline void (*inCreated)(Doer&) = nullptr;
     static inline void (*inDisabled)(Doer&) = nullptr;
     static inline void (*inDestroyed)(Doer&) = nullptr;
-    void Created() override { Say(*this, "+"); if (inCreated) inCreated(*this); }
+    void Created() override
+    {
+        Say(*this, "+");
+        if (inCreated) inCreated(*this);
+    }
     void Enabled() override { Say(*this, "^"); }
     void Started() override { Say(*this, "*"); }
-    void Disabled() override { Say(*this, "v"); if (inDisabled) inDisabled(*this); }
-    void Destroyed() override { Say(*this, "-"); if (inDestroyed) inDestroyed(*this); }
+    void Disabled() override
+    {
+        Say(*this, "v");
+        if (inDisabled) inDisabled(*this);
+    }
+    void Destroyed() override
+    {
+        Say(*this, "-");
+        if (inDestroyed) inDestroyed(*this);
+    }
 };
 
 struct Engine : Component {
@@ -98,6 +110,7 @@ TEST_F(ObjectModel, CallbacksMayInterfereWhileTheTreeWakes)
         const char* what;
         void (*act)(Doer&);
         const char* expected;
+        // clang-format off
     } cases[] = {
         {"nothing", [](Doer&) {}, "a+ a^ b+ b^ a* b* "},
         {"itself off", [](Doer& d) { if (d.node->name == "a") d.SetEnabled(false); }, "a+ b+ b^ b* "},
@@ -106,6 +119,7 @@ TEST_F(ObjectModel, CallbacksMayInterfereWhileTheTreeWakes)
         {"a later one destroyed", [](Doer& d) { if (d.node->name == "a") DestroyNow(d.node->Child(0)); }, "a+ a^ a* "},
         {"one added", [](Doer& d) { if (d.node->name == "a") NewNode("n", d.node)->Add<Doer>(); }, "a+ n+ n^ a^ b+ b^ a* n* b* "},
     };
+    // clang-format on
     for (const Case& c : cases) {
         calls.clear();
         Doer::inCreated = c.act;
@@ -114,8 +128,10 @@ TEST_F(ObjectModel, CallbacksMayInterfereWhileTheTreeWakes)
         root->Add<Doer>();
         root->SetActive(true);
         OneFrame();
-        if (std::string(c.what) == "one added") EXPECT_EQ(calls.substr(0, 18), std::string(c.expected).substr(0, 18)) << c.what;
-        else if (std::string(c.what) == "nothing") EXPECT_EQ(calls, "a+ a^ b+ b^ b* a* ") << c.what; // started in order of creation
+        if (std::string(c.what) == "one added")
+            EXPECT_EQ(calls.substr(0, 18), std::string(c.expected).substr(0, 18)) << c.what;
+        else if (std::string(c.what) == "nothing")
+            EXPECT_EQ(calls, "a+ a^ b+ b^ b* a* ") << c.what; // started in order of creation
         else EXPECT_EQ(calls, c.expected) << c.what;
         Doer::inCreated = nullptr;
         DestroyNow(root);
@@ -147,7 +163,9 @@ TEST_F(ObjectModel, CallbacksMayDestroyWhatStandsAboveThem)
     for (auto* callback : {&Doer::inDisabled, &Doer::inDestroyed})
         for (const bool alone : {true, false})
             for (const bool now : {true, false}) {
-                *callback = [](Doer& d) { if (d.node->name == "low") DestroyNow(d.node->Parent()); };
+                *callback = [](Doer& d) {
+                    if (d.node->name == "low") DestroyNow(d.node->Parent());
+                };
                 const Ref<Node> top = NewNode("top"), low = NewNode("low", top);
                 const Ref<Doer> above = top->Add<Doer>(), doer = low->Add<Doer>();
                 const Ref<Object> target = alone ? Ref<Object>(doer) : Ref<Object>(low);
@@ -229,7 +247,12 @@ TEST_F(ObjectModel, PosesReadBackAsWritten)
 
 TEST_F(ObjectModel, SceneChangeEndsTheOldSceneBeforeTheNewOneWakes)
 {
-    struct Late { static void Ask(Doer& d) { if (!Any<Loud<1>>(Which::All)) NewNode("late")->Add<Loud<1>>(); } };
+    struct Late {
+        static void Ask(Doer& d)
+        {
+            if (!Any<Loud<1>>(Which::All)) NewNode("late")->Add<Loud<1>>();
+        }
+    };
     OfferScene("Test/A", [] { NewNode("a")->Add<Doer>(); });
     OfferScene("Test/B", [] { NewNode("b")->Add<Doer>(); });
     LoadSceneNow("Test/A");
@@ -249,7 +272,10 @@ TEST_F(ObjectModel, SceneChangeEndsTheOldSceneBeforeTheNewOneWakes)
 TEST_F(ObjectModel, NodesAreFoundByNameOrPathWhileTheyAreOn)
 {
     const Ref<Node> car = NewNode("car"), lamps = NewNode("lamps", car), left = NewNode("left", lamps);
-    const struct { const char* wanted; Ref<Node> found; } cases[] = {
+    const struct {
+        const char* wanted;
+        Ref<Node> found;
+    } cases[] = {
         {"left", left}, {"/car", car}, {"/car/lamps/left", left}, {"/car/left", {}}, {"/lamps/left", {}},
     };
     for (const auto& c : cases) EXPECT_TRUE(NodeNamed(c.wanted) == c.found) << c.wanted;

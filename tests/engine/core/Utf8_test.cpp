@@ -9,11 +9,11 @@ TEST(Utf8, ReadsWhatItWritesAndTakesBrokenBytesOneByOne)
         std::u32string_view characters;
     } const cases[] = {
         {"aé€😀", U"aé€😀"},
-        {"\x80z", U"\xfffdz"},                       // the middle of a character
-        {"\xc3z", U"\xfffdz"},                       // its end is missing
-        {"\xe2\x82", U"\xfffd\xfffd"},               // the text's end comes first
-        {"\xc0\xaf", U"\xfffd\xfffd"},               // longer than needed: a hidden slash
-        {"\xed\xa0\x80", U"\xfffd\xfffd\xfffd"},     // half of a pair
+        {"\x80z", U"\xfffdz"},                             // the middle of a character
+        {"\xc3z", U"\xfffdz"},                             // its end is missing
+        {"\xe2\x82", U"\xfffd\xfffd"},                     // the text's end comes first
+        {"\xc0\xaf", U"\xfffd\xfffd"},                     // longer than needed: a hidden slash
+        {"\xed\xa0\x80", U"\xfffd\xfffd\xfffd"},           // half of a pair
         {"\xf4\x90\x80\x80", U"\xfffd\xfffd\xfffd\xfffd"}, // beyond the last character
         {std::string_view("\0z", 2), U"\xfffdz"},
     };
@@ -25,7 +25,7 @@ TEST(Utf8, ReadsWhatItWritesAndTakesBrokenBytesOneByOne)
             AppendCharacter(written, character);
         }
         EXPECT_EQ(read, characters) << text;
-        if (text == cases[0].text) EXPECT_EQ(written, text);
+        if (text == cases[0].text) { EXPECT_EQ(written, text); }
     }
     EXPECT_EQ(CharacterCount("aé€😀"), 4);
     EXPECT_EQ(FirstCharacters("aé€😀", 3), "aé€");

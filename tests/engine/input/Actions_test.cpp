@@ -222,7 +222,9 @@ TEST_F(Input, AMenuThatClosesDuringARebindLeavesTheActionWorking)
             operation->Start();
         }
     };
-    { Row row(*shift); }
+    {
+        Row row(*shift);
+    }
     OneFrame();
     Tap(KeyCode::PageUp);
     EXPECT_EQ(shiftEar.performed, 1);
@@ -277,8 +279,9 @@ TEST_F(Input, OverridesAreKeptAsTextAndDamagedTextLeavesTheDefaults)
     EXPECT_EQ(listener.actions, 3);
     EXPECT_EQ(listener.assets, 1);
 
-    for (const char* damaged : {"{\"bindings\":[{\"id\":\"g1\",", "]", R"({"bindings":[{"id":"nobody","path":"Keyboard/x"}]})",
-                                R"({"bindings":[{"id":"g1","path":"Keyboard/noSuchKey"}]})", R"({"bindings":7})"}) {
+    for (const char* damaged :
+         {"{\"bindings\":[{\"id\":\"g1\",", "]", R"({"bindings":[{"id":"nobody","path":"Keyboard/x"}]})",
+          R"({"bindings":[{"id":"g1","path":"Keyboard/noSuchKey"}]})", R"({"bindings":7})"}) {
         asset.LoadOverrides(saved);
         asset.LoadOverrides(damaged);
         EXPECT_EQ(shift->bindings[0].Effective(), "Keyboard/pageUp") << damaged;

@@ -43,7 +43,8 @@ struct WindowEvents : testing::Test {
 
 // A pad that the program plugs in itself.
 struct VirtualPad {
-    int device = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX, SDL_CONTROLLER_BUTTON_MAX, 0);
+    int device = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX,
+                                           SDL_CONTROLLER_BUTTON_MAX, 0);
     SDL_Joystick* joystick = device < 0 ? nullptr : SDL_JoystickOpen(device);
 
     void Button(int button, bool down) { SDL_JoystickSetVirtualButton(joystick, button, down); }
@@ -62,13 +63,14 @@ struct VirtualPad {
 
 TEST_F(WindowEvents, KeysMouseAndFocusArrive)
 {
-    Key(SDLK_w, SDL_SCANCODE_Z, true); // on a French keyboard: letters go by what is printed on them
+    Key(SDLK_w, SDL_SCANCODE_Z, true);         // on a French keyboard: letters go by what is printed on them
     Key(SDLK_AMPERSAND, SDL_SCANCODE_1, true); // and digits by their place
     SDL_Event motion{.type = SDL_MOUSEMOTION};
     motion.motion.x = 200, motion.motion.y = 100;
     Push(motion);
     SDL_Event button{.type = SDL_MOUSEBUTTONDOWN};
-    button.button = {.type = SDL_MOUSEBUTTONDOWN, .button = SDL_BUTTON_RIGHT, .state = SDL_PRESSED, .clicks = 1, .x = 210, .y = 100};
+    button.button = {
+        .type = SDL_MOUSEBUTTONDOWN, .button = SDL_BUTTON_RIGHT, .state = SDL_PRESSED, .clicks = 1, .x = 210, .y = 100};
     Push(button);
     SDL_Event wheel{.type = SDL_MOUSEWHEEL};
     wheel.wheel.preciseY = 2;
@@ -120,7 +122,8 @@ TEST_F(WindowEvents, FingersTakeTheLowestFreeNumber)
         OneFrame();
         std::string text;
         for (const Finger& f : DeviceState::Get().fingers)
-            text += std::to_string(f.id) + "@" + std::to_string(int(f.position.x)) + "," + std::to_string(int(f.position.y)) + " ";
+            text += std::to_string(f.id) + "@" + std::to_string(int(f.position.x)) + "," +
+                    std::to_string(int(f.position.y)) + " ";
         return text;
     };
     finger(SDL_FINGERDOWN, 70, 0.25f, 0.25f);
@@ -138,7 +141,8 @@ TEST_F(WindowEvents, FingersTakeTheLowestFreeNumber)
 TEST_F(WindowEvents, APadUnpluggedInAPressLeavesNothingHeld)
 {
     const auto soon = [](auto condition) { // pads are read beside the frames
-        for (const double end = Clock::Stopwatch() + 5; !condition() && Clock::Stopwatch() < end; SDL_Delay(1)) OneFrame();
+        for (const double end = Clock::Stopwatch() + 5; !condition() && Clock::Stopwatch() < end; SDL_Delay(1))
+            OneFrame();
         return condition();
     };
     const auto opened = [](const VirtualPad& pad) {

@@ -13,9 +13,9 @@ struct Ways : testing::Test {
     Ways()
     {
         StartGame();
-        Road({-4, 0, 0}, {4, 0, 104});     // north
-        Road({-4, 0, 96}, {100, 0, 104});  // and then east
-        Road({200, 0, 0}, {260, 0, 8});    // an island
+        Road({-4, 0, 0}, {4, 0, 104});    // north
+        Road({-4, 0, 96}, {100, 0, 104}); // and then east
+        Road({200, 0, 0}, {260, 0, 8});   // an island
         agent = NewNode("Driver")->Add<NavAgent>();
     }
     ~Ways() override { EndGame(); }
@@ -48,12 +48,12 @@ TEST_F(Ways, LeadRoundCornersAndNowhereElse)
         Vec3 from, to;
         bool way;
     } cases[] = {
-        {{0, 0, 10}, {0, 0, 80}, true},      // straight on
-        {{0, 0, 10}, {0, 0, 10}, true},      // there already
-        {{-7, 0, 10}, {-7, 0, 80}, true},    // 3 m beside the road
-        {{-14, 0, 10}, {0, 0, 80}, false},   // 10 m beside it
-        {{0, 6, 10}, {0, 0, 80}, false},     // in the air
-        {{0, 0, 10}, {230, 0, 4}, false},    // the island
+        {{0, 0, 10}, {0, 0, 80}, true},    // straight on
+        {{0, 0, 10}, {0, 0, 10}, true},    // there already
+        {{-7, 0, 10}, {-7, 0, 80}, true},  // 3 m beside the road
+        {{-14, 0, 10}, {0, 0, 80}, false}, // 10 m beside it
+        {{0, 6, 10}, {0, 0, 80}, false},   // in the air
+        {{0, 0, 10}, {230, 0, 4}, false},  // the island
     };
     for (const auto& [from, to, way] : cases) {
         EXPECT_EQ(Corners(from, to) > 0, way) << from.x << " " << from.z << " to " << to.x << " " << to.z;

@@ -173,7 +173,10 @@ TEST_F(NetClient, MakesFewHeavyObjectsHoweverManyAreSent)
 {
     struct HeavyPool : TemplatePool {
         int made = 0;
-        Ref<Node> Create(const std::string& name, Vec3 p, Quat r) override { return ++made, TemplatePool::Create(name, p, r); }
+        Ref<Node> Create(const std::string& name, Vec3 p, Quat r) override
+        {
+            return ++made, TemplatePool::Create(name, p, r);
+        }
         bool IsHeavy(const std::string&) const override { return true; }
     };
     const auto heavy = std::make_shared<HeavyPool>();

@@ -292,7 +292,7 @@ TEST_F(HostileLine, WhoTakesNothingOfWhatIsSentIsDropped)
 {
     const Bytes call = Call(CallTarget::AllBuffered, Texts(60));
     for (int i = 0; i < 8; ++i) enet::Send(Greet(host), call, NetChannel::Ordered); // all that a room can keep
-    Until([&] { // it has arrived
+    Until([&] {                                                                     // it has arrived
         return std::ranges::all_of(std::span(host->peers, host->peerCount), [](ENetPeer& talker) {
             return enet_list_empty(&talker.outgoingCommands) && talker.reliableDataInTransit == 0;
         });
@@ -318,7 +318,8 @@ TEST_F(HostileLine, OneAddressKeepsNobodyElseOut)
     int connected = 0;
     for (int turn = 0; turn < 300; ++turn) {
         server.Serve(1);
-        for (ENetEvent event; enet_host_service(many, &event, 0) > 0;) connected += event.type == ENET_EVENT_TYPE_CONNECT;
+        for (ENetEvent event; enet_host_service(many, &event, 0) > 0;)
+            connected += event.type == ENET_EVENT_TYPE_CONNECT;
     }
     EXPECT_GT(connected, 10);
     EXPECT_LE(connected, EnetServer::usualPlaces);

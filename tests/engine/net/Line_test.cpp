@@ -99,7 +99,8 @@ TEST_F(Line, SurvivesBadMessages)
         Bytes bytes = good[random() % good.size()];
         if (round % 3 == 0) bytes.resize(random() % bytes.size());
         else if (round % 3 == 1) bytes[random() % bytes.size()] = uint8_t(random());
-        else for (uint8_t& byte : bytes) byte = uint8_t(random());
+        else
+            for (uint8_t& byte : bytes) byte = uint8_t(random());
         eve.line->Send(NetChannel::Ordered, bytes);
         net.Step(0.01), eve.Dispatch(), ann.Dispatch(), ann.Flush();
         ended += !eve.Connected();

@@ -27,12 +27,19 @@ TEST_F(Rooms, AreCreatedListedJoinedAndRefused)
     EXPECT_EQ(bob.RoomList()[0].capacity, 2);
     EXPECT_EQ(bob.RoomList()[0].props, (PropMap{{"scene", 3}}));
 
-    struct Try { std::function<bool()> ask; const char* heard; const char* text; };
+    struct Try {
+        std::function<bool()> ask;
+        const char* heard;
+        const char* text;
+    };
     bob.Heard();
     const Try tries[] = {
         {[&] { return bob.CreateRoom("Town"); }, "CreateFailed", "A room with this name already exists"},
         {[&] { return bob.JoinRoom("Nowhere"); }, "JoinFailed", "Room does not exist"},
-        {[&] { return bob.JoinRandomRoom({{"scene", 3.f}}); }, "RandomFailed", "No matching room"},
+        {[&] {
+             return bob.JoinRandomRoom({{"scene", 3.f}});
+         },
+         "RandomFailed", "No matching room"},
         {[&] { return bob.JoinRandomRoom({}, 8); }, "RandomFailed", "No matching room"},
     };
     for (const Try& attempt : tries) {
@@ -221,7 +228,11 @@ TEST_F(Rooms, StartAfreshWithEachScene)
 
 TEST_F(Rooms, EndInTheRightOrder)
 {
-    struct End { const char* name; std::function<void(Peer&, Peer&)> act; const char* heard; };
+    struct End {
+        const char* name;
+        std::function<void(Peer&, Peer&)> act;
+        const char* heard;
+    };
     const End ends[] = {
         {"leave", [](Peer&, Peer& bob) { bob.LeaveRoom(); }, "RoomLeft Connected"},
         {"disconnect", [](Peer&, Peer& bob) { bob.Disconnect(), bob.Disconnect(); },
@@ -281,7 +292,9 @@ TEST_F(Rooms, RefuseStrangers)
 {
     MemoryNet small({.maxUsers = 1});
     Peer ann(small), bob(small, "Bob");
-    auto step = [&] { for (int i = 0; i < 5; ++i) small.Step(0.02), ann.Dispatch(), bob.Dispatch(); };
+    auto step = [&] {
+        for (int i = 0; i < 5; ++i) small.Step(0.02), ann.Dispatch(), bob.Dispatch();
+    };
     ann.Connect(TestSettings()), step();
     bob.Connect(TestSettings()), step();
     EXPECT_EQ(bob.Heard(), "Disconnected(server full)");

@@ -19,9 +19,10 @@ inline NetSettings TestSettings()
 inline std::string_view NameOf(NetEvent::Kind kind)
 {
     constexpr std::string_view names[] = {
-        "Connected", "Disconnected", "LobbyJoined", "LobbyLeft", "RoomList", "RoomCreated", "RoomJoined", "RoomLeft",
-        "CreateFailed", "JoinFailed", "RandomFailed", "PlayerEntered", "PlayerLeft", "MasterSwitched",
-        "PlayerProps", "RoomProps", "Spawn", "Despawn", "Call", "Owner", "Scene", "Stream"};
+        "Connected",  "Disconnected",   "LobbyJoined",  "LobbyLeft",  "RoomList",     "RoomCreated",
+        "RoomJoined", "RoomLeft",       "CreateFailed", "JoinFailed", "RandomFailed", "PlayerEntered",
+        "PlayerLeft", "MasterSwitched", "PlayerProps",  "RoomProps",  "Spawn",        "Despawn",
+        "Call",       "Owner",          "Scene",        "Stream"};
     return names[kind];
 }
 

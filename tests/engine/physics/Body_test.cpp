@@ -103,6 +103,7 @@ TEST_F(Body_, BadNumbersAreRefusedWithOneNotice)
         void (*write)(Body&, float bad);
         bool takesInfinity = false;
     };
+    // clang-format off
     const Case cases[] = {
         {"SetPosition", [](Body& b, float x) { b.SetPosition({x, 0, 0}); }},
         {"SetRotation", [](Body& b, float x) { b.SetRotation({0, x, 0, 1}); }},
@@ -124,6 +125,7 @@ TEST_F(Body_, BadNumbersAreRefusedWithOneNotice)
         {"SetInertia", [](Body& b, float x) { b.SetInertia({x, 1, 1}); }},
         {"SetInertia", [](Body& b, float) { b.SetInertia({1, 0, 1}); }},
     };
+    // clang-format on
     std::string last;
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
@@ -180,8 +182,7 @@ TEST_F(Body_, ForcesAndMass)
     };
     for (const Case& c :
          {Case{Push::Force, {0.01f, 0, 0}, 0.012f, true}, Case{Push::Acceleration, {0.12f, 0, 0}, 0.12f, true},
-          Case{Push::Impulse, {0.5f, 0, 0}, 0.6f, false}, Case{Push::VelocityChange, {6, 0, 0}, 6, false}})
-    {
+          Case{Push::Impulse, {0.5f, 0, 0}, 0.6f, false}, Case{Push::VelocityChange, {6, 0, 0}, 6, false}}) {
         body->SetVelocity({});
         body->SetAngularVelocity({});
         body->AddForce({6, 0, 0}, c.push);

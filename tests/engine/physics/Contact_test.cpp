@@ -242,8 +242,7 @@ TEST_F(Contact_, LayersAndSwitchesDecideWhoTouches)
                   [](Body&, Collider&box, Collider&) { box.SetEnabled(true); }},
              Case{"made a trigger", [](Body&, Collider&box, Collider&) { box.trigger = true; },
                   [](Body&, Collider&box, Collider&) { box.trigger = false; }},
-         })
-    {
+         }) {
         SCOPED_TRACE(c.what);
         Ref<Body> body = LooseBlock({0, 0.5f, 0}, {1, 1, 1}, 10);
         body->node->layer = 9;

@@ -329,22 +329,22 @@ TEST_F(Joints, PartsComeAndGoInAnyOrder)
         void (*act)(TestCar&, TestDoor&);
     };
     for (const Case& c : {
-             Case{"a fitted door is taken off in the tree", [](TestCar&, TestDoor& d) { d.node->SetParent({}); }},
-             Case{"a fitted door is destroyed", [](TestCar&, TestDoor& d) { DestroyNow(d.node); }},
-             Case{"its body alone is destroyed", [](TestCar&, TestDoor& d) { DestroyNow(d.body); }},
+             Case{"a fitted door is taken off in the tree", [](TestCar&, TestDoor&d) { d.node->SetParent({}); }},
+             Case{"a fitted door is destroyed", [](TestCar&, TestDoor&d) { DestroyNow(d.node); }},
+             Case{"its body alone is destroyed", [](TestCar&, TestDoor&d) { DestroyNow(d.body); }},
              Case{"the car's body is replaced in one go",
-                  [](TestCar& car, TestDoor&) {
+                  [](TestCar&car, TestDoor&) {
                       Destroy(car.body);
                       car.body = car.root->Add<Body>();
                   }},
              Case{"the car is off while its door gets a new hinge",
-                  [](TestCar& car, TestDoor& d) {
+                  [](TestCar&car, TestDoor&d) {
                       d.node->SetParent({});
                       car.root->SetActive(false);
                       d.hinge->anchor = {0, 0.1f, 0};
                   }},
              Case{"a switched-off wheel goes to another car",
-                  [](TestCar& car, TestDoor&) {
+                  [](TestCar&car, TestDoor&) {
                       car.wheels[0]->SetEnabled(false);
                       car.wheels[0]->node->SetParent(TestCar::Build({10, 1, 0}).root);
                   }},

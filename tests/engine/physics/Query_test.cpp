@@ -29,7 +29,8 @@ TEST_F(Query_, HitsEveryShapeFromOutsideAndNoneFromWithin)
     ShapeAt<SphereCollider>({10, 0, 0}, "sphere")->radius = 1;
     Ref<CapsuleCollider> capsule = ShapeAt<CapsuleCollider>({20, 0, 0}, "capsule");
     capsule->radius = 1, capsule->height = 6, capsule->direction = 0;
-    Ref<MeshCollider> hull = ShapeAt<MeshCollider>({30, 0, 0}, "hull"), mesh = ShapeAt<MeshCollider>({40, 0, 0}, "mesh");
+    Ref<MeshCollider> hull = ShapeAt<MeshCollider>({30, 0, 0}, "hull"),
+                      mesh = ShapeAt<MeshCollider>({40, 0, 0}, "mesh");
     hull->mesh = mesh->mesh = CubeMesh();
     hull->convex = true;
     ShapeAt<BoxCollider>({50, 0, 0}, "trigger")->size = {2, 2, 2};

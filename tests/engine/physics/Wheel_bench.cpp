@@ -61,10 +61,8 @@ static void RaycastVehicle(benchmark::State& state)
             car.vehicle->addWheel({w % 2 ? 0.75 : -0.75, 0, w < 2 ? 1.275 : -1.275}, {0, -1, 0}, {-1, 0, 0}, 0.2, 0.34,
                                   tuning, w < 2);
         for (int w = 0; w < 4; ++w) {
-            if (w < 2)
-                car.vehicle->setSteeringValue(-0.14, w);
-            else
-                car.vehicle->applyEngineForce(440, w);
+            if (w < 2) car.vehicle->setSteeringValue(-0.14, w);
+            else car.vehicle->applyEngineForce(440, w);
         }
         world.addAction(car.vehicle.get());
         cars.push_back(std::move(car));

@@ -43,8 +43,7 @@ TEST_F(Wheels, StandStillOnFlatGroundAndOnSlopes)
                           {10, 3000, 0, 2e-5f},
                           {20, 3000, 0, 2e-5f},
                           {35, 3000, 0, 1e-4f},
-                          {10, 0, 3000, 4e-3f}})
-    {
+                          {10, 0, 3000, 4e-3f}}) {
         SCOPED_TRACE(testing::Message() << c.slope << " degrees, brake " << c.brake << ", handbrake " << c.handbrake);
         StartPhysicsTest();
         AddRoad(c.slope);
@@ -283,16 +282,11 @@ struct Recording {
 Moment Inputs(float time)
 {
     Moment m{};
-    if (time < 4)
-        m.motor = 900;
-    else if (time < 6)
-        m.motor = 300, m.steer = 8;
-    else if (time < 7)
-        m.steer = -20, m.handbrake = 2500;
-    else if (time < 9)
-        m.brake = 2000;
-    else
-        m.motor = 500, m.steer = 10;
+    if (time < 4) m.motor = 900;
+    else if (time < 6) m.motor = 300, m.steer = 8;
+    else if (time < 7) m.steer = -20, m.handbrake = 2500;
+    else if (time < 9) m.brake = 2000;
+    else m.motor = 500, m.steer = 10;
     return m;
 }
 
@@ -312,10 +306,8 @@ TEST_F(Wheels, APinnedReplayOfADriveLandsOnTheNextFrame)
         SCOPED_TRACE(crash ? "into a wall" : "over bumps");
         StartPhysicsTest();
         AddRoad();
-        if (crash)
-            AddBox({0, 2, 45}, {60, 4, 1});
-        else
-            AddBumps();
+        if (crash) AddBox({0, 2, 45}, {60, 4, 1});
+        else AddBumps();
         Recording tape{TestCar::Build(), {}};
         RunSeconds(1);
         EachStep& each = InEachStep({});

@@ -366,10 +366,8 @@ TEST(NoGraphicsDeathTest, AreOneNoticeAndTheGameGoesOn)
 {
     testing::FLAGS_gtest_death_test_style = "threadsafe";
     const auto play = [](bool library) {
-        if (library)
-            setenv("__EGL_VENDOR_LIBRARY_FILENAMES", "/none", true); // it is there, but no driver
-        else
-            Gl::library = "libNone.so";
+        if (library) setenv("__EGL_VENDOR_LIBRARY_FILENAMES", "/none", true); // it is there, but no driver
+        else Gl::library = "libNone.so";
         StartGame();
         if (Render::StartOffScreen() || Render::Mode() != RenderMode::None) std::exit(1);
         Street street;

@@ -109,12 +109,15 @@ inline Ref<Mesh> CarBody(bool glass)
         }
     };
     if (glass) { // the cabin: width at the belt, width at the roof, height
-        const Vec4 keys[] = {{-1.75f, 0.72f, 0.6f, 0.9f},   {-0.9f, 0.8f, 0.58f, 1.36f}, {0.1f, 0.82f, 0.6f, 1.40f},
-                             {0.35f, 0.82f, 0.62f, 1.37f}, {1.2f, 0.74f, 0.66f, 0.9f}};
+        const Vec4 keys[] = {{-1.75f, 0.72f, 0.6f, 0.9f},
+                             {-0.9f, 0.8f, 0.58f, 1.36f},
+                             {0.1f, 0.82f, 0.6f, 1.40f},
+                             {0.35f, 0.82f, 0.62f, 1.37f},
+                             {1.2f, 0.74f, 0.66f, 0.9f}};
         smooth(keys, -1.75f, 1.2f, 40, [](float z, float belt, float roof, float top) {
-            return std::vector<Vec3>{{-belt, 0.86f, z},        {-Lerp(belt, roof, 0.8f), Lerp(0.86f, top, 0.8f), z},
-                                     {-roof * 0.8f, top, z},   {0, top + 0.03f, z},
-                                     {roof * 0.8f, top, z},    {Lerp(belt, roof, 0.8f), Lerp(0.86f, top, 0.8f), z},
+            return std::vector<Vec3>{{-belt, 0.86f, z},      {-Lerp(belt, roof, 0.8f), Lerp(0.86f, top, 0.8f), z},
+                                     {-roof * 0.8f, top, z}, {0, top + 0.03f, z},
+                                     {roof * 0.8f, top, z},  {Lerp(belt, roof, 0.8f), Lerp(0.86f, top, 0.8f), z},
                                      {belt, 0.86f, z}};
         });
         b.Loft(rings, false, false, 60);
@@ -133,8 +136,13 @@ inline Ref<Mesh> CarBody(bool glass)
     for (int i = 0; i <= 20; ++i) {
         const float z = Lerp(-0.95f, 0.3f, float(i) / 20);
         const float top = 1.385f + 0.03f * std::sin((z + 0.9f) / 1.25f * pi);
-        roof.push_back({{-0.58f, top - 0.05f, z}, {-0.5f, top, z}, {-0.25f, top + 0.02f, z}, {0, top + 0.025f, z},
-                        {0.25f, top + 0.02f, z},  {0.5f, top, z},  {0.58f, top - 0.05f, z}});
+        roof.push_back({{-0.58f, top - 0.05f, z},
+                        {-0.5f, top, z},
+                        {-0.25f, top + 0.02f, z},
+                        {0, top + 0.025f, z},
+                        {0.25f, top + 0.02f, z},
+                        {0.5f, top, z},
+                        {0.58f, top - 0.05f, z}});
     }
     b.Loft(roof, false, false, 60);
     return b.Build("Body");
@@ -145,8 +153,8 @@ inline Ref<Mesh> Wheel()
     MeshBuilder b;
     b.smoothSides = 36;
     const Quat side = Euler({0, 0, 90});
-    const Vec2 tyre[] = {{0.21f, -0.1f}, {0.29f, -0.11f}, {wheelRadius, -0.08f}, {wheelRadius, 0.08f}, {0.29f, 0.11f},
-                         {0.21f, 0.1f}};
+    const Vec2 tyre[] = {{0.21f, -0.1f},       {0.29f, -0.11f}, {wheelRadius, -0.08f},
+                         {wheelRadius, 0.08f}, {0.29f, 0.11f},  {0.21f, 0.1f}};
     b.Part(0).At({}, side).Lathe(tyre, 40);
     const Vec2 rim[] = {{0, -0.04f}, {0.19f, -0.04f}, {0.215f, -0.105f}, {0.215f, 0.105f}, {0.19f, 0.04f}, {0, 0.04f}};
     b.Part(1).Lathe(rim, 30);
@@ -169,7 +177,7 @@ inline Street::Street(bool byNight) : night(byNight)
 }
 
 inline Ref<Model> Street::Put(const char* name, Ref<Node> parent, Ref<Mesh> mesh, std::vector<Ref<Material>> materials,
-                       Vec3 at, float turn)
+                              Vec3 at, float turn)
 {
     Ref<Node> node = NewNode(name, parent);
     node->SetLocalPosition(at);
@@ -211,8 +219,8 @@ inline void Street::AddRoad()
     using namespace street;
     const Ref<Texture> grain = Grain(128, 0.28f);
     const Ref<Material> asphalt = Look("Lit", {0.36f, 0.36f, 0.37f, 1}, 0.15f),
-                        paint = Look("Lit", {0.9f, 0.9f, 0.88f, 1}),
-                        slabs = Look("Lit", {0.62f, 0.61f, 0.59f, 1}), grass = Look("Lit", {0.30f, 0.42f, 0.20f, 1});
+                        paint = Look("Lit", {0.9f, 0.9f, 0.88f, 1}), slabs = Look("Lit", {0.62f, 0.61f, 0.59f, 1}),
+                        grass = Look("Lit", {0.30f, 0.42f, 0.20f, 1});
     for (const Ref<Material>& m : {asphalt, slabs, grass}) m->Set("_BaseMap", grain);
 
     MeshBuilder b;
@@ -232,12 +240,14 @@ inline void Street::AddRoad()
 inline void Street::AddHouses()
 {
     using namespace street;
-    const Colour walls[] = {{0.80f, 0.74f, 0.64f, 1}, {0.62f, 0.36f, 0.28f, 1}, {0.84f, 0.82f, 0.78f, 1},
-                            {0.56f, 0.60f, 0.62f, 1}, {0.78f, 0.62f, 0.44f, 1}};
+    const Colour walls[] = {{0.80f, 0.74f, 0.64f, 1},
+                            {0.62f, 0.36f, 0.28f, 1},
+                            {0.84f, 0.82f, 0.78f, 1},
+                            {0.56f, 0.60f, 0.62f, 1},
+                            {0.78f, 0.62f, 0.44f, 1}};
     const Ref<Texture> plaster = Grain(64, 0.1f);
     const Ref<Material> window = Look("Lit", {0.10f, 0.12f, 0.14f, 1}, 0.95f),
-                        frame = Look("Lit", {0.9f, 0.9f, 0.88f, 1}),
-                        roof = Look("Lit", {0.36f, 0.22f, 0.18f, 1}, 0.1f);
+                        frame = Look("Lit", {0.9f, 0.9f, 0.88f, 1}), roof = Look("Lit", {0.36f, 0.22f, 0.18f, 1}, 0.1f);
     const Ref<Material> warm = night ? Shining({0.5f, 0.4f, 0.3f, 1}, {1.0f, 0.78f, 0.45f, 1}) : window;
     for (int kind = 0; kind < 5; ++kind) {
         const int floors = 2 + kind % 3, columns = 4;
@@ -274,8 +284,8 @@ inline void Street::AddTreesAndLamps()
     b.Part(0).Cylinder(0.16f, 2.6f, {0, 1.3f, 0}, 0.1f);
     b.smoothSides = 14;
     for (int i = 0; i < 7; ++i)
-        b.Part(1).Sphere(0.8f + 0.5f * Chance(i), {Chance(i + 10) * 2 - 1, 3.2f + Chance(i + 20) * 1.6f,
-                                                    Chance(i + 30) * 2 - 1});
+        b.Part(1).Sphere(0.8f + 0.5f * Chance(i),
+                         {Chance(i + 10) * 2 - 1, 3.2f + Chance(i + 20) * 1.6f, Chance(i + 30) * 2 - 1});
     const Ref<Mesh> tree = b.Build("Tree");
     b.smoothSides = 12;
     b.Part(0).Cylinder(0.07f, 6, {0, 3, 0}, 0.05f).Box({1.6f, 0.07f, 0.09f}, {0.75f, 6, 0});
@@ -313,8 +323,7 @@ inline void Street::AddCars()
     meshes.taillamps = b.Build("Taillamps");
     b.smoothSides = 40;
     for (float z : {axleFront, axleRear})
-        for (float side : {-1.f, 1.f})
-            b.At({side * 0.87f, wheelRadius, z}, Euler({0, 0, 90})).Cylinder(0.40f, 0.08f);
+        for (float side : {-1.f, 1.f}) b.At({side * 0.87f, wheelRadius, z}, Euler({0, 0, 90})).Cylinder(0.40f, 0.08f);
     b.At({}).Box({1.2f, 0.16f, 0.06f}, {0, 0.38f, 2.2f}).Box({0.52f, 0.12f, 0.03f}, {0, 0.5f, -2.26f});
     meshes.trim = b.Build("Trim");
 

@@ -57,11 +57,14 @@ struct Gallery {
 
         const Ref<Node> middle = column("Texts", 640, 560, "Type");
         NewText("Heading", middle, "Heading of a section", looks::heading)->SetBold(true);
-        sample = NewText("Body", middle,
-                         "Drive to the <b>harbour</b> within <color=orange>2:30</color>. Dents cost <color=#4CD972>$ 120</color> "
-                         "each, and 3 < 5 stays text. Temperature −4 °C, ± 2 · × β Δ.");
-        NewText("Small", middle, "Small print: the same words stay crisp at any canvas scale.", looks::small, looks::dimText);
-        for (const auto& [name, colour] : {std::pair{"Good", looks::good}, {"Accent", looks::accent}, {"Bad", looks::bad}}) {
+        sample = NewText(
+            "Body", middle,
+            "Drive to the <b>harbour</b> within <color=orange>2:30</color>. Dents cost <color=#4CD972>$ 120</color> "
+            "each, and 3 < 5 stays text. Temperature −4 °C, ± 2 · × β Δ.");
+        NewText("Small", middle, "Small print: the same words stay crisp at any canvas scale.", looks::small,
+                looks::dimText);
+        for (const auto& [name, colour] :
+             {std::pair{"Good", looks::good}, {"Accent", looks::accent}, {"Bad", looks::bad}}) {
             const Ref<UiRect> bar = NewRect(std::string(name) + " bar", middle);
             SetHeight(bar->node, 14);
             const Ref<Image> way = NewImage("Way", bar->node, looks::track);
@@ -81,7 +84,8 @@ struct Gallery {
                 arc->SetRing(12);
                 arc->SetFill(lit ? share : 1);
             }
-            NewText("Value", gauge->node, std::to_string(int(share * 100)) + " %", looks::heading, looks::text, Align::Middle)
+            NewText("Value", gauge->node, std::to_string(int(share * 100)) + " %", looks::heading, looks::text,
+                    Align::Middle)
                 ->Rect()
                 .Fill();
             const Ref<Image> needle = NewImage("Needle", gauge->node, looks::bad);
@@ -107,11 +111,13 @@ struct Gallery {
         const Ref<Toggle> toggle = NewToggle("Switch", head, "Feature number " + std::to_string(i + 1));
         UiRect::Of(*toggle->node)->Fill();
         toggle->SetSilently(i % 3 == 0);
-        const Ref<PlainText> value = NewText("Value", head, std::to_string(i * 37 % 100) + " %", looks::body, looks::accent, Align::Right);
+        const Ref<PlainText> value =
+            NewText("Value", head, std::to_string(i * 37 % 100) + " %", looks::body, looks::accent, Align::Right);
         value->Rect().Fill();
         value->Rect().SetOffsetMax({-80, 0});
-        const Ref<PlainText> card = NewText("Card", row->node, "What this feature does, in two or three lines that wrap at the "
-                                                               "width of the row and push the rows below down.",
+        const Ref<PlainText> card = NewText("Card", row->node,
+                                            "What this feature does, in two or three lines that wrap at the "
+                                            "width of the row and push the rows below down.",
                                             looks::small, looks::dimText);
         card->node->SetActive(i == 3);
     }

@@ -38,7 +38,8 @@ template<class F> void Measure(benchmark::State& state, F change)
         change(*screen.gallery, ++i);
         screen.Frame();
     }
-    state.counters["bytes"] = benchmark::Counter(double(Allocations::ThreadBytes() - before), benchmark::Counter::kAvgIterations);
+    state.counters["bytes"] =
+        benchmark::Counter(double(Allocations::ThreadBytes() - before), benchmark::Counter::kAvgIterations);
 }
 } // namespace
 
@@ -50,7 +51,10 @@ static void EmptyFrame(benchmark::State& state)
 }
 BENCHMARK(EmptyFrame);
 
-static void Unchanged(benchmark::State& state) { Measure(state, [](Gallery&, int) {}); }
+static void Unchanged(benchmark::State& state)
+{
+    Measure(state, [](Gallery&, int) {});
+}
 BENCHMARK(Unchanged);
 
 static void OneTextWritten(benchmark::State& state)

@@ -37,7 +37,8 @@ struct Bench : Component {
         panel.Toggle("Graphs", graphs);
         panel.Edit(name);
         panel.Space(10);
-        panel.Label("A long line that has to wrap because the area is narrow, with a <color=orange>mark</color> in it.");
+        panel.Label(
+            "A long line that has to wrap because the area is narrow, with a <color=orange>mark</color> in it.");
         panel.Fill();
         panel.Label("at the bottom");
         panel.End();

@@ -2,6 +2,7 @@
 #include "engine/core/Clock.h"
 #include "engine/input/DeviceFeed.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Texture.h"
 #include "tests/engine/ui/Gallery.h"
 #include "tests/engine/ui/Pictures.h"
 

@@ -129,13 +129,23 @@ TEST_F(Pointers, NothingStaysPressedWhenTheWorldChangesBelowAFinger)
 
 TEST_F(Pointers, WhoGetsTheClick)
 {
-    enum Cover { Nothing, Transparent, LetsThrough, GroupLetsThrough, MaskedAway, NotInteractable, GroupNotInteractable, Faded };
+    enum Cover {
+        Nothing,
+        Transparent,
+        LetsThrough,
+        GroupLetsThrough,
+        MaskedAway,
+        NotInteractable,
+        GroupNotInteractable,
+        Faded
+    };
     struct Case {
         Cover cover;
         bool clicked;
     };
-    const Case cases[] = {{Nothing, true},      {Transparent, false},     {LetsThrough, true},           {GroupLetsThrough, true},
-                          {MaskedAway, false},  {NotInteractable, false}, {GroupNotInteractable, false}, {Faded, true}};
+    const Case cases[] = {
+        {Nothing, true},     {Transparent, false},     {LetsThrough, true},           {GroupLetsThrough, true},
+        {MaskedAway, false}, {NotInteractable, false}, {GroupNotInteractable, false}, {Faded, true}};
     for (const Case& c : cases) {
         SCOPED_TRACE(c.cover);
         const Ref<Image> parent = Box("parent", {400, 400}, {300, 300});
@@ -297,7 +307,8 @@ TEST_F(Pointers, ACopiedButtonCallsItsOwnPage)
         page->button->click.Add<&Page::Choose>(page, 3);
     });
     const Ref<Node> source = LoadAsset<Node>("Page");
-    const Ref<Page> a = Instantiate(source, canvas->node)->Get<Page>(), b = Instantiate(source, canvas->node)->Get<Page>();
+    const Ref<Page> a = Instantiate(source, canvas->node)->Get<Page>(),
+                    b = Instantiate(source, canvas->node)->Get<Page>();
     b->button->click.Raise();
     EXPECT_EQ(a->clicks, 0);
     EXPECT_EQ(b->clicks, 1);

@@ -181,7 +181,8 @@ TEST_F(Rects, TextsMeasureAndReadBack)
     EXPECT_EQ(text->GetText(), "<b>one</b> <color=#FF0000>two</color> <color=green>three</color>");
     EXPECT_NEAR(text->PreferredWidth(), plain, 4) << "marks take no room";
     const std::string rude = "</color><b>2 < 3<color=red>";
-    EXPECT_GT(text->PreferredWidth(Literal(rude)), text->PreferredWidth("2 < 3") * 2) << "other people's marks show as text";
+    EXPECT_GT(text->PreferredWidth(Literal(rude)), text->PreferredWidth("2 < 3") * 2)
+        << "other people's marks show as text";
     EXPECT_GT(text->PreferredWidth("<size=9>x"), text->PreferredWidth("x") * 3);
     EXPECT_NEAR(text->PreferredWidth("a\nlonger line\nb"), text->PreferredWidth("longer line"), 1e-3f);
     text->SetText("one two three four five six seven");

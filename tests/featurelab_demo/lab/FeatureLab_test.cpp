@@ -311,7 +311,8 @@ TEST_F(FeatureLab, ActionsTowRecordReplayAndTakePhotos)
     EXPECT_EQ(preset(), shipped);
     Set<VOKA_FeatureLabEnum>("phys-behavior-preset", shipped == 0); // the car still hears what is chosen
     Frames(5);
-    EXPECT_EQ(Car().GetVehicleBehaviorType(), &VOKA_RuntimeSettings::VOKASettingsInstance()->behaviorTypes[size_t(shipped == 0)]);
+    EXPECT_EQ(Car().GetVehicleBehaviorType(),
+              &VOKA_RuntimeSettings::VOKASettingsInstance()->behaviorTypes[size_t(shipped == 0)]);
 }
 
 TEST_F(FeatureLab, TheCourseHasWhatTheRowsSpeakOf)

@@ -47,10 +47,7 @@ protected:
         car = player ? player->CarController() : Ref<VOKA_CarController>();
         Pass(float(countDown) + 0.1f);
     }
-    Ref<ATARV_Mission> NewMission()
-    {
-        return NewNode("Mission")->Add<TARV_MissionObjective_FreeRoam_MP>();
-    }
+    Ref<ATARV_Mission> NewMission() { return NewNode("Mission")->Add<TARV_MissionObjective_FreeRoam_MP>(); }
 
     TestLog log;
     Ref<TARV_GameplayManager> manager;

@@ -104,8 +104,9 @@ TEST_F(SaveFile, ADamagedOneFallsBackToTheBackupAndLosesNothing)
         return std::string(good).replace(good.find(was), was.size(), now);
     };
     for (const std::string& bad :
-         {with("ownedVehicles", "ownedVehkcles"), with(": 782", ": \"782\""), with(": 782", ": 3000000000"), with("playerMoney", "playerMoneys"),
-          with("\"ownedVehicles\": [", "\"ownedVehicles\": [\"all\", "), std::string(), good.substr(0, good.size() / 2), std::string("{}"), std::string(5000, '\0'),
+         {with("ownedVehicles", "ownedVehkcles"), with(": 782", ": \"782\""), with(": 782", ": 3000000000"),
+          with("playerMoney", "playerMoneys"), with("\"ownedVehicles\": [", "\"ownedVehicles\": [\"all\", "),
+          std::string(), good.substr(0, good.size() / 2), std::string("{}"), std::string(5000, '\0'),
           std::string("[\"playerName playerMoney selectedVehicle\"]")}) {
         Files::WriteText(Path(), bad);
         const size_t faultsBefore = log.faults.size();
@@ -203,7 +204,8 @@ TEST_F(SaveFile, DeletingStartsAfreshAndForgetsTheCars)
     EXPECT_FALSE(Files::Exists(Path()));
     EXPECT_FALSE(Files::Exists(Path() + ".backup"));
     EXPECT_EQ(TARV::GetMoney(), 10000);
-    EXPECT_FALSE(Preferences::Has("First car") || Preferences::Has("First car_DamageData") || Preferences::Has("rebinds"));
+    EXPECT_FALSE(Preferences::Has("First car") || Preferences::Has("First car_DamageData") ||
+                 Preferences::Has("rebinds"));
     EXPECT_TRUE(Preferences::Has("other"));
 }
 

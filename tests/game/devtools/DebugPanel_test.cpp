@@ -20,9 +20,7 @@ TEST(FrameRateHistory, TheLowsComeFromTheLastThreeHundredFrames)
         frames.deltaTime = 1.f / float(rate);
         frames.AddSample();
         frames.UpdateExtremes();
-        if (rate == 9 || rate == 10) {
-            EXPECT_FLOAT_EQ(frames.fps1Percent, rate == 9 ? 0 : 1);
-        }
+        if (rate == 9 || rate == 10) { EXPECT_FLOAT_EQ(frames.fps1Percent, rate == 9 ? 0 : 1); }
     }
     EXPECT_FLOAT_EQ(frames.fpsPoint1Percent, 11);
     EXPECT_FLOAT_EQ(frames.fps1Percent, 14);

@@ -75,8 +75,7 @@ protected:
         marker->mission = mission;
         marker->missionName = "Sprint";
         scene->SetActive(true);
-        manager->defaultMission = manager->currentMission =
-            NewNode("Usual")->Add<TARV_MissionObjective_FreeRoam_MP>();
+        manager->defaultMission = manager->currentMission = NewNode("Usual")->Add<TARV_MissionObjective_FreeRoam_MP>();
         Pass(0.3f);
     }
     static Vec3 PlaceOf(int gate) { return {0, 1, 100 + 20.f * float(gate)}; }

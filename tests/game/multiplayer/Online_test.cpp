@@ -1,4 +1,5 @@
 // Two players in a room: the game itself, and a second one whose messages the test sends.
+#include "engine/math/Rotation.h"
 #include "engine/net/Client.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
@@ -14,7 +15,6 @@
 #include "game/ui/TARV_UI_Manager.h"
 #include "tests/engine/net/TestNet.h"
 #include "tests/game/TestGame.h"
-#include "engine/math/Rotation.h"
 #include "vehicle/core/VOKA.h"
 
 namespace {
@@ -218,8 +218,11 @@ TEST_F(Online, PredictionAndGears)
     sync->ApplyLagCompensation({1, 0, 0}, {}, {10, 0, 0}, {});
     EXPECT_EQ(sync->targetPosition.x, 1);
     using State = VOKA_RealtimeSync::GearState;
-    for (auto [code, state] : {std::pair{-2, State::InReverseGear}, {-1, State::Park}, {0, State::Neutral},
-                               {1, State::InForwardGear}, {9, State::InForwardGear}})
+    for (auto [code, state] : {std::pair{-2, State::InReverseGear},
+                               {-1, State::Park},
+                               {0, State::Neutral},
+                               {1, State::InForwardGear},
+                               {9, State::InForwardGear}})
         EXPECT_EQ(VOKA_RealtimeSync::MapGearState(code), state) << code;
     EXPECT_EQ(sync->GetTargetWheelRPM(-1) + sync->GetTargetWheelRPM(99), 0);
 }
@@ -237,7 +240,9 @@ TEST_F(Online, BindingsAreAllOrNothing)
         std::string fault;
         try {
             TARV_RealtimeBindingRuntime::PrepareBindings(batch, origin);
-        } catch (const std::exception& e) { fault = e.what(); }
+        } catch (const std::exception& e) {
+            fault = e.what();
+        }
         EXPECT_EQ(node->AllHere<NetView>().size(), fault.empty() ? ordinals.size() : 0);
         for (const auto& binding : batch) EXPECT_EQ(binding->IsPrepared(), fault.empty());
         return fault;

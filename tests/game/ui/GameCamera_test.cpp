@@ -54,7 +54,8 @@ protected:
 
 TEST_F(GameCamera, HitsOfThePlayersCarShakeTheChaseView)
 {
-    const Ref<VOKA_CarController> other = std::exchange(car, NewTestCar({20, 0.47f, 0})); // the last one is the player's
+    const Ref<VOKA_CarController> other =
+        std::exchange(car, NewTestCar({20, 0.47f, 0})); // the last one is the player's
     Run(1);
     const float view = rig->targetFieldOfView;
     Hit(other, 5000);

@@ -39,7 +39,8 @@ protected:
 
 TEST_F(Minimap, SignsGoToVehiclesAndBackToTheirPool)
 {
-    for (const auto* pool : {&map->playerIconPool, &map->remotePlayerIconPool, &map->copIconPool, &map->trafficIconPool})
+    for (const auto* pool :
+         {&map->playerIconPool, &map->remotePlayerIconPool, &map->copIconPool, &map->trafficIconPool})
         EXPECT_EQ(pool->size(), 5u);
     const Ref<VOKA_CarController> police = NewCar<TARV_AI_Cop>(0), other = NewCar<TARV_Player>(10);
     const Ref<TARV_MinimapItem> oldest = map->copIconPool.front(), second = map->copIconPool[1];

@@ -10,7 +10,8 @@ TEST(Soundtrack, FollowsThePursuitAndTheVolume)
 {
     StartGameWithCars();
     BuildTestPlane();
-    const Ref<Clip> road = NewClip("Road", std::vector<float>(44100)), chase = NewClip("Chase", std::vector<float>(44100));
+    const Ref<Clip> road = NewClip("Road", std::vector<float>(44100)),
+                    chase = NewClip("Chase", std::vector<float>(44100));
     const Ref<TARV_SoundtrackManager> music = NewNode("Music")->Add<TARV_SoundtrackManager>();
     music->casualSountracks = {road};
     music->pursuitSoundtracks = {chase};

@@ -114,9 +114,7 @@ TEST(VehicleCondition, TheEngineSmokesBelowTheThreshold)
         vehicle->health = health;
         OneFrame();
         EXPECT_EQ(puffs->emission, rate > 0);
-        if (rate > 0) {
-            EXPECT_NEAR(puffs->rate, rate, 0.05f);
-        }
+        if (rate > 0) { EXPECT_NEAR(puffs->rate, rate, 0.05f); }
     }
 }
 
@@ -134,8 +132,10 @@ TEST(ScreenPieces, ALampDazzlesWhoLooksIntoIt)
         Vec3 eye;
         float brightness;
     };
-    for (const Case& c : {Case{"straight into it", {0, 0, 30}, 3}, {"from beside it", {30, 0, 0}, 0.095f},
-                          {"from behind it", {0, 0, -30}, 0}, {"from too far away", {0, 1, 700}, 0}}) {
+    for (const Case& c : {Case{"straight into it", {0, 0, 30}, 3},
+                          {"from beside it", {30, 0, 0}, 0.095f},
+                          {"from behind it", {0, 0, -30}, 0},
+                          {"from too far away", {0, 1, 700}, 0}}) {
         SCOPED_TRACE(c.name);
         camera->SetPosition(c.eye);
         OneFrame();

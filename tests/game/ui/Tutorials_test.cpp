@@ -1,6 +1,6 @@
 // Lessons: one after the other, each once for a player, by real time.
-#include "engine/ui/Canvas.h"
 #include "engine/ui/Button.h"
+#include "engine/ui/Canvas.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/ui/TARV_TutorialManager.h"
 #include "game/ui/TARV_TutorialPopup.h"
@@ -25,7 +25,8 @@ protected:
         const Ref<Node> node = NewNode("Lessons", {}, false);
         const Ref<TARV_TutorialManager> made = node->Add<TARV_TutorialManager>();
         made->tutorialPopupPrefab = LoadAsset<TARV_TutorialPopup>("Card");
-        for (const auto& [id, delay] : {std::pair{Lesson::DrivingControls_Basic, 1.f}, {Lesson::DrivingControls_Camera, 5.f}}) {
+        for (const auto& [id, delay] :
+             {std::pair{Lesson::DrivingControls_Basic, 1.f}, {Lesson::DrivingControls_Camera, 5.f}}) {
             const Ref<TARV_TutorialData> data = NewAsset<TARV_TutorialData>();
             data->tutorialID = id;
             data->autoDismissDelay = delay;

@@ -44,10 +44,8 @@ template<class R, class... A> std::string Invoke(AnyFunction function, [[maybe_u
 {
     std::tuple<std::decay_t<A>...> values{Decoded<std::decay_t<A>>(in.Text())...};
     const auto typed = reinterpret_cast<R (*)(A...)>(function);
-    if constexpr (std::is_void_v<R>)
-        return std::apply(typed, values), std::string();
-    else
-        return ToJson(std::apply(typed, values));
+    if constexpr (std::is_void_v<R>) return std::apply(typed, values), std::string();
+    else return ToJson(std::apply(typed, values));
 }
 
 int RunChild(); // main() of a game

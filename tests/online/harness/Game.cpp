@@ -72,10 +72,8 @@ Game::~Game()
         EXPECT_EQ(status, 0) << name << "'s game ended badly:\n" << EndOfOutput();
     }
     for (size_t i = 0; i < std::min<size_t>(faults.size(), 10); ++i) ADD_FAILURE() << name << " logged: " << faults[i];
-    if (testing::Test::HasFailure())
-        std::printf("%s's log is kept in \"%s\".\n", name.c_str(), folder.c_str());
-    else
-        std::filesystem::remove_all(folder);
+    if (testing::Test::HasFailure()) std::printf("%s's log is kept in \"%s\".\n", name.c_str(), folder.c_str());
+    else std::filesystem::remove_all(folder);
 }
 
 void Game::Reap()
@@ -148,21 +146,11 @@ std::string Game::TakeAnswer()
         const auto detail = in.Read<uint8_t>();
         std::string text = in.Text();
         switch (kind) {
-        case News::Open:
-            line.Open({}, {});
-            break;
-        case News::Send:
-            line.Send(NetChannel(detail), Bytes(text.begin(), text.end()));
-            break;
-        case News::Close:
-            line.Close();
-            break;
-        case News::Fault:
-            faults.push_back(std::move(text));
-            break;
-        case News::Notification:
-            notifications.push_back(std::move(text));
-            break;
+        case News::Open: line.Open({}, {}); break;
+        case News::Send: line.Send(NetChannel(detail), Bytes(text.begin(), text.end())); break;
+        case News::Close: line.Close(); break;
+        case News::Fault: faults.push_back(std::move(text)); break;
+        case News::Notification: notifications.push_back(std::move(text)); break;
         case News::Result:
             if (detail) throw std::runtime_error("in " + name + "'s game: " + text);
             return text;

@@ -71,8 +71,7 @@ struct ReplayProbe : testing::Test {
         OfferContent();
         const std::string test = testing::UnitTest::GetInstance()->current_test_info()->name();
         static int runs = 0; // an earlier one's report must not be found
-        Application::UseDataFolder(
-            Format("{0}{1}{2}-{3}", testing::TempDir(), test, Application::ProcessId(), ++runs));
+        Application::UseDataFolder(Format("{0}{1}{2}-{3}", testing::TempDir(), test, Application::ProcessId(), ++runs));
         Clock::UseTestClock(0.02f);
         LoadSceneNow("VOKA_Scene_Blank_Prototype");
         for (int i = 0; i < 50; i++) OneFrame();
@@ -196,10 +195,8 @@ TEST_F(ReplayProbe, StoppedInTheMiddleItPutsAllBackAndWritesNoReport)
         probe = NewNode("Probe")->Add<VOKA_ReplayProbe>();
         start(*probe);
         ASSERT_TRUE(RunUntil(reached));
-        if (destroyed)
-            Destroy(probe);
-        else
-            probe->SetEnabled(false);
+        if (destroyed) Destroy(probe);
+        else probe->SetEnabled(false);
         for (int i = 0; i < 3; i++) OneFrame();
         EXPECT_EQ(World(), before);
         EXPECT_TRUE(Reports().empty());

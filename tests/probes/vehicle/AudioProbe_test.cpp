@@ -21,10 +21,11 @@ static std::string SoundSettings(VOKA_CarController& car)
     std::string references, clips;
     for (const auto& layer : audio.engineSounds) references += Text(layer->referenceRPM) + " ";
     for (const Ref<Clip>& clip : audio.limiterSound.audioClips) clips += clip->name + " ";
-    return Format("{0} {1} blend {2} {3} load {4} {5} turbo {6} braking {7} neutral {8} reverse {9} driven {10}", references,
-                  clips, Text(audio.engineBlendMode), audio.useProportionalBlend, Text(audio.engineLoadSource),
-                  audio.engineLoadBlend, car.Engine()->turboCharged, car.Engine()->engineBraking,
-                  car.Gearbox()->forceToNGear, car.Inputs()->autoReverse, car.Inputs()->overridePlayerInputs);
+    return Format("{0} {1} blend {2} {3} load {4} {5} turbo {6} braking {7} neutral {8} reverse {9} driven {10}",
+                  references, clips, Text(audio.engineBlendMode), audio.useProportionalBlend,
+                  Text(audio.engineLoadSource), audio.engineLoadBlend, car.Engine()->turboCharged,
+                  car.Engine()->engineBraking, car.Gearbox()->forceToNGear, car.Inputs()->autoReverse,
+                  car.Inputs()->overridePlayerInputs);
 }
 
 TEST(AudioProbe, SwitchedOffAtAnyMomentItPutsEverythingBack)

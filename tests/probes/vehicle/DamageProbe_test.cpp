@@ -137,7 +137,8 @@ TEST_F(DamageProbe, ASolverThatNeverGetsReadyFailsAllItsChecks)
     solver->SetEnabled(true);
     RunUntil("xpbd-reenable-frozen-falls-back");
     int failed = 0;
-    for (const auto& result : probe->results) failed += !result.pass && result.detail.starts_with("islands never built");
+    for (const auto& result : probe->results)
+        failed += !result.pass && result.detail.starts_with("islands never built");
     EXPECT_EQ(failed, 18);
 }
 

@@ -1,4 +1,5 @@
 #include "engine/core/Log.h"
+#include "engine/net/Client.h"
 #include "engine/physics/Contact.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
@@ -9,7 +10,6 @@
 #include "traffic_ai/traffic/NIVO_DontSpawnAround.h"
 #include "traffic_ai/traffic/NIVO_TrafficLight.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
-#include "engine/net/Client.h"
 
 #include <set>
 
@@ -407,7 +407,8 @@ TEST_F(Pool, InARoomTheMasterDrives)
     Peer bob(net, "Bob"), cat(net, "Cat");
     Net().UseTransport(std::make_unique<MemoryTransport>(net));
     const auto pass = [&](float seconds) {
-        for (int i = 0; i < int(seconds * 50); ++i) bob.Flush(), net.Step(0.02), bob.Dispatch(), cat.Dispatch(), OneFrame();
+        for (int i = 0; i < int(seconds * 50); ++i)
+            bob.Flush(), net.Step(0.02), bob.Dispatch(), cat.Dispatch(), OneFrame();
     };
     spawner->node->SetActive(true);
     for (Session* session : std::initializer_list<Session*>{&bob, &Net(), &cat}) {

@@ -163,9 +163,10 @@ TEST_F(CarOnRoad, PresetsDriveDifferently)
 // Whatever a car lacks, the rest goes on.
 TEST_F(CarOnRoad, DrivesOnWithoutAnyOneModule)
 {
-    const char* const missing[] = {"VOKA_Inputs",     "VOKA_Engine",    "VOKA_Clutch", "VOKA_Gearbox",     "VOKA_Axles",
-                                   "VOKA_Axle_Front", "WheelCollider_L", "Wheel model", "VOKA_Differential", "VOKA_Stability",
-                                   "VOKA_Aero",       "VOKA_OtherAddons", "Lower body"};
+    const char* const missing[] = {"VOKA_Inputs",       "VOKA_Engine",     "VOKA_Clutch",     "VOKA_Gearbox",
+                                   "VOKA_Axles",        "VOKA_Axle_Front", "WheelCollider_L", "Wheel model",
+                                   "VOKA_Differential", "VOKA_Stability",  "VOKA_Aero",       "VOKA_OtherAddons",
+                                   "Lower body"};
     for (const char* name : missing) {
         Ref<VOKA_CarController> incomplete;
         {

@@ -16,7 +16,6 @@
 #include "vehicle/customization/VOKA_VehicleUpgrade_WheelManager.h"
 #include <gtest/gtest.h>
 
-
 inline constexpr const char* key = "Test car";
 inline constexpr Colour orange{1, 0.5f, 0, 1.5f}, stock{0.2f, 0.3f, 0.4f, 1}, stockRim{0.1f, 0, 0, 1};
 

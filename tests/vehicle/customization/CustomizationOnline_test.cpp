@@ -68,9 +68,18 @@ struct Record {
     explicit Record(const VOKA_CustomizationLoadout& l)
     {
         const VOKA_CustomizationData& d = *l.customizationData;
-        floats = {l.paint.r, l.paint.g, l.paint.b, l.paint.a, d.suspensionDistanceFront, d.suspensionDistanceRear,
-                  d.suspensionSpringForceFront, d.suspensionSpringForceRear, d.suspensionDamperFront,
-                  d.suspensionDamperRear, d.suspensionTargetFront, d.suspensionTargetRear};
+        floats = {l.paint.r,
+                  l.paint.g,
+                  l.paint.b,
+                  l.paint.a,
+                  d.suspensionDistanceFront,
+                  d.suspensionDistanceRear,
+                  d.suspensionSpringForceFront,
+                  d.suspensionSpringForceRear,
+                  d.suspensionDamperFront,
+                  d.suspensionDamperRear,
+                  d.suspensionTargetFront,
+                  d.suspensionTargetRear};
         floats.resize(24);
         for (int value : {l.spoiler, l.siren, l.wheel, l.neonIndex, -1, -1, -1, -1, l.engineLevel, 0, 0, 0})
             others.Write(int32_t{value});

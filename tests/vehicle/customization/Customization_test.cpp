@@ -165,7 +165,7 @@ TEST_F(CustomCar, UpgradesScaleTheCarsOwnValues)
     EXPECT_EQ(car->GetLoadout().brakeLevel, 5);
     car->Initialize();
     EXPECT_NEAR(Torque(*car), 230, 1e-3f); // each stored upgrade takes all four levels along
-    upgrades.UpgradeBrakeWithoutSave(0); // tried on
+    upgrades.UpgradeBrakeWithoutSave(0);   // tried on
     EXPECT_EQ(car->CarController()->RearAxle()->maxBrakeTorque, brake);
     EXPECT_EQ(car->GetLoadout().brakeLevel, 5);
     upgrades.Restore();

@@ -113,9 +113,12 @@ TEST_F(Damage, ZonesLoseHealthByPlaceAndStrength)
         float health; // afterwards
     };
     using enum VOKA_DamageZone;
-    for (const Case& c : {Case{{0, 0, 2}, 3749, Front, 1}, {{0, 0, 2}, 3750, Front, 0.985f},
-                          {{0, 0, 2}, 1e6f, Front, 0.7f}, {{1, 0, -1}, 15000, Rear, 0.94f},
-                          {{-1, 0, 0.9f}, 15000, Left, 0.94f}, {{1, 0, 0.9f}, 15000, Right, 0.94f}}) {
+    for (const Case& c : {Case{{0, 0, 2}, 3749, Front, 1},
+                          {{0, 0, 2}, 3750, Front, 0.985f},
+                          {{0, 0, 2}, 1e6f, Front, 0.7f},
+                          {{1, 0, -1}, 15000, Rear, 0.94f},
+                          {{-1, 0, 0.9f}, 15000, Left, 0.94f},
+                          {{1, 0, 0.9f}, 15000, Right, 0.94f}}) {
         SCOPED_TRACE(c.impulse);
         damage->zoneHealth.assign(4, 100);
         Hit(c.place, c.impulse / unit);

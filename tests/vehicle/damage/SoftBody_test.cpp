@@ -235,7 +235,10 @@ struct SoftCar : testing::Test {
         EXPECT_FALSE(solver->HasLiveIslands());
     }
     std::span<const Vec3> Shape(int panel) const { return panels[panel]->mesh->Vertices(); }
-    float Dent(int panel) const { return Furthest(Shape(panel), MeshBuilder().Plane({1, 2}, 16, 32).Build()->Vertices()); }
+    float Dent(int panel) const
+    {
+        return Furthest(Shape(panel), MeshBuilder().Plane({1, 2}, 16, 32).Build()->Vertices());
+    }
 
     Ref<VOKA_CarController> car;
     Ref<VOKA_Damage> damage;
@@ -448,7 +451,7 @@ TEST(SoftBodyBudget, TiersFollowScoreCostAndTime)
     };
     const struct {
         const char* what;
-        float budget; // ms
+        float budget;          // ms
         std::vector<Car> cars; // by falling score
         std::vector<Tier> wanted;
     } cases[] = {
@@ -480,7 +483,9 @@ TEST(SoftBodyBudget, TiersFollowScoreCostAndTime)
 TEST(SoftBodyBudget, LearnsWhatStepsCost)
 {
     Budget::ResetStatics();
-    const auto cost = [] { return std::pair(Budget::costModel.fixedOverheadMs, Budget::costModel.marginalCostPerParticleMs); };
+    const auto cost = [] {
+        return std::pair(Budget::costModel.fixedOverheadMs, Budget::costModel.marginalCostPerParticleMs);
+    };
     const auto seeds = cost();
     const auto submit = [](int particles, Tier tier = Tier::Full) {
         Budget::SubmitSolveSample(0.5f + static_cast<float>(particles) * 0.0001f, particles, tier);

@@ -171,8 +171,8 @@ TEST_F(VehicleAudioTest, MixerFollowsTheTimeScale)
     struct Case {
         float timeScale, pitch, volume; // dB, authored -2
     };
-    for (const Case& c : {Case{1, 1, -2}, {0.25f, 0.5f, -6.5f}, {2, 1.4142f, -2}, {4, 1.5f, -2}, {0.01f, 0.5f, -7.94f}})
-    {
+    for (const Case& c :
+         {Case{1, 1, -2}, {0.25f, 0.5f, -6.5f}, {2, 1.4142f, -2}, {4, 1.5f, -2}, {0.01f, 0.5f, -7.94f}}) {
         SCOPED_TRACE(c.timeScale);
         Clock::timeScale = c.timeScale;
         Run(1);
@@ -245,8 +245,7 @@ TEST_F(VehicleAudioTest, LayersBlendBySpeedAndLoad)
     const std::vector<float> refs = {1008, 2000, 4000, 8731};
     int held = 0;
     for (const auto& [rpm, pair] :
-         {std::pair{3000.f, 1}, {4080.f, 1}, {4081.f, 2}, {3920.f, 2}, {3919.f, 1}, {500.f, 0}, {12000.f, 2}})
-    {
+         {std::pair{3000.f, 1}, {4080.f, 1}, {4081.f, 2}, {3920.f, 2}, {3919.f, 1}, {500.f, 0}, {12000.f, 2}}) {
         EXPECT_EQ(VOKA_Audio::PickPair(rpm, refs, held), pair) << rpm;
     }
     const auto [low, high] = VOKA_Audio::PairWeights(std::sqrt(2000.f * 4000), 2000, 4000);

@@ -58,9 +58,11 @@ TEST_F(ReplayCamera, ShowsEveryShotAndGivesTheCameraBack)
     EXPECT_GE(Directed().DebugTvSegmentCount(), 2);
 
     const auto distance = [&] { return Distance(camera->actualCamera->node->Position(), car->node->Position()); };
-    for (const auto& [shot, nearest, farthest] :
-         {std::tuple{Shot::TV, 3.f, 60.f}, {Shot::Orbit, 0.4f, 16.f}, {Shot::Free, 0.f, 41.f}, {Shot::Hood, 0.f, 3.f},
-          {Shot::Chase, 3.f, 15.f}}) {
+    for (const auto& [shot, nearest, farthest] : {std::tuple{Shot::TV, 3.f, 60.f},
+                                                  {Shot::Orbit, 0.4f, 16.f},
+                                                  {Shot::Free, 0.f, 41.f},
+                                                  {Shot::Hood, 0.f, 3.f},
+                                                  {Shot::Chase, 3.f, 15.f}}) {
         director->SelectShot(shot);
         Steps(25);
         EXPECT_EQ(director->ActiveShot(), shot);
@@ -118,9 +120,7 @@ TEST_F(ReplayCamera, SlowsDownForACrash)
             EXPECT_GT(time, hit - 1.6f);
         }
         circled |= director->ActiveShot() == Shot::Impact;
-        if (time < hit - 1.6f) {
-            EXPECT_FALSE(slow);
-        }
+        if (time < hit - 1.6f) { EXPECT_FALSE(slow); }
     }
     EXPECT_TRUE(slow);
     EXPECT_TRUE(circled);
@@ -153,7 +153,8 @@ TEST_F(ReplayCamera, ACrashInATightPlaceIsSeenFromWhereThereIsRoom)
     while (director->IsStepping() && director->ActiveShot() != Shot::Impact) OneFrame();
     ASSERT_EQ(director->ActiveShot(), Shot::Impact);
     Steps(5);
-    EXPECT_TRUE(std::fabs(eye().x) < 3 && eye().y > 2 && eye().y < 4 && eye().z < 60) << "above the beam, below the roof";
+    EXPECT_TRUE(std::fabs(eye().x) < 3 && eye().y > 2 && eye().y < 4 && eye().z < 60)
+        << "above the beam, below the roof";
 
     const Vec3 between = Lerp(eye(), car->node->Position() + Vec3{0, 0.5f, 0}, 0.3f);
     const Ref<Node> curtain = wall(between, {0.8f, 0.8f, 0.8f});

@@ -153,15 +153,22 @@ TEST_F(ReplayClip, UnfitClipsAreRefused)
               "frame 9 of vehicle 0 has a NaN or infinite position, rotation or velocity");
     EXPECT_EQ(fault([](VOKA_ReplayClip& c) { c.vehicleWheelCounts[0] = 9; }),
               "vehicle 0 has an invalid frame range or wheel count");
-    EXPECT_EQ(fault([](VOKA_ReplayClip& c) { c.wheelFrames.pop_back(); }),
-              "its frame arrays do not match " + std::to_string(good->frameCount) + " frames of 1 vehicles and 0 props");
+    EXPECT_EQ(fault([](VOKA_ReplayClip& c) { c.wheelFrames.pop_back(); }), "its frame arrays do not match " +
+                                                                               std::to_string(good->frameCount) +
+                                                                               " frames of 1 vehicles and 0 props");
     EXPECT_EQ(fault([](VOKA_ReplayClip& c) { c.events = {{500, 0}}; }), "impact 0 lies outside the clip");
 }
 
 TEST(ReplayClipNames, AreSafeFileNames)
 {
-    for (const auto& [name, safe] : {std::pair{"", "Replay"}, {"  ", "Replay"}, {"...", "Replay"}, {"a/b:c", "a_b_c"},
-                                     {"nul.txt", "_nul.txt"}, {"COM7", "_COM7"}, {"COM0", "COM0"}, {" Drift. ", "Drift"}})
+    for (const auto& [name, safe] : {std::pair{"", "Replay"},
+                                     {"  ", "Replay"},
+                                     {"...", "Replay"},
+                                     {"a/b:c", "a_b_c"},
+                                     {"nul.txt", "_nul.txt"},
+                                     {"COM7", "_COM7"},
+                                     {"COM0", "COM0"},
+                                     {" Drift. ", "Drift"}})
         EXPECT_EQ(ClipIO::SanitizeFileName(name), safe);
     EXPECT_EQ(ClipIO::SanitizeFileName(std::string(150, 'x')).size(), 100u);
     EXPECT_EQ(ClipIO::BaseName(" Sedan(Clone) (Clone) "), "Sedan");

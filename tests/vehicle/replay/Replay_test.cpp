@@ -191,7 +191,7 @@ TEST_F(Replay, GivesTheLiveGameBackExactly)
     EXPECT_FALSE(car->Engine()->overrideEngineRPM);
     EXPECT_EQ(body->Interpolation(), Interpolation::Interpolate);
     driver.Drive(1, {1});
-    EXPECT_GT(car->speed, speed + 1); // and it drives on
+    EXPECT_GT(car->speed, speed + 1);                    // and it drives on
     EXPECT_EQ(director->StartReplay(), Result::Started); // only what came after the cut
     EXPECT_LT(director->TimelineLength(), 1.6f);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
@@ -245,7 +245,8 @@ TEST_F(Replay, ShowsTheDamageOfEachMoment)
         double sum = 0;
         for (size_t m = 0; m < damage->damagedMeshData.size(); m++)
             for (size_t v = 0; v < damage->damagedMeshData[m].meshVerts.size(); v++)
-                sum += double(Distance(damage->damagedMeshData[m].meshVerts[v], damage->originalMeshData[m].meshVerts[v]));
+                sum +=
+                    double(Distance(damage->damagedMeshData[m].meshVerts[v], damage->originalMeshData[m].meshVerts[v]));
         return sum;
     };
     const double dented = dents();
@@ -444,9 +445,7 @@ TEST_F(Replay, ReplayedCarsPassThroughEachOther)
     PlayFromStart();
     for (int i = 0; i < 90; i++) {
         OneFrame();
-        if (i > 0 && director->IsStepping()) {
-            EXPECT_NEAR(other->Rigid()->Position().x, 1.5f, 0.05f);
-        }
+        if (i > 0 && director->IsStepping()) { EXPECT_NEAR(other->Rigid()->Position().x, 1.5f, 0.05f); }
     }
     director->StopReplay();
     EXPECT_NEAR(other->Rigid()->Position().x, 2.2f, 0.01f);

@@ -1,4 +1,5 @@
 // The rig's life, its target, the cycle of modes and their resets.
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Log.h"
 #include "engine/math/Rotation.h"
@@ -7,7 +8,6 @@
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/core/VOKA_GetBounds.h"
 #include "vehicle/core/VOKA_TrailerController.h"
-#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CinematicCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_FixedCamera.h"

@@ -27,9 +27,9 @@ public:
 
     struct CameraTarget {
         Ref<VOKA_CarController> playerVehicle;
-        Ref<VOKA_HoodCamera> HoodCamera();   // found on the first read, then kept; none without a vehicle
+        Ref<VOKA_HoodCamera> HoodCamera(); // found on the first read, then kept; none without a vehicle
         Ref<VOKA_WheelCamera> WheelCamera();
-        Vec3 HalfSize();                     // m, likewise
+        Vec3 HalfSize(); // m, likewise
 
     private:
         Ref<VOKA_HoodCamera> _hoodCamera;
@@ -37,52 +37,52 @@ public:
         Vec3 _halfSize;
     };
 
-    bool isRendering = true;             // the drawing camera's object is active
-    Ref<Camera> actualCamera;            // first camera among the children
+    bool isRendering = true;  // the drawing camera's object is active
+    Ref<Camera> actualCamera; // first camera among the children
     Ref<Node> pivot;
     bool calculateCenterPosition = true; // follow the middle of the vehicle instead of its root
 
     bool useInteriorAudioMuffle = false;
-    float interiorLowPassCutoff = 2200;  // Hz
+    float interiorLowPassCutoff = 2200; // Hz
     bool muffleInFPSCamera = true, muffleInWheelCamera = true;
-    float muffleSmoothness = 8;          // 1/s
+    float muffleSmoothness = 8; // 1/s
 
     TPSMode tPSMode = TPSMode::TPS2;
     bool TPSLockX = true, TPSLockY = true, TPSLockZ = false; // follow the vehicle's pitch, yaw, roll
-    bool TPSFreeFall = true;             // in the air the view stops turning with the vehicle
-    bool TPSDynamic = false;             // acceleration moves and pitches the view
-    float TPSDistance = 6.5f, TPSHeight = 1.5f; // m
+    bool TPSFreeFall = true;                                 // in the air the view stops turning with the vehicle
+    bool TPSDynamic = false;                                 // acceleration moves and pitches the view
+    float TPSDistance = 6.5f, TPSHeight = 1.5f;              // m
     float TPSRotationDamping = 0.5f;
     float TPSTiltMaximum = 15, TPSTiltMultiplier = 1; // degrees
-    float TPSYaw = 0, TPSPitch = 7.5f;   // degrees
-    bool TPSAutoFocus = true;            // distance and height fit the vehicle's size
-    bool TPSAutoReverse = true;          // looks backward while reversing
+    float TPSYaw = 0, TPSPitch = 7.5f;                // degrees
+    bool TPSAutoFocus = true;                         // distance and height fit the vehicle's size
+    bool TPSAutoReverse = true;                       // looks backward while reversing
     bool TPSShake = true;
-    Vec3 TPSOffset{0, 0, 0.2f};          // m, vehicle frame
-    Vec3 TPSStartRotation;               // degrees; x pitch, y yaw; applied once
+    Vec3 TPSOffset{0, 0, 0.2f}; // m, vehicle frame
+    Vec3 TPSStartRotation;      // degrees; x pitch, y yaw; applied once
 
-    float TPSMinimumFOV = 40, TPSMaximumFOV = 60;     // degrees, at rest and from 260 km/h
+    float TPSMinimumFOV = 40, TPSMaximumFOV = 60; // degrees, at rest and from 260 km/h
     float hoodCameraFOV = 60, wheelCameraFOV = 60;
-    float minimumOrtSize = 10, maximumOrtSize = 20;   // TOP, at rest and from 100 km/h
+    float minimumOrtSize = 10, maximumOrtSize = 20; // TOP, at rest and from 100 km/h
 
     bool useHoodCameraMode = true, useWheelCameraMode = true, useFixedCameraMode = true, useCinematicCameraMode = true,
-         useTopCameraMode = false;       // part of the change-camera cycle
+         useTopCameraMode = false; // part of the change-camera cycle
     bool useCrashCameraMode = true;
     bool useOrthoForTopCamera = false;
     bool useAutoChangeCamera = false;
-    float autoChangeCameraInterval = 10; // s
-    Vec3 topCameraAngle{45, 45, 0};      // degrees
+    float autoChangeCameraInterval = 10;                        // s
+    Vec3 topCameraAngle{45, 45, 0};                             // degrees
     float topCameraDistance = 100, maximumZDistanceOffset = 10; // m
 
     bool useOcclusion = true;
     LayerMask occlusionLayerMask = allLayers;
 
     bool useOrbitInTPSCameraMode = true, useOrbitInHoodCameraMode = true;
-    bool useOrbitOnlyHolding = true;     // orbit from drags alone, not from the look input
+    bool useOrbitOnlyHolding = true;       // orbit from drags alone, not from the look input
     float minOrbitY = -15, maxOrbitY = 70; // degrees
     float orbitXSpeed = 100, orbitYSpeed = 100;
-    float orbitSmooth = 25;              // 1/s
-    bool orbitReset = true;              // back behind the vehicle after a pause
+    float orbitSmooth = 25;                                               // 1/s
+    bool orbitReset = true;                                               // back behind the vehicle after a pause
     float zoomScrollMultiplier = 5, minimumScroll = 0, maximumScroll = 5; // m
 
     bool enableCollisionEffects = true;
@@ -94,35 +94,35 @@ public:
     CameraTarget cameraTarget;
     std::shared_ptr<VOKA_Inputs> inputs;
     CameraMode cameraMode = CameraMode::TPS, lastCameraMode = CameraMode::TPS;
-    int cameraSwitchCount = 0;           // place in the cycle, apart from the mode
-    float targetFieldOfView = 60;        // degrees; half height in metres for TOP
+    int cameraSwitchCount = 0;    // place in the cycle, apart from the mode
+    float targetFieldOfView = 60; // degrees; half height in metres for TOP
     float autoChangeCameraTimer = 0;
     Ref<LowPass> interiorLowPassFilter;
     bool TPSStartRotationApplied = false;
-    Quat TPSLastRotation;                // before final pitch, tilt and shake
+    Quat TPSLastRotation; // before final pitch, tilt and shake
     float TPSTiltAngle = 0;
     Vec3 _TPSOffset, targetPosition;
     float topCameraDistanceOffset = 0;
-    Vec3 occluded;                       // zero: the view is clear
+    Vec3 occluded; // zero: the view is clear
     bool orbitHolding = false, lookBackNow = false;
     float orbitX = 0, orbitY = 0, orbitX_Smoothed = 0, orbitY_Smoothed = 0, oldOrbitX = 0, oldOrbitY = 0;
     float orbitResetTimer = 0;
-    float zoomScroll = 0;                // m, added to the chase distance
+    float zoomScroll = 0; // m, added to the chase distance
     float xVelocity = 0, yVelocity = 0, zVelocity = 0;
     Vec3 acceleration, lastVelocity, acceleration_Smoothed, accelerationVelocity;
     bool forceUpdateWhileFrozen = false; // one update although time stands still
     bool forcedFrozenThisFrame = false;
 
-    Vec3 collisionPos, collisionPosVelocity;          // m
-    Vec3 collisionRotEuler, collisionRotVelocity;     // degrees
+    Vec3 collisionPos, collisionPosVelocity;      // m
+    Vec3 collisionRotEuler, collisionRotVelocity; // degrees
     Quat collisionRot;
     Vec3 pivotBaseLocalPosition;
     float collisionRumbleDecay = 0, collisionFOVKickDecay = 0; // 0..1
-    float collisionCooldown = 0;                      // s
+    float collisionCooldown = 0;                               // s
 
     void SetTarget(Ref<VOKA_CarController> vehicle);
     void RemoveTarget();
-    void ChangeCamera();                 // the next allowed mode of the cycle
+    void ChangeCamera(); // the next allowed mode of the cycle
     void ChangeCamera(CameraMode mode);
     void ResetCamera();
     void ToggleCamera(bool state) { isRendering = state; }
@@ -133,7 +133,7 @@ public:
     bool IsSuspended() const { return suspended.active; }
     bool IsCameraActive() const;
 
-    Routine AutoFocus(float duration);   // sequences; StartAutoFocus runs them
+    Routine AutoFocus(float duration); // sequences; StartAutoFocus runs them
     Routine AutoFocus(Ref<Node> focus, float duration);
     Routine AutoFocus(Ref<Node> first, Ref<Node> second, float duration);
     void StartAutoFocus(Routine sequence);
@@ -143,7 +143,7 @@ public:
     Ref<VOKA_FixedCamera> FixedCamera(); // created when missing
     Ref<VOKA_CinematicCamera> CinematicCamera();
     Ref<VOKA_FixedCamera> ExistingFixedCamera();
-    float CameraSmoothDelta() const;     // s; 1 during a forced frozen update
+    float CameraSmoothDelta() const; // s; 1 during a forced frozen update
 
     void Created() override;
     void Enabled() override;
@@ -171,7 +171,7 @@ private:
     void BlendView();
     void OnVehicleGone(Ref<VOKA_CarController> vehicle);
     bool TakeModeOfCycle(int count);
-    void AttachRig(Ref<Node> parent);    // zero local pose
+    void AttachRig(Ref<Node> parent); // zero local pose
     void ResetToMount(Ref<Node> mount, float fieldOfView);
     void ResetTop();
     void ResetTruckTrailer();
@@ -180,9 +180,9 @@ private:
     void OnHoldOrbit(bool state) { orbitHolding = state; }
 
     // VOKA_Camera_Views.cpp
-    struct ChaseView {                   // what the chase updates share
+    struct ChaseView { // what the chase updates share
         Vec3 centre;
-        float extraPitch = 0;            // degrees, from acceleration
+        float extraPitch = 0; // degrees, from acceleration
     };
     void TPS();
     void TPS2();
@@ -204,7 +204,7 @@ private:
     void ApplyShake();
     bool ViewIsBlocked();
     LayerMask ObstacleLayers();
-    Vec3 OccludeRay();                   // zero: the view is clear
+    Vec3 OccludeRay(); // zero: the view is clear
     void InteriorAudioMuffle();
 
     // VOKA_Camera_Orbit.cpp
@@ -219,8 +219,8 @@ private:
     void PlacePivot();
     void ClearImpact();
 
-    float viewWithoutKick = 60;          // degrees; the kick is subtracted for display alone
-    float shownView = 0;                 // degrees, as written last: another one was written by somebody else
+    float viewWithoutKick = 60; // degrees; the kick is subtracted for display alone
+    float shownView = 0;        // degrees, as written last: another one was written by somebody else
     std::array<RayHit, 16> occlusionHits;
     int cachedVOKALayer = -1, cachedVOKAPropLayer = -1, cachedVOKADetachableLayer = -1;
     RoutineHandle autoFocusHandle;

@@ -147,8 +147,8 @@ void VOKA_Camera::PlaceChaseRig(Vec3 centre, float pitchPerAcceleration)
 {
     Ref<VOKA_CarController> vehicle = cameraTarget.playerVehicle;
     const Quat carRotation = vehicle->node->Rotation();
-    Vec3 position = centre + carRotation * _TPSOffset - node->Forward() * (TPSDistance + zoomScroll) +
-                    Vec3::Up() * TPSHeight;
+    Vec3 position =
+        centre + carRotation * _TPSOffset - node->Forward() * (TPSDistance + zoomScroll) + Vec3::Up() * TPSHeight;
     if (TPSDynamic) position -= carRotation * (2 * acceleration_Smoothed);
     node->SetPosition(position);
 

@@ -9,7 +9,7 @@ public:
     float targetFOV = 60; // degrees
     Vec3 targetPosition;
 
-    Ref<Node> Pivot();    // created when missing
+    Ref<Node> Pivot(); // created when missing
 
     void Started() override { Pivot(); }
     void Frame() override;
@@ -24,7 +24,10 @@ public:
     Ref<VOKA_CinematicCamera> cinematicCamera;
 
     void Created() override { cinematicCamera = node->InParents<VOKA_CinematicCamera>(); }
-    void Frame() override { if (cinematicCamera) cinematicCamera->targetFOV = FOV; }
+    void Frame() override
+    {
+        if (cinematicCamera) cinematicCamera->targetFOV = FOV;
+    }
 
     FIELDS(VOKA_GenericComponent, FOV)
 };

@@ -1,4 +1,5 @@
 // The shot: when it starts, where it looks from, when it ends.
+#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
 #include "engine/math/Rotation.h"
@@ -9,7 +10,6 @@
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/damage/VOKA_DeformationSolver.h"
-#include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/input_camera_hud/camera/VOKA_ShotScoring.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"

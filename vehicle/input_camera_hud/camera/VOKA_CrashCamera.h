@@ -17,18 +17,18 @@ public:
     static constexpr float INPUT_CANCEL_THRESHOLD = 0.1f; // from which an input counts as held
     static constexpr const char* MIXER_PITCH_PARAM = "VOKA_Pitch";
 
-    bool autoTrigger = true;        // by collisions
-    float minimumDeltaV = 12;       // m/s that the hit takes
-    float retriggerCooldown = 5;    // s between two such shots; all times here are real ones
+    bool autoTrigger = true;     // by collisions
+    float minimumDeltaV = 12;    // m/s that the hit takes
+    float retriggerCooldown = 5; // s between two such shots; all times here are real ones
     float slowMotionScale = 0.25f;
     float minimumDuration = 1, maximumDuration = 3; // s; it ends between them when the body has settled
-    float recoverDuration = 0.75f;  // s, back to full speed
-    float shotDistance = 5;         // m
-    float orbitSpeed = 7;           // degrees a second
+    float recoverDuration = 0.75f;                  // s, back to full speed
+    float shotDistance = 5;                         // m
+    float orbitSpeed = 7;                           // degrees a second
     LayerMask occlusionMask = allLayers;
-    float crashFOV = 21;            // degrees
-    float crashPitch = 0.65f;       // of the vehicles' sounds
-    bool cancelOnInput = false;     // the player takes over again
+    float crashFOV = 21;        // degrees
+    float crashPitch = 0.65f;   // of the vehicles' sounds
+    bool cancelOnInput = false; // the player takes over again
 
     static inline bool IsActive = false;    // a shot runs
     static inline bool OwnsTimeNow = false; // from the slow-down to the end of the recovery
@@ -36,9 +36,9 @@ public:
     // State
     bool InSequence = false;
     Ref<VOKA_CarController> subject;
-    Vec3 localAnchorPoint, localAnchorNormal;       // the impact in the subject's frame
-    float shotAzimuth = 0, shotElevation = 0;       // degrees, from the impact to the camera
-    float shotStartDistance = 0;                    // m
+    Vec3 localAnchorPoint, localAnchorNormal; // the impact in the subject's frame
+    float shotAzimuth = 0, shotElevation = 0; // degrees, from the impact to the camera
+    float shotStartDistance = 0;              // m
     double sequenceStartUnscaled = 0;
     VOKA_Camera::CameraMode previousCameraMode = VOKA_Camera::CameraMode::TPS;
     bool cameraModePushed = false;
@@ -46,15 +46,15 @@ public:
     bool timeCaptured = false, recovering = false;
     double recoverStartUnscaled = 0;
     float recoverFromScale = 0;
-    std::string_view lastExitReason = "";           // "input", "settled", "duration", "vehicle-changed", "preempted"
+    std::string_view lastExitReason = ""; // "input", "settled", "duration", "vehicle-changed", "preempted"
     bool throttleHeldAtStart = false, brakeHeldAtStart = false, steerHeldAtStart = false, handbrakeHeldAtStart = false;
     bool audioApplied = false;
     double lastTriggerUnscaled = -9999;
-    float lastDeltaV = 0;                           // m/s, of the hit looked at last
+    float lastDeltaV = 0; // m/s, of the hit looked at last
 
     bool BeginSequence(Ref<VOKA_CarController> subject, Vec3 worldPoint, Vec3 worldNormal); // false: refused
     void EndSequence();
-    void EndSequenceImmediate();                    // time is restored at once
+    void EndSequenceImmediate(); // time is restored at once
     void ForceRestoreTimeImmediate();
     bool SelectShot(Vec3 anchor, Vec3 normal, Vec3& position); // false: nothing but blocked views
     bool EvaluateImpact(Ref<VOKA_CarController> vehicle, float impulseMagnitude, Vec3 worldPoint, Vec3 worldNormal);
@@ -65,7 +65,7 @@ public:
     bool IsRecoveringTime() const { return recovering; }
     std::string_view LastExitReason() const { return lastExitReason; }
     float LastDeltaV() const { return lastDeltaV; }
-    Vec3 AnchorPoint() const;                       // world
+    Vec3 AnchorPoint() const; // world
     Vec3 AnchorNormal() const;
 
     void Enabled() override;
@@ -81,14 +81,14 @@ private:
     void OnCollision(Ref<VOKA_CarController> vehicle, const Contact& collision);
     void TakePlace(Vec3 place, Vec3 anchor);
     void PushCameraMode(VOKA_Camera& camera);
-    std::string_view EvaluateExit();                // empty: the shot goes on
+    std::string_view EvaluateExit(); // empty: the shot goes on
     void UpdateShot();
 
     void WriteTimeScale(float scale);
     void CaptureAndSlowTime();
     void RestoreTime();
     void UpdateTimeRecovery();
-    void YieldTime();                               // somebody else has written the time scale
+    void YieldTime(); // somebody else has written the time scale
 
     Ref<Mixer> ResolveMixer();
     void ApplyAudioPitch();

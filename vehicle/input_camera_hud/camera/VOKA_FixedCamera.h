@@ -6,15 +6,15 @@
 // The roadside view: stands, looks after the vehicle, and jumps ahead when it has gone by.
 class VOKA_FixedCamera : public VOKA_Singleton<VOKA_FixedCamera> {
 public:
-    float maxDistance = 50;                // m, then it jumps ahead
+    float maxDistance = 50;                 // m, then it jumps ahead
     float minimumFOV = 20, maximumFOV = 60; // degrees, far and near
 
     // State
-    Vec3 targetPosition;                   // where it looks
-    float distance = 0;                    // m to the vehicle
-    bool canTrackNow = false;              // the player's camera shows this view
+    Vec3 targetPosition;      // where it looks
+    float distance = 0;       // m to the vehicle
+    bool canTrackNow = false; // the player's camera shows this view
 
-    void ChangePosition();                 // ahead of the vehicle
+    void ChangePosition(); // ahead of the vehicle
 
     void AfterFrame() override;
 

@@ -30,11 +30,11 @@ public:
     int superSize = 2;                                // pictures have so many times the screen's width and height
 
     // State
-    Vec2 touchLeftStick, touchRightStick;             // written by the panel
-    float touchElevation = 0;                         // -1..1
+    Vec2 touchLeftStick, touchRightStick; // written by the panel
+    float touchElevation = 0;             // -1..1
     bool InPhotoMode = false;
-    Ref<Node> target;                                 // the vehicle
-    Ref<VOKA_Camera> sourceCamera;                    // the player's, off meanwhile
+    Ref<Node> target;              // the vehicle
+    Ref<VOKA_Camera> sourceCamera; // the player's, off meanwhile
     Ref<Node> photoCameraGO;
     Ref<Camera> photoCamComponent;
     float previousTimeScale = 1;

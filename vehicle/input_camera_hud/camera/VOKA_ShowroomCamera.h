@@ -8,11 +8,11 @@ struct PointerEvent;
 class VOKA_ShowroomCamera : public VOKA_GenericComponent {
 public:
     Ref<Node> target;
-    float distance = 8;         // m
+    float distance = 8; // m
     bool orbitingNow = true;
-    float orbitSpeed = 5;       // degrees a second
+    float orbitSpeed = 5; // degrees a second
     bool smooth = true;
-    float minY = 5, maxY = 35;  // degrees
+    float minY = 5, maxY = 35; // degrees
     float dragSpeed = 10;
     bool draggingNow = false;
     float orbitX = 0, orbitY = 0;

@@ -10,21 +10,21 @@ class VOKA_UI_Joystick;
 class VOKA_UI_PhotoMode : public VOKA_UIComponent {
 public:
     std::vector<Ref<Node>> hideWhilePhotoMode;
-    Ref<Node> photoModeOverlay;    // the panel itself
-    Ref<Node> hideWhileCapturing;  // must not be in the picture
+    Ref<Node> photoModeOverlay;   // the panel itself
+    Ref<Node> hideWhileCapturing; // must not be in the picture
     Ref<TextGraphic> modeLabel, fovLabel;
-    Ref<TextGraphic> savedLabel;   // says where the last picture went
+    Ref<TextGraphic> savedLabel; // says where the last picture went
     Ref<Slider> fovSlider;
     Ref<Node> mobileJoysticksRoot; // shown with touch controls alone
     Ref<VOKA_UI_Joystick> leftJoystick, rightJoystick;
 
     // State
     std::vector<bool> priorActiveStates;
-    bool feedingTouch = false;     // photo mode was entered here
+    bool feedingTouch = false; // photo mode was entered here
     bool elevateUpHeld = false, elevateDownHeld = false;
     bool suppressFOVCallback = false;
 
-    void TogglePhotoMode();        // for buttons, the slider and what is held
+    void TogglePhotoMode(); // for buttons, the slider and what is held
     void CycleCameraMode();
     void SetOrbitMode();
     void SetFreeCamMode();

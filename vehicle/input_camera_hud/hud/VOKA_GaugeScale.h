@@ -7,7 +7,7 @@ class UiRect;
 
 // The numbers around a gauge: even steps up to the first one that reaches the maximum.
 struct VOKA_GaugeScale {
-    float step = 1000;      // RPM from mark to mark
+    float step = 1000; // RPM from mark to mark
     int divisions = 8;
     float fullScale = 8000; // RPM
 

@@ -66,8 +66,7 @@ bool VOKA_SportyDamageUI::ShowsNothing(Ref<VOKA_CarController> vehicle)
     if (VOKA_PhotoMode::IsActive || VOKA_ReplayDirector::IsActive || !vehicle) return true;
     const Ref<VOKA_Damage> damage = vehicle->Damage();
     if (!damage || !damage->IsEnabled()) return true;
-    return VOKASceneManager()->disableUIWhenNoPlayerVehicle &&
-           !(vehicle->canControl && vehicle->IsActiveAndEnabled());
+    return VOKASceneManager()->disableUIWhenNoPlayerVehicle && !(vehicle->canControl && vehicle->IsActiveAndEnabled());
 }
 
 bool VOKA_SportyDamageUI::SomethingNew(VOKA_CarController& vehicle)

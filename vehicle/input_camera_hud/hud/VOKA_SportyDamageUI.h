@@ -14,21 +14,21 @@ class VOKA_SportyDamageUI : public VOKA_UIComponent {
 public:
     enum class DisplayMode { AlwaysOn, ShowOnCollision };
 
-    Ref<UiGroup> canvasGroup;                // the panel
+    Ref<UiGroup> canvasGroup; // the panel
     DisplayMode displayMode = DisplayMode::ShowOnCollision;
-    float visibilityDuration = 5;            // s, real time
-    float fadeSpeed = 3;                     // alpha a second
-    float minCollisionForce = 2.5f;          // m/s between the two, from which a hit shows the panel
+    float visibilityDuration = 5;   // s, real time
+    float fadeSpeed = 3;            // alpha a second
+    float minCollisionForce = 2.5f; // m/s between the two, from which a hit shows the panel
     bool holdWhileCritical = true;
-    float criticalHeatThreshold = 0.5f;      // 0..1
+    float criticalHeatThreshold = 0.5f; // 0..1
     Ref<Image> frontZoneGlow, rearZoneGlow, leftZoneGlow, rightZoneGlow;
-    std::vector<Ref<Image>> wheelFlatIcons;  // in the order of the vehicle's wheels
+    std::vector<Ref<Image>> wheelFlatIcons; // in the order of the vehicle's wheels
     Ref<Slider> tempSlider;
     Ref<Image> tempGaugeFill;
     Ref<Node> fireWarningBadge;
     Ref<Slider> fireIntensitySlider;
-    Colour normalColor{1, 1, 1, 1};          // of a zone without a dent
-    Gradient healthGradient;                 // of the others, by health
+    Colour normalColor{1, 1, 1, 1}; // of a zone without a dent
+    Gradient healthGradient;        // of the others, by health
 
     // State
     float visibilityTimer = 0, targetAlpha = 1;

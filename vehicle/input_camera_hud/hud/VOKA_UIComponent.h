@@ -9,6 +9,6 @@ public:
     FIELDS(VOKA_GenericComponent)
 
 protected:
-    Ref<VOKA_CarController> PlayerVehicle();   // may be none
+    Ref<VOKA_CarController> PlayerVehicle();     // may be none
     static void Show(Ref<Node> object, bool on); // nothing without one, or when it is so already
 };

@@ -1,6 +1,6 @@
 // The rings of samples.
-#include "engine/math/Numbers.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UIGraph.h"
+#include "engine/math/Numbers.h"
 
 float VOKA_UIGraph::GraphSeries::Sample(int i) const
 {

@@ -23,7 +23,7 @@ public:
 
     int maxSamples = 256;
     bool autoRange = true;
-    Vec2 fixedRange{0, 1};       // lowest, highest; without autoRange
+    Vec2 fixedRange{0, 1}; // lowest, highest; without autoRange
     bool showGrid = true;
     Colour gridColor{1, 1, 1, 0.1f};
     int gridLinesX = 4, gridLinesY = 4;
@@ -45,7 +45,7 @@ public:
 private:
     int Slots() const { return maxSamples < 1 ? 1 : maxSamples; }
     void Append(GraphSeries& to, float value);
-    Vec2 Range() const;          // lowest, highest
+    Vec2 Range() const; // lowest, highest
     void BuildGrid(UiMesh& mesh, Area area) const;
     void BuildSeries(UiMesh& mesh, Area area, const GraphSeries& line, Vec2 range) const;
 };

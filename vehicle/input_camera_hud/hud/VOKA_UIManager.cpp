@@ -141,8 +141,7 @@ void VOKA_UIManager::ShowLamps(VOKA_CarController& vehicle)
 void VOKA_UIManager::ShowTexts(VOKA_CarController& vehicle)
 {
     const bool miles = ShowsMiles();
-    if (speedText)
-        speedText->SetText(ShortText().Number(vehicle.absoluteSpeed() * (miles ? 0.6213709712f : 1)));
+    if (speedText) speedText->SetText(ShortText().Number(vehicle.absoluteSpeed() * (miles ? 0.6213709712f : 1)));
     if (speedUnitText) speedUnitText->SetText(miles ? "MPH" : "KMH");
     if (RPMText) RPMText->SetText(ShortText().Number(vehicle.engineRPM));
     if (!gearText) return;

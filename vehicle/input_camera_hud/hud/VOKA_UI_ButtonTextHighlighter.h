@@ -9,12 +9,12 @@ class UiClip;
 // Colours a button's text while the pointer is over it.
 class VOKA_UI_ButtonTextHighlighter : public VOKA_UIComponent, public PointerHandler {
 public:
-    Ref<TextGraphic> text;                 // found below
-    Ref<UiClip> animator;                  // likewise; played when the pointer comes
-    Colour defaultTextColor{1, 1, 1, 1};   // that of the text
+    Ref<TextGraphic> text;               // found below
+    Ref<UiClip> animator;                // likewise; played when the pointer comes
+    Colour defaultTextColor{1, 1, 1, 1}; // that of the text
     Colour targetTextColor{0, 0, 0, 1};
     bool hovering = false;
-    float speed = 10;                      // 1/s
+    float speed = 10; // 1/s
 
     void Created() override;
     void Enabled() override { Reset(); }

@@ -5,12 +5,14 @@
 // A button of the dashboard: it does what the key of that name does, and shows whether the vehicle has it on.
 class VOKA_UI_DashboardButton : public VOKA_UIComponent, public PointerHandler {
 public:
+    // clang-format off
     enum class ButtonType {
         StartEngine, StopEngine, ABS, ESP, TCS, Headlights, LeftIndicator, RightIndicator, Low, Med, High, SH, GearUp,
         GearDown, HazardLights, ChangeCamera, SteeringHelper, TractionHelper, AngularDragHelper, TurnHelper,
         TrailAttachDetach, GearToggle, AutomaticGear_D, AutomaticGear_N, AutomaticGear_R, AutomaticGear_P,
         GearToggleAutomatic, GearToggleDNRP, GearToggleManual, Options
     };
+    // clang-format on
 
     ButtonType buttonType = ButtonType::ChangeCamera;
     Ref<Node> imageOn; // shown while it is on

@@ -14,37 +14,37 @@ public:
     enum class GaugeStyle { Radial, Analog, Digital, Minimal };
     static constexpr const char* gaugeStylePrefKey = "VOKA_ModernGaugeStyle";
 
-    Ref<Image> rpmFill;                          // radial fill from the bottom; the gap takes 60 degrees on each side
-    Ref<UiRect> needlePivot, analogNeedlePivot;  // +120 degrees at rest, -120 at full scale
-    bool autoMaxRPM = true;                      // the gauge's range fits the vehicle
-    float maxRPM = 8000;                         // else this
+    Ref<Image> rpmFill;                         // radial fill from the bottom; the gap takes 60 degrees on each side
+    Ref<UiRect> needlePivot, analogNeedlePivot; // +120 degrees at rest, -120 at full scale
+    bool autoMaxRPM = true;                     // the gauge's range fits the vehicle
+    float maxRPM = 8000;                        // else this
     std::vector<Ref<UiRect>> radialTicks, analogTicks;
     std::vector<Ref<Graphic>> absIndicator, espIndicator, tcsIndicator;
     Colour indicatorActiveColor{1, 0.76f, 0.2f, 1}, indicatorIdleColor{0.28f, 0.3f, 0.33f, 1};
-    float indicatorBlinkSpeed = 6;               // half pulses a second
+    float indicatorBlinkSpeed = 6; // half pulses a second
     Ref<Image> leftIndicatorImage, rightIndicatorImage, headlightImage;
     Colour iconOnColor{1, 1, 1, 1}, iconOffColor{0.36f, 0.39f, 0.42f, 1};
     Ref<Image> damageFill, fuelFill, nosFill;
     Ref<Node> recordingIndicator, replayingIndicator;
     Ref<Node> gearUpButton, gearDownButton, dnrpSelector;
-    std::vector<Ref<Node>> hudRoots;             // hidden while there is no vehicle to drive
+    std::vector<Ref<Node>> hudRoots; // hidden while there is no vehicle to drive
     GaugeStyle gaugeStyle = GaugeStyle::Radial;
-    std::vector<Ref<Node>> gaugeStyleRoots;      // one for each style; the first two hold the marks too
+    std::vector<Ref<Node>> gaugeStyleRoots; // one for each style; the first two hold the marks too
     Ref<Image> digitalRpmFill;
     Ref<TextGraphic> digitalRpmText;
     Ref<Dropdown> gaugeStyleDropdown;
 
     // State
-    float gaugeFullScale = 8000;                 // RPM
-    float resolvedFromMaxRPM = -1;               // for which the scale was made
+    float gaugeFullScale = 8000;   // RPM
+    float resolvedFromMaxRPM = -1; // for which the scale was made
     VOKA_GaugeTicks radialTickPool, analogTickPool;
     bool hudHidden = false;
-    std::vector<bool> hudCachedStates;           // of the roots, before they were hidden
-    bool replayIndicatorOwned = false;           // the replay drives the mark, not the recorder
+    std::vector<bool> hudCachedStates; // of the roots, before they were hidden
+    bool replayIndicatorOwned = false; // the replay drives the mark, not the recorder
     Ref<VOKA_UI_ReplayPanel> replayPanel;
     bool replayPanelSearched = false;
 
-    void SetGaugeStyle(int index);               // for the drop-down and the buttons
+    void SetGaugeStyle(int index); // for the drop-down and the buttons
     void ApplyGaugeStyle();
     void ToggleSettings();
     void CloseSettings();
@@ -54,7 +54,7 @@ public:
     void RestartScene();
 
     void RefreshHUDVisibility(Ref<VOKA_CarController> vehicle);
-    bool RefreshReplayIndicator();               // true: a replay is active
+    bool RefreshReplayIndicator(); // true: a replay is active
     bool ReplayPanelShown();
     void ResolveGaugeScale(const VOKA_CarController& vehicle);
     void SetIndicator(const std::vector<Ref<Graphic>>& targets, bool engaged);

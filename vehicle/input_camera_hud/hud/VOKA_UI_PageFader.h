@@ -11,7 +11,7 @@ public:
 
     // State
     Ref<UiGroup> canvasGroup;
-    float defAlpha = 1;    // as built
+    float defAlpha = 1; // as built
 
     void FadeOutAndDisable();
 

@@ -7,10 +7,10 @@ class VOKA_CarController;
 // Drop-down: automatic, automatic with a selector, manual.
 class VOKA_UI_SetGearbox : public VOKA_UIComponent {
 public:
-    Ref<Dropdown> dropdown;                    // the one on the same object
+    Ref<Dropdown> dropdown; // the one on the same object
     Ref<VOKA_CarController> currentCarController;
 
-    void GetGearbox(int index);                // gives the player's vehicle that gearbox
+    void GetGearbox(int index); // gives the player's vehicle that gearbox
 
     void Created() override;
     void Enabled() override;

@@ -2,8 +2,8 @@
 #include "engine/core/Clock.h"
 #include "engine/math/Numbers.h"
 
-// A key knows only full lock. On the move it starts softly, so that a tap changes lane and not the street. Whoever holds
-// it steers as far as ever; whoever steers already, to either side, has all of it at once.
+// A key knows only full lock. On the move it starts softly, so that a tap changes lane and not the street. Whoever
+// holds it steers as far as ever; whoever steers already, to either side, has all of it at once.
 class KeySteering {
 public:
     float Steer(float key, float speed) // -1, 0 or 1, once a frame; km/h

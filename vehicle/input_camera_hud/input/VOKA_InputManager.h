@@ -24,7 +24,7 @@ public:
     static inline Event<> OnRecord, OnReplay, OnTrailerDetach, OnOptions, OnFeatureLab;
 
     std::shared_ptr<VOKA_Inputs> inputs = std::make_shared<VOKA_Inputs>(); // never none
-    bool overrideInputs = false;            // another script supplies the record
+    bool overrideInputs = false;                                           // another script supplies the record
     bool eventsSubscribed = false;
     Ref<ActionAsset> inputActionsInstance;
     Ref<ActionMap> drivingMap, cameraMap, replayMap; // "Vehicle", "Camera", "Optional"

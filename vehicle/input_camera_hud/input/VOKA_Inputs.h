@@ -6,11 +6,11 @@
 struct VOKA_Inputs {
     float throttleInput = 0; // 0..1
     float brakeInput = 0;
-    float steerInput = 0;    // -1 left .. 1 right
+    float steerInput = 0; // -1 left .. 1 right
     float handbrakeInput = 0;
     float clutchInput = 0;
     float nosInput = 0;
-    Vec2 mouseInput;         // look input of the camera
+    Vec2 mouseInput; // look input of the camera
 
     void Clear() { *this = {}; }
 

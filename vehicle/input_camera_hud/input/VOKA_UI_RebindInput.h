@@ -17,15 +17,15 @@ public:
     using InteractiveRebindEvent = UiEvent<VOKA_UI_RebindInput&, Rebind&>;
 
     Ref<InputAction> m_Action;
-    std::string m_BindingId;             // GUID text of one of its bindings
+    std::string m_BindingId; // GUID text of one of its bindings
     DisplayOptions m_DisplayStringOptions;
     Ref<TextGraphic> m_ActionLabel, m_BindingText;
-    Ref<Node> m_RebindOverlay;           // shown while a control is waited for
-    Ref<TextGraphic> m_RebindText;       // the prompt
+    Ref<Node> m_RebindOverlay;     // shown while a control is waited for
+    Ref<TextGraphic> m_RebindText; // the prompt
     UpdateBindingUIEvent m_UpdateBindingUIEvent;
     InteractiveRebindEvent m_RebindStartEvent, m_RebindStopEvent;
 
-    std::unique_ptr<Rebind> m_RebindOperation; // while one runs
+    std::unique_ptr<Rebind> m_RebindOperation;                             // while one runs
     static inline std::vector<Ref<VOKA_UI_RebindInput>> s_RebindActionUIs; // all rows that are switched on
 
     Ref<InputAction> actionReference() const { return m_Action; }
@@ -45,7 +45,7 @@ public:
     InteractiveRebindEvent& stopRebindEvent() { return m_RebindStopEvent; }
     Rebind* ongoingRebind() const { return m_RebindOperation.get(); }
 
-    void StartInteractiveRebind();       // for the row's buttons
+    void StartInteractiveRebind(); // for the row's buttons
     void ResetToDefault();
 
     void UpdateBindingDisplay();

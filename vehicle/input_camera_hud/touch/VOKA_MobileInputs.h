@@ -9,7 +9,7 @@ class VOKA_UI_SteeringWheelController;
 // It must not sit on or below the canvas that it hides.
 class VOKA_MobileInputs : public VOKA_UIComponent {
 public:
-    Ref<Node> mobileCanvas;                     // holds all touch controls
+    Ref<Node> mobileCanvas; // holds all touch controls
     Ref<VOKA_UIController> throttle, brake, left, right, ebrake, nos;
     Ref<VOKA_UI_SteeringWheelController> steeringWheel;
     Ref<VOKA_UI_Joystick> joystick;
@@ -21,7 +21,7 @@ public:
 
     static Ref<VOKA_MobileInputs> Instance(); // found in the scene, never created; may be none
 
-    void ShowSteering();                        // the controls of the chosen kind alone
+    void ShowSteering(); // the controls of the chosen kind alone
     void ClearInputs() { throttleInput = brakeInput = ebrakeInput = nosInput = steerInput = 0; }
 
     void Frame() override;

@@ -7,9 +7,9 @@ class Button;
 // A pedal for the finger: its value rises while it is held and falls when it is let go.
 class VOKA_UIController : public VOKA_UIComponent, public PointerHandler {
 public:
-    Ref<Button> button;                  // on the same object, if there is one
-    float input = 0;                     // 0..1
-    float sensitivity = 5, gravity = 5;  // a second, rising and falling
+    Ref<Button> button;                 // on the same object, if there is one
+    float input = 0;                    // 0..1
+    float sensitivity = 5, gravity = 5; // a second, rising and falling
     bool isPressing = false;
 
     void Created() override;

@@ -26,5 +26,5 @@ public:
 private:
     static constexpr int nobody = -100;
     void Release();
-    int finger = nobody;                        // that holds it; others are ignored
+    int finger = nobody; // that holds it; others are ignored
 };

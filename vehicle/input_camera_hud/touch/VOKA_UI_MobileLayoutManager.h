@@ -20,10 +20,10 @@ public:
         Placement factory; // as built
     };
 
-    Ref<UiRect> controlsContainer;          // else the touch canvas; controls are its direct children
-    Ref<Node> editorOverlay;                // shown only while editing
+    Ref<UiRect> controlsContainer; // else the touch canvas; controls are its direct children
+    Ref<Node> editorOverlay;       // shown only while editing
     std::vector<Ref<Node>> hideWhileEditing;
-    float edgePadding = 12;                 // canvas units between a control and the container's edge
+    float edgePadding = 12; // canvas units between a control and the container's edge
 
     // State
     static inline bool IsAnyEditing = false;
@@ -31,15 +31,15 @@ public:
     std::vector<ControlEntry> controls;
     std::vector<Placement> sessionSnapshot; // when editing began
     std::vector<bool> controlActiveOnEnter, hiddenPreviousState;
-    std::vector<Ref<Component>> suspended;  // switched off while editing
+    std::vector<Ref<Component>> suspended; // switched off while editing
     std::vector<Ref<VOKA_UI_DraggableControl>> draggers;
-    bool dirty = false;                     // something was moved in this edit
-    Ref<VOKA_CarController> editedVehicle;  // its control was taken for the time of the edit
+    bool dirty = false;                    // something was moved in this edit
+    Ref<VOKA_CarController> editedVehicle; // its control was taken for the time of the edit
     bool restoreControlOnExit = false;
     bool endingEdit = false;
     Vec2 lastContainerSize;
 
-    void ToggleEditMode();                  // for the editor's buttons
+    void ToggleEditMode(); // for the editor's buttons
     void EnterEditMode();
     void ExitEditMode() { EndEdit(true); }
     void CancelEditMode();

@@ -12,17 +12,17 @@ class UiRect;
 // pointers beside it.
 class VOKA_UI_SteeringWheelController : public VOKA_UIComponent {
 public:
-    float input = 0;                               // -1..1, in steps of a hundredth
-    float steeringWheelMaximumsteerAngle = 270;    // degrees
-    float steeringWheelResetPosSpeed = 20;         // hundreds of degrees a second
-    float steeringWheelCenterDeadZoneRadius = 5;   // pixels
+    float input = 0;                             // -1..1, in steps of a hundredth
+    float steeringWheelMaximumsteerAngle = 270;  // degrees
+    float steeringWheelResetPosSpeed = 20;       // hundreds of degrees a second
+    float steeringWheelCenterDeadZoneRadius = 5; // pixels
 
     // State
     Ref<Image> steeringWheelTexture;
     Ref<UiRect> steeringWheelRect;
     Ref<UiGroup> steeringWheelCanvasGroup;
     Ref<PointerHooks> eventTrigger;
-    float steeringWheelAngle = 0;                  // degrees, positive to the right
+    float steeringWheelAngle = 0;                                // degrees, positive to the right
     float steeringWheelTempAngle = 0, steeringWheelNewAngle = 0; // of the finger, before and now
     bool steeringWheelPressed = false;
     Vec2 steeringWheelCenter, steeringWheelTouchPos; // pixels

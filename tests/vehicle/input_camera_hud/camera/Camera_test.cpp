@@ -133,8 +133,10 @@ TEST_F(Cameras, ThePlayerStepsThroughTheModesThatThereAre)
         Mode mode;
         const char* says;
     };
-    for (const Refusal& r : {Refusal{Mode::FPS, "no Hood Camera"}, {Mode::WHEEL, "no Wheel Camera"},
-                             {Mode::CRASH, "VOKA.TriggerCrashCam()"}, {Mode::REPLAY, "VOKA.StartReplay()"}}) {
+    for (const Refusal& r : {Refusal{Mode::FPS, "no Hood Camera"},
+                             {Mode::WHEEL, "no Wheel Camera"},
+                             {Mode::CRASH, "VOKA.TriggerCrashCam()"},
+                             {Mode::REPLAY, "VOKA.StartReplay()"}}) {
         rig->ChangeCamera(r.mode);
         EXPECT_EQ(rig->cameraMode, Mode::FIXED);
         EXPECT_EQ(log.Count(r.says), 1);

@@ -123,7 +123,8 @@ TEST_F(InputManager, KeysReachTheRecordAndTheEvents)
         EXPECT_EQ(record->mouseInput.y, -5);
         Hold({KeyCode::W, KeyCode::A, KeyCode::Space, KeyCode::X}, false);
         EXPECT_EQ(record->throttleInput + record->steerInput + record->handbrakeInput, 0);
-        EXPECT_EQ(Press({KeyCode::PageUp, KeyCode::Digit1, KeyCode::Digit9, KeyCode::Digit0, KeyCode::C, KeyCode::B, KeyCode::P}),
+        EXPECT_EQ(Press({KeyCode::PageUp, KeyCode::Digit1, KeyCode::Digit9, KeyCode::Digit0, KeyCode::C, KeyCode::B,
+                         KeyCode::P}),
                   "up to0 to-1 N camera back ahead replay ");
     }
     SetOverride(*manager->drivingMap->Find("Throttle"), 0, "Keyboard/j"); // the player's own choice, at once
