@@ -56,8 +56,11 @@ configure() {
     list_edited_sources
     local known
     known=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' $build_folder/CMakeCache.txt 2>/dev/null) || true
-    [ -f $build_folder/build.ninja ] && [ "$known" = "$PWD" ] && return
-    cmake --preset $preset ${known:+--fresh} >&2 || { say "The build could not be configured."; exit 1; }
+    local warnings=${GAME_WERROR:-$(sed -n 's/^GAME_WERROR:BOOL=//p' $build_folder/CMakeCache.txt 2>/dev/null || true)}
+    [ -f $build_folder/build.ninja ] && [ "$known" = "$PWD" ] &&
+        grep -qx "GAME_WERROR:BOOL=$warnings" $build_folder/CMakeCache.txt && return
+    [ "$known" = "$PWD" ] && known=
+    cmake --preset $preset ${known:+--fresh} -D GAME_WERROR="${warnings:-OFF}" >&2 || { say "The build could not be configured."; exit 1; }
 }
 
 # Without a terminal: a line for each tenth of a long build.

@@ -1,0 +1,19 @@
+#!/usr/bin/env bash
+# scripts/format.sh           lays out all sources as .clang-format says
+# scripts/format.sh --check   changes nothing, and fails when a file differs
+# Versions of the formatter differ in what they do; everybody takes this one.
+set -eu
+cd "$(dirname "$0")/.."
+. scripts/prepare.sh
+packages=(clang-format-14)
+install_missing_packages
+
+sources() { git ls-files -z --cached --others --exclude-standard '*.h' '*.cpp'; }
+in_shares() { xargs -0 -r -P "$(nproc)" -n 60 clang-format-14 "$@"; }
+if [ "${1:-}" != --check ]; then
+    sources | in_shares -i
+elif ! report=$(sources | in_shares --dry-run -Werror 2>&1); then
+    sed 's/:.*//' <<<"$report" | sort -u | grep -Fxf <(git ls-files '*.h' '*.cpp') >&2 || say "$report"
+    say "These files are not laid out as .clang-format says: scripts/format.sh mends that."
+    exit 1
+fi
