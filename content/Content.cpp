@@ -1,7 +1,5 @@
 #include "content/Content.h"
-#include "content/cars/CarMeshes.h"
 #include "content/cars/Cars.h"
-#include "content/cars/PlainCar.h"
 #include "content/effects/Effects.h"
 #include "content/missions/MissionPieces.h"
 #include "content/places/Places.h"
@@ -25,10 +23,7 @@ std::string FaultOfContentFiles()
 
 void PrepareContent()
 {
-    for (const char* car : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback", "Police"}) {
-        CarMeshes::Prepare(car);
-        PreparePlainCar(car);
-    }
+    PrepareCars();
     facades::Prepare();
 }
 

@@ -3,10 +3,12 @@
 #include "content/cars/CarBody.h"
 #include "content/cars/CarDamage.h"
 #include "content/cars/CarData.h"
+#include "content/cars/CarMeshes.h"
 #include "content/cars/DemoCars.h"
 #include "content/cars/DrivenCars.h"
 #include "content/cars/OwnersPlate.h"
 #include "content/cars/PlainCar.h"
+#include "content/cars/PlayerCars.h"
 #include "content/cars/TrafficCars.h"
 #include "content/cars/Trailer.h"
 #include "content/cars/custom/CarCustomization.h"
@@ -25,9 +27,6 @@
 #include "vehicle/customization/VOKA_Customizer.h"
 
 namespace {
-
-constexpr const char* names[] = {"Sedan", "Sport_Coupe", "Offroader",
-                                 "Hatchback"}; // in menu order; the third drives all wheels
 
 // One coarse mesh throws the shadow in place of all the panels.
 void AddShadow(Node& root)
@@ -107,8 +106,8 @@ void BuildPlayerCar(Node& root)
 
 void OfferCars()
 {
-    OfferDemoCars({std::begin(names), std::end(names)});
-    for (const char* name : names) OfferTemplate("Player Vehicles/" + std::string(name), BuildPlayerCar);
+    OfferDemoCars();
+    for (const PlayerCar& car : playerCars) OfferTemplate("Player Vehicles/" + std::string(car.name), BuildPlayerCar);
     OfferTemplate("Prototype", BuildCar); // in primer, its shell of one piece
     OfferAsset<VOKA_PrototypeContent>("VOKA_PrototypeContent", [](VOKA_PrototypeContent& registry) {
         registry.vehicles.push_back(LoadAsset<VOKA_CarController>("Prototype"));
@@ -119,10 +118,20 @@ void OfferCars()
     OfferCustomization();
 }
 
+void PrepareCars()
+{
+    const auto prepare = [](const char* name) {
+        CarMeshes::Prepare(name);
+        PreparePlainCar(name);
+    };
+    for (const PlayerCar& car : playerCars) prepare(car.name);
+    prepare("Police");
+}
+
 std::string FaultOfCarFiles()
 {
-    for (const char* name : names)
-        if (std::string fault = CarData::FaultOfFile(name); !fault.empty()) return fault;
+    for (const PlayerCar& car : playerCars)
+        if (std::string fault = CarData::FaultOfFile(car.name); !fault.empty()) return fault;
     for (const char* name : {"Prototype", "Police"})
         if (std::string fault = CarData::FaultOfFile(name); !fault.empty()) return fault;
     return {};

@@ -1,7 +1,5 @@
 #pragma once
-#include <string>
-#include <vector>
 
-// The cars of the demo scenes, the lab and the benches: each name as it is, its twin for rooms ("Sedan_Realtime"), the
-// registries that list them, and "Hatchback_Recorder", whose replay key belongs to the older recorder.
-void OfferDemoCars(const std::vector<std::string>& names);
+// The cars of the demo scenes, the lab and the benches: each of PlayerCars.h, its twin for rooms ("Sedan_Realtime"),
+// the registries that list them, and "Hatchback_Recorder", whose replay key belongs to the older recorder.
+void OfferDemoCars();

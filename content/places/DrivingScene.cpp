@@ -1,4 +1,5 @@
 #include "content/places/DrivingScene.h"
+#include "content/cars/PlayerCars.h"
 #include "content/places/LookAround.h"
 #include "content/places/SceneMeshes.h"
 #include "content/places/SlimThings.h"
@@ -37,9 +38,12 @@ static void AddReplay()
 {
     Authoring build;
     const Ref<VOKA_ReplayDirector> director = NewNode("VOKA_ReplayDirector")->Add<VOKA_ReplayDirector>();
-    for (const char* car : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback", "Hatchback_Recorder"})
+    const auto knows = [&](const char* car) {
         if (const Ref<Node> prefab = LoadAsset<Node>(car))
             director->clipVehiclePrefabs.push_back(prefab->Get<VOKA_CarController>());
+    };
+    for (const PlayerCar& car : playerCars) knows(car.name);
+    knows("Hatchback_Recorder");
 }
 
 // It looks back at the car from ahead, a little above and beside its way.

@@ -1,4 +1,5 @@
 #include "content/screens/CustomizationPage.h"
+#include "content/cars/custom/Parts.h"
 #include "content/cars/custom/Pictures.h"
 #include "content/cars/custom/Wheels.h"
 #include "content/screens/Minimap.h"
@@ -116,18 +117,17 @@ void FillPaints(Ref<Node> panel)
 }
 
 // The first button takes off what is there.
-template<class Choice, auto Act>
-void FillChoices(Ref<Node> panel, const char* none, std::vector<const char*> names, int Choice::*index,
+template<class Choice, auto Act, class Kinds>
+void FillChoices(Ref<Node> panel, const char* none, Kinds kinds, int Choice::*index,
                  Ref<Sprite> (*picture)(int) = nullptr)
 {
     ButtonRows buttons(panel, 3);
-    names.insert(names.begin(), none);
-    for (int i = 0; i < int(names.size()); ++i) {
-        const Ref<Button> button = buttons.Add(names[size_t(i)]);
+    for (int i = -1; i < int(kinds.size()); ++i) {
+        const Ref<Button> button = buttons.Add(i < 0 ? none : kinds[size_t(i)].name);
         const Ref<Choice> choice = button->node->Add<Choice>();
-        (*choice).*index = i - 1;
+        (*choice).*index = i;
         button->click.Add<Act>(choice);
-        if (picture) AddPicture(*button, picture(i - 1));
+        if (picture) AddPicture(*button, picture(i));
         MarkChoice(*button);
     }
 }
@@ -268,15 +268,13 @@ Ref<VOKA_CustomizationDemo> AddCustomizationPage()
         MarkTab(*button, panel);
         return panel;
     };
-    const std::span<const char* const> wheels = WheelNames();
     FillPaints(section("Paints", ui.paints, ui.paintsButton));
     FillChoices<VOKA_UI_Wheel, &VOKA_UI_Wheel::OnClick>(section("Wheels", ui.wheels, ui.wheelsButton), "Stock",
-                                                        {wheels.begin(), wheels.end()}, &VOKA_UI_Wheel::wheelIndex,
-                                                        WheelPicture);
+                                                        Wheels(), &VOKA_UI_Wheel::wheelIndex, WheelPicture);
     FillChoices<VOKA_UI_Spoiler, &VOKA_UI_Spoiler::OnClick>(section("Spoilers", ui.spoilers, ui.spoilersButton), "None",
-                                                            {"Lip", "Wing"}, &VOKA_UI_Spoiler::index, SpoilerPicture);
-    FillChoices<VOKA_UI_Siren, &VOKA_UI_Siren::Upgrade>(section("Sirens", ui.sirens, ui.sirensButton), "None",
-                                                        {"Beacon", "Light bar"}, &VOKA_UI_Siren::index);
+                                                            Spoilers(), &VOKA_UI_Spoiler::index, SpoilerPicture);
+    FillChoices<VOKA_UI_Siren, &VOKA_UI_Siren::Upgrade>(section("Sirens", ui.sirens, ui.sirensButton), "None", Sirens(),
+                                                        &VOKA_UI_Siren::index);
     FillDecals(section("Decals", ui.decals, ui.decalsButton));
     FillMaterials<VOKA_UI_Neon>(section("Neons", ui.neons, ui.neonsButton), EmptyNeon(), NeonMaterials());
     FillTuning(section("Tuning", ui.customization, ui.customizationButton));

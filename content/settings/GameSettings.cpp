@@ -1,4 +1,5 @@
 #include "content/settings/GameSettings.h"
+#include "content/cars/PlayerCars.h"
 #include "content/screens/Minimap.h"
 #include "engine/audio/Clip.h"
 #include "engine/core/Assets.h"
@@ -42,11 +43,7 @@ static void FillSettings(TARV_Settings& settings)
 
 static void ListCars(TARV_PlayerVehicles& list)
 {
-    constexpr struct {
-        const char* name;
-        int price;
-    } cars[] = {{"Sedan", 0}, {"Hatchback", 25000}, {"Offroader", 30000}, {"Sport_Coupe", 50000}};
-    for (const auto& [name, price] : cars)
+    for (const auto& [name, price] : playerCars)
         list.AddNewVehicle({LoadAsset<VOKA_CarController>("Player Vehicles/" + std::string(name)), price});
 }
 

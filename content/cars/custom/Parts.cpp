@@ -68,26 +68,38 @@ template<class F> void AcrossCar(MeshBuilder& mesh, float halfWidth, std::span<c
     mesh.At({}, Euler(0, 90, 0)).Loft(sections, true, true, 40);
 }
 
-void BuildLip(MeshBuilder& mesh, const Skin& skin, float halfWidth, float z)
+} // namespace
+
+struct SpoilerPlace {
+    Skin skin;
+    bool onBoot; // or at the end of the roof
+    float halfWidth, z;
+};
+
+namespace {
+
+void BuildLip(MeshBuilder& mesh, const SpoilerPlace& place)
 {
+    const float halfWidth = place.halfWidth, z = place.z;
     constexpr Vec2 outline[] = {{-0.13f, 0.004f}, {0.07f, 0.062f}, {0.082f, 0.055f}, {0.07f, -0.02f}, {-0.12f, -0.02f}};
     AcrossCar(mesh, halfWidth, outline, [&](float x) {
         const float bow = 0.10f * x * x / (halfWidth * halfWidth); // its ends lie further forward
-        return Vec3{0, skin.Top(x, z + bow), z + bow};
+        return Vec3{0, place.skin.Top(x, z + bow), z + bow};
     });
 }
 
-void BuildWing(MeshBuilder& mesh, const Skin& skin, float halfWidth, float z, float height)
+void BuildWing(MeshBuilder& mesh, const SpoilerPlace& place)
 {
+    const float halfWidth = place.halfWidth + 0.08f, z = place.z;
     constexpr Vec2 outline[] = {{-0.14f, 0.004f}, {-0.08f, 0.022f}, {0.02f, 0.026f},  {0.13f, 0.05f},
                                 {0.13f, 0.042f},  {0.02f, 0.008f},  {-0.10f, -0.008f}};
-    const float top = skin.Top(0, z) + height;
+    const float top = place.skin.Top(0, z) + (place.onBoot ? 0.27f : 0.15f);
     AcrossCar(mesh, halfWidth, outline, [&](float) { return Vec3{0, top, z}; });
     mesh.Part(1);
     mesh.colour = carbon;
     for (float side : {-1.f, 1.f}) {
         mesh.At({side * halfWidth, top + 0.01f, z}).RoundedBox({0.014f, 0.13f, 0.30f}, 0.006f, 1);
-        const float x = side * halfWidth * 0.62f, foot = skin.Top(x, z + 0.03f) - 0.02f;
+        const float x = side * halfWidth * 0.62f, foot = place.skin.Top(x, z + 0.03f) - 0.02f;
         mesh.At({x, (foot + top) / 2, z + 0.02f}).RoundedBox({0.022f, top - foot, 0.12f}, 0.008f, 1);
     }
 }
@@ -155,6 +167,9 @@ void BuildBeacon(Ref<Node> siren)
     AddMesh(siren, mesh, {Plain(), amber});
 }
 
+constexpr SpoilerKind spoilerKinds[] = {{"Lip", 700, BuildLip}, {"Wing", 1800, BuildWing}};
+constexpr SirenKind sirenKinds[] = {{"Beacon", BuildBeacon}, {"Light bar", BuildLightBar}};
+
 Ref<VOKA_VehicleUpgrade_Decal> AddDecal(Node& parent, const char* name, Vec3 at, Vec3 forward, Vec3 up, Vec3 size)
 {
     const Ref<Node> node = NewNode(name, &parent);
@@ -170,20 +185,21 @@ Ref<VOKA_VehicleUpgrade_Decal> AddDecal(Node& parent, const char* name, Vec3 at,
 
 } // namespace
 
+std::span<const SpoilerKind> Spoilers() { return spoilerKinds; }
+std::span<const SirenKind> Sirens() { return sirenKinds; }
+
 std::vector<Ref<VOKA_VehicleUpgrade_Spoiler>> AddSpoilers(Node& root, const CarData& car, Ref<Material> paint)
 {
-    const Skin skin(car);
     const bool onBoot = HasBootLid(car);
     const Ref<Node> carrier = root.ChildNamed(onBoot ? "Body/Boot" : "Body/Body");
     const float z = onBoot ? car.body.tail.z + 0.2f : car.body.rearWindow.topZ + 0.1f;
-    const float halfWidth = onBoot ? 0.64f : 0.5f;
+    const SpoilerPlace place{Skin(car), onBoot, onBoot ? 0.64f : 0.5f, z};
 
     std::vector<Ref<VOKA_VehicleUpgrade_Spoiler>> spoilers;
-    for (const char* name : {"Lip", "Wing"}) {
+    for (const SpoilerKind& kind : spoilerKinds) {
         MeshBuilder mesh;
-        if (spoilers.empty()) BuildLip(mesh, skin, halfWidth, z);
-        else BuildWing(mesh, skin, halfWidth + 0.08f, z, onBoot ? 0.27f : 0.15f);
-        const Ref<Node> node = NewPart(name, carrier ? carrier : &root);
+        kind.build(mesh, place);
+        const Ref<Node> node = NewPart(kind.name, carrier ? carrier : &root);
         const Ref<Model> model = AddMesh(node, mesh, {paint, Plain()});
         const Ref<VOKA_VehicleUpgrade_Spoiler> spoiler = node->Add<VOKA_VehicleUpgrade_Spoiler>();
         spoiler->bodyRenderer = model;
@@ -199,11 +215,10 @@ std::vector<Ref<VOKA_VehicleUpgrade_Siren>> AddSirens(Node& root, const CarData&
     const Ref<Node> carrier = root.ChildNamed("Body/Body");
     const float z = car.body.windscreen.topZ - 0.42f;
     std::vector<Ref<VOKA_VehicleUpgrade_Siren>> sirens;
-    for (const char* name : {"Beacon", "Light bar"}) {
-        const Ref<Node> node = NewPart(name, carrier ? carrier : &root);
+    for (const SirenKind& kind : sirenKinds) {
+        const Ref<Node> node = NewPart(kind.name, carrier ? carrier : &root);
         node->SetPosition({0, Skin(car).Top(0, z) - 0.012f, z});
-        if (sirens.empty()) BuildBeacon(node);
-        else BuildLightBar(node);
+        kind.build(node);
         sirens.push_back(node->Add<VOKA_VehicleUpgrade_Siren>());
         node->SetActive(false);
     }

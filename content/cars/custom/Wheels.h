@@ -1,6 +1,14 @@
 #pragma once
+#include "content/cars/CarData.h"
 #include <span>
 
-// The wheels that any car can wear, in the order of stored choices.
-std::span<const char* const> WheelNames();
+struct WheelKind {
+    const char* name; // is in saves, too
+    int price;
+    CarData::Tyre tyre;
+    CarData::Rim rim;
+};
+
+// The wheels that any car can wear. Saves count places here: a new one goes to the end, and none is taken out.
+std::span<const WheelKind> Wheels();
 void OfferWheels(); // their templates, and "VOKA_ChangableWheels"

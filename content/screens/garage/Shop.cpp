@@ -1,4 +1,5 @@
 #include "content/screens/garage/Shop.h"
+#include "content/cars/custom/Parts.h"
 #include "content/cars/custom/Pictures.h"
 #include "content/cars/custom/Wheels.h"
 #include "content/screens/PartMarks.h"
@@ -108,29 +109,29 @@ void FillPaints(Ref<Node> row)
 
 void FillWheels(Ref<Node> row)
 {
-    constexpr int prices[] = {1200, 2400, 1600, 2000, 900};
-    for (int index = -1; index < int(std::size(prices)); ++index) {
-        const Ref<Button> tile = NewTile(index < 0 ? "Stock" : WheelNames()[index], row);
+    const std::span<const WheelKind> kinds = Wheels();
+    for (int index = -1; index < int(kinds.size()); ++index) {
+        const Ref<Button> tile = NewTile(index < 0 ? "Stock" : kinds[size_t(index)].name, row);
         AddPicture(*tile, WheelPicture(index));
         const Ref<VOKA_UI_Wheel> wheel = tile->node->Add<VOKA_UI_Wheel>();
         wheel->wheelIndex = index;
         tile->click.Add<&VOKA_UI_Wheel::OnClick>(wheel);
         if (index < 0) TakeOff(*tile, CartItemType::Wheel);
-        else Sell(*tile, CartItemType::Wheel, "wheels", prices[index]);
+        else Sell(*tile, CartItemType::Wheel, "wheels", kinds[size_t(index)].price);
     }
 }
 
 void FillSpoilers(Ref<Node> row)
 {
-    int index = -1;
-    for (const auto& [name, price] : {std::pair{"None", 0}, {"Lip", 700}, {"Wing", 1800}}) {
-        const Ref<Button> tile = NewTile(name, row);
+    const std::span<const SpoilerKind> kinds = Spoilers();
+    for (int index = -1; index < int(kinds.size()); ++index) {
+        const Ref<Button> tile = NewTile(index < 0 ? "None" : kinds[size_t(index)].name, row);
         AddPicture(*tile, SpoilerPicture(index));
         const Ref<VOKA_UI_Spoiler> spoiler = tile->node->Add<VOKA_UI_Spoiler>();
         spoiler->index = index;
         tile->click.Add<&VOKA_UI_Spoiler::OnClick>(spoiler);
-        if (index++ < 0) TakeOff(*tile, CartItemType::Spoiler);
-        else Sell(*tile, CartItemType::Spoiler, "spoiler", price);
+        if (index < 0) TakeOff(*tile, CartItemType::Spoiler);
+        else Sell(*tile, CartItemType::Spoiler, "spoiler", kinds[size_t(index)].price);
     }
 }
 

@@ -4,12 +4,15 @@
 #include "content/cars/CarData.h"
 #include "engine/core/Preferences.h"
 #include "engine/input/DeviceFeed.h"
+#include "tests/content/cars/CarNames.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/customization/VOKA_Customizer.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_UpgradeManager.h"
+#include <algorithm>
 #include <cstdio>
 #include <gtest/gtest.h>
 #include <numeric>
+#include <span>
 
 namespace {
 struct Levels { // of the upgrades
@@ -115,8 +118,6 @@ Figures Measure(const char* name, const char* how = "", Levels levels = {})
     return f;
 }
 
-constexpr const char* byPrice[] = {"Sedan", "Hatchback", "Offroader", "Sport_Coupe"};
-
 class CarFigures : public testing::TestWithParam<const char*> {};
 } // namespace
 
@@ -162,12 +163,14 @@ TEST_P(CarFigures, AnUpgradeIsFeltAndMakesNothingWorse)
     }
     expectNothingWorse(Measure(GetParam(), " all 5", {5, 5, 5}));
 }
-INSTANTIATE_TEST_SUITE_P(Cars, CarFigures, testing::ValuesIn(byPrice));
+INSTANTIATE_TEST_SUITE_P(Cars, CarFigures, testing::ValuesIn(CarNames()));
 
 TEST(CarFigures, ADearerCarIsBetterAtSomething)
 {
-    Figures last = Measure(byPrice[0]);
-    for (const char* name : {byPrice[1], byPrice[2], byPrice[3]}) {
+    std::vector<PlayerCar> cars(std::begin(playerCars), std::end(playerCars));
+    std::ranges::sort(cars, {}, &PlayerCar::price);
+    Figures last = Measure(cars[0].name);
+    for (const auto& [name, price] : std::span(cars).subspan(1)) {
         const Figures f = Measure(name);
         EXPECT_TRUE(f.to100 < last.to100 * 0.9f || f.stopping < last.stopping * 0.95f || f.grip > last.grip * 1.05f ||
                     f.top > last.top * 1.1f)
@@ -192,7 +195,7 @@ TEST_P(CarFigures, NoLevelOfSpeedCostsAcceleration)
 // A tap changes lane, on a slow machine as on a fast one.
 TEST(CarFigures, ASteeringKeyTurnsThemAlikeAtEveryFrameRate)
 {
-    for (const char* name : byPrice) {
+    for (const char* name : CarNames()) {
         float turned[3] = {};
         for (int i = 0; i < 3; ++i) {
             Trial trial(name, {}, std::array{1 / 15.f, 1 / 60.f, 1 / 144.f}[size_t(i)]);

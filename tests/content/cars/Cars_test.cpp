@@ -4,6 +4,7 @@
 #include "content/cars/PlainCar.h"
 #include "engine/render/Model.h"
 #include "featurelab_demo/demo/VOKA_DemoVehicles.h"
+#include "tests/content/cars/CarNames.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/effects/VOKA_Lights.h"
@@ -35,7 +36,7 @@ Ref<VOKA_CarController> Place(const char* name)
 
 TEST_F(Cars, AllDriveOff)
 {
-    for (const char* name : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback"}) {
+    for (const char* name : CarNames()) {
         SCOPED_TRACE(name);
         const Ref<VOKA_CarController> car = Place(name);
         ASSERT_TRUE(car);
@@ -56,7 +57,7 @@ TEST_F(Cars, AllDriveOff)
 
 TEST_F(Cars, PanelsAreFitToBeDented)
 {
-    for (const char* name : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback"}) {
+    for (const char* name : CarNames()) {
         SCOPED_TRACE(name);
         std::map<std::array<int, 3>, std::set<const Model*>> owners; // of each place, to a tenth of a millimetre
         const Ref<Node> car = LoadAsset<Node>(name);
@@ -95,7 +96,7 @@ TEST_F(Cars, ThirdInTheMenuDrivesAllWheels)
 
 TEST_F(Cars, TowATrailerAndLetItGo)
 {
-    for (const char* name : {"Sedan", "Sport_Coupe", "Offroader", "Hatchback"}) {
+    for (const char* name : CarNames()) {
         SCOPED_TRACE(name);
         const Ref<VOKA_CarController> car = Place(name);
         const Ref<Node> trailer = Instantiate(LoadAsset<Node>("Trailer"), {0.15f, 0.47f, -7}, {});

@@ -1,6 +1,7 @@
 // The cars as they ship, driven into a wall: how the body bends, comes to rest and is repaired.
 #include "content/Content.h"
 #include "game/core/TARV_Player.h"
+#include "tests/content/cars/CarNames.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/damage/VOKA_Damage.h"
@@ -310,7 +311,7 @@ TEST_P(Wreck, CopiesKeepRecordsOfTheirOwn)
 }
 
 INSTANTIATE_TEST_SUITE_P(Sedan, Wreck, testing::Values("Sedan"));
-INSTANTIATE_TEST_SUITE_P(Cars, Crash, testing::Values("Sedan", "Sport_Coupe", "Offroader", "Hatchback"),
+INSTANTIATE_TEST_SUITE_P(Cars, Crash, testing::ValuesIn(CarNames()),
                          [](const auto& car) { return std::string(car.param); });
 
 } // namespace

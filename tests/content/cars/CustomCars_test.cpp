@@ -1,9 +1,12 @@
 // The cars as they ship can wear everything that the game offers, and drive as before while nothing was chosen.
 #include "content/Content.h"
+#include "content/cars/custom/Parts.h"
+#include "content/cars/custom/Pictures.h"
 #include "content/cars/custom/Wheels.h"
 #include "engine/core/Preferences.h"
 #include "engine/render/Decal.h"
 #include "engine/render/Particles.h"
+#include "tests/content/cars/CarNames.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/customization/VOKA_CustomizationSetups.h"
 #include "vehicle/customization/VOKA_Customizer.h"
@@ -70,7 +73,7 @@ TEST_P(CustomCars, WearEverythingAndAreUnchangedUntilThen)
     EXPECT_EQ(c.saveFileName, GetParam());
     EXPECT_FALSE(c.autoSave);
     c.PaintManager()->Paint({0, 0, 1, 1});
-    for (int i = 0; i < int(WheelNames().size()); ++i) c.WheelManager()->UpdateWheel(i);
+    for (int i = 0; i < int(Wheels().size()); ++i) c.WheelManager()->UpdateWheel(i);
     EXPECT_GE(c.SpoilerManager()->spoilers.size(), 2u);
     c.SpoilerManager()->Upgrade(1);
     c.SirenManager()->Upgrade(1);
@@ -78,10 +81,35 @@ TEST_P(CustomCars, WearEverythingAndAreUnchangedUntilThen)
     for (int place = 0; place < 4; ++place) c.DecalManager()->Upgrade(place, c.DecalManager()->decals.front());
     c.UpgradeManager()->UpgradeEngine();
     for (int i = 0; i < 5; ++i) OneFrame();
-    EXPECT_EQ(c.GetLoadout().wheel, int(WheelNames().size()) - 1);
+    EXPECT_EQ(c.GetLoadout().wheel, int(Wheels().size()) - 1);
     EXPECT_EQ(c.GetLoadout().neonIndex, int(c.NeonManager()->neons.size()) - 1);
     EXPECT_FALSE(Preferences::Has(GetParam())); // only tried on
     EXPECT_EQ(log.faults, std::vector<std::string>());
+}
+
+// What a player bought is stored as a place in these lists. Only their ends may grow.
+TEST(SavedPlaces, MeanWhatTheyAlwaysMeant)
+{
+    OfferContent();
+    StartTestGame();
+    const auto expectFirst = [](const auto& kinds, std::initializer_list<std::string_view> names) {
+        ASSERT_GE(kinds.size(), names.size());
+        size_t place = 0;
+        for (std::string_view name : names) {
+            const auto& kind = kinds[place++];
+            if constexpr (
+                requires { kind.price; } || requires { kind.build; })
+                EXPECT_EQ(kind.name, name);
+            else EXPECT_EQ(kind->name, name);
+        }
+    };
+    expectFirst(std::span(playerCars), {"Sedan", "Hatchback", "Offroader", "Sport_Coupe"});
+    expectFirst(Wheels(), {"Turbine", "Gold five", "Black star", "Bronze mesh", "Trail"});
+    expectFirst(Spoilers(), {"Lip", "Wing"});
+    expectFirst(Sirens(), {"Beacon", "Light bar"});
+    expectFirst(DecalMaterials(), {"Number", "Star", "Bolt", "Chequers"});
+    expectFirst(NeonMaterials(), {"Blue", "Green", "Violet", "Red"});
+    EndGame();
 }
 
 TEST(CustomSmoke, TakesTheChosenColourAndACopyKeepsItsOwn)
@@ -139,5 +167,5 @@ TEST(CustomizationSetups, EquipAnyCar)
     EndGame();
 }
 
-INSTANTIATE_TEST_SUITE_P(Cars, CustomCars, testing::Values("Sedan", "Sport_Coupe", "Offroader", "Hatchback"),
+INSTANTIATE_TEST_SUITE_P(Cars, CustomCars, testing::ValuesIn(CarNames()),
                          [](const auto& test) { return std::string(test.param); });

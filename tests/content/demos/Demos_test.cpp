@@ -1,4 +1,5 @@
 // What the panels of the demos do.
+#include "content/cars/PlayerCars.h"
 #include "engine/net/Client.h"
 #include "engine/render/Decal.h"
 #include "engine/render/Flare.h"
@@ -67,7 +68,7 @@ TEST_F(Demos, ACarIsSwappedAtSpeedForOneThatWasPrepared)
     ASSERT_FALSE(VOKA::IsRepaired(offroader));
     demo->SelectVehicle(99);
     demo->Spawn();
-    EXPECT_EQ(demo->selectedVehicleIndex, 3);
+    EXPECT_EQ(demo->selectedVehicleIndex, int(std::size(playerCars)) - 1);
     EXPECT_FALSE(offroader->node->OwnActive());
     Press("Offroader");
     EXPECT_TRUE(Until(4, [&] { return VOKA::IsRepaired(offroader); }));
@@ -131,7 +132,7 @@ TEST_F(Demos, WithoutTheOnlineTownTheSpawnerAsksTheRoomItself)
     demo->SpawnRealtime();
     Settle();
     EXPECT_FALSE(first);
-    EXPECT_EQ(Car()->node->name, "Hatchback_Realtime(Clone)");
+    EXPECT_EQ(Car()->node->name, std::string(std::rbegin(playerCars)->name) + "_Realtime(Clone)");
     EXPECT_EQ(demo->selectedVehicleIndex, 99);
     EXPECT_LT(Distance(Car()->node->Position(), {50, 0.5f, 0}), 0.3f);
     EXPECT_NEAR(Car()->node->Angles().y, 70, 1);

@@ -1,4 +1,5 @@
 // From a new save to the second car, by clicks and keys alone.
+#include "content/cars/PlayerCars.h"
 #include "engine/audio/Source.h"
 #include "engine/ui/Controls.h"
 #include "game/core/TARV_GameplayManager.h"
@@ -33,11 +34,13 @@ struct Career : PlayedGame {
     void AskForADearCar()
     {
         hands->Tap(KeyCode::Q); // round the end of the list
-        EXPECT_EQ(Menu().vehiclePriceText->GetText(), "$ 50000");
+        const int last = int(std::size(playerCars)) - 1, price = playerCars[last].price;
+        EXPECT_EQ(Menu().vehiclePriceText->GetText(), "$ " + std::to_string(price));
         EXPECT_FALSE(Sees("Drive") || Sees("Customize"));
         Press({"Buy"});
-        EXPECT_EQ(News(), "40000 more money needed to purchase this vehicle! Complete missions to earn more money.");
-        EXPECT_FALSE(TARV::IsOwnedVehicle(3));
+        EXPECT_EQ(News(), std::to_string(price - 10000) +
+                              " more money needed to purchase this vehicle! Complete missions to earn more money.");
+        EXPECT_FALSE(TARV::IsOwnedVehicle(last));
         Press({"Next"});
         EXPECT_EQ(Car().node->name, "Sedan(Clone)");
     }
@@ -46,7 +49,8 @@ struct Career : PlayedGame {
     {
         Press({"Customize", "Pink", "Wheels", "Gold five"});
         EXPECT_EQ(Loadout().wheel, 1);
-        EXPECT_EQ(Menu().purchaseCartButton->node->InTree<TextGraphic>()->GetText(), "Purchase For\n$ 2900");
+        EXPECT_EQ(Menu().purchaseCartButton->node->InTree<TextGraphic>()->GetText(),
+                  "Purchase For\n$ " + std::to_string(Price("Pink") + Price("Gold five")));
         hands->Tap(KeyCode::Escape);
         EXPECT_EQ(News(), "Cart has unsaved items! Clear or purchase first. ");
         Press({"Clear"});
@@ -58,8 +62,12 @@ struct Career : PlayedGame {
     void BuyPaintAndGrip()
     {
         const float bar = Menu().vehicleStats_Handling->Fill();
-        Press({"Paint", "Red", "Upgrades", "Engine", "Clear", "Handling", "Paint", "Red", "Purchase"});
-        EXPECT_EQ(Menu().moneyText->GetText(), "$ 8500");
+        Press({"Paint", "Red", "Upgrades", "Engine", "Clear", "Handling", "Paint", "Red"});
+        EXPECT_EQ(Garage().itemsInCart.size(), 2u);
+        int left = 10000;
+        for (const TARV_CartItem& item : Garage().itemsInCart) left -= item.price;
+        Press({"Purchase"});
+        EXPECT_EQ(Menu().moneyText->GetText(), "$ " + std::to_string(left));
         EXPECT_GT(Menu().vehicleStats_Handling->Fill(), bar);
         Press({"Back"});
     }
@@ -115,7 +123,8 @@ TEST_F(Career, FromANewSaveToTheSecondCar)
     EXPECT_NE(Music().find("Casual"), std::string::npos);
     ExpectTunedSedan(*TARV_GameplayManager::Instance()->player->CarController());
 
-    DriveUntil(26000); // more than the next car costs
+    const int price = playerCars[1].price;
+    DriveUntil(price + 1000);
     Pause();
     const int earned = TARV::GetMoney();
     Press({"Garage"});
@@ -127,7 +136,7 @@ TEST_F(Career, FromANewSaveToTheSecondCar)
 
     Relaunch();
     EXPECT_EQ(Menu().playerNameText->GetText(), "Jöe");
-    EXPECT_EQ(Menu().moneyText->GetText(), "$ " + std::to_string(earned - 25000));
+    EXPECT_EQ(Menu().moneyText->GetText(), "$ " + std::to_string(earned - price));
     EXPECT_EQ(Car().node->name, "Hatchback(Clone)");
     EXPECT_EQ(Loadout().handlingLevel, 0);
     EXPECT_EQ(TARV::GetScene(), 2);

@@ -1,4 +1,5 @@
 // The garage's shop, its camera, and the ways in and out.
+#include "content/cars/PlayerCars.h"
 #include "engine/audio/Audio.h"
 #include "engine/audio/Source.h"
 #include "engine/render/Camera.h"
@@ -45,21 +46,23 @@ struct InGarage : PlayedGame {
 
 TEST_F(InGarage, TheCartHoldsOneOfEachKindAndIsPaidWholeOrNotAtAll)
 {
-    TARV::ChangeMoney(-8000);
     Launch();
     EXPECT_EQ(TARV_SceneManager::Instance()->CheckErrors(), std::vector<std::string>());
     Press({"Customize", "Red", "Spoiler", "Wing", "Wing", "Paint", "Blue"});
-    EXPECT_EQ(Cart(), "Wing spoiler $ 1800;Blue paint $ 500;");
+    const int wing = Price("Wing"), paint = Price("Blue"), money = wing + paint - 300;
+    TARV::ChangeMoney(money - TARV::GetMoney());
+    EXPECT_EQ(Cart(), "Wing spoiler $ " + std::to_string(wing) + ";Blue paint $ " + std::to_string(paint) + ";");
     EXPECT_EQ(Marked(), "Blue;Paint;");
     Press({"Purchase"});
-    EXPECT_EQ(News(), "Not enough money to purchase the cart! Total cost: $2300. You need $300 more.");
-    EXPECT_EQ(TARV::GetMoney(), 2000);
+    EXPECT_EQ(News(), "Not enough money to purchase the cart! Total cost: $" + std::to_string(wing + paint) +
+                          ". You need $300 more.");
+    EXPECT_EQ(TARV::GetMoney(), money);
 
     Press({"Spoiler", "None"});
     EXPECT_EQ(Marked(), "None;Spoiler;");
     Press({"Purchase", "Paint", "Red", "Purchase", "Green", "Blue"}); // the last one is owned
     EXPECT_EQ(Cart(), "");
-    EXPECT_EQ(TARV::GetMoney(), 1000);
+    EXPECT_EQ(TARV::GetMoney(), money - 2 * paint);
     Press({"Back", "Next", "Previous"});
     EXPECT_TRUE(Same(Loadout().paint, {0, 0, 1, 1}));
     const std::string first = Car().node->name;
@@ -131,7 +134,8 @@ TEST_F(InGarage, AnUpgradeCostsThePriceOnShowOnceForEachCar)
     Press({"Customize", "Upgrades"});
     const float torque = Car().Engine()->maximumTorqueAsNM;
     const Ref<TARV_UI_PurchaseUpgrade> engine = Any<TARV_UI_PurchaseUpgrade>();
-    for (const std::string price : {"2000", "4000", "6000", "8000", "10000"}) {
+    for (const int level : {1, 2, 3, 4, 5}) {
+        const std::string price = std::to_string(engine->defaultPrice * level / 4);
         EXPECT_EQ(engine->priceText->GetText(), "$" + price);
         hands->Press(engine->node);
         EXPECT_EQ(Cart(), "Engine upgrade $ " + price + ";");
@@ -147,7 +151,7 @@ TEST_F(InGarage, AnUpgradeCostsThePriceOnShowOnceForEachCar)
     EXPECT_EQ(Cart(), "");
     EXPECT_EQ(Loadout().engineLevel, 2);
     Press({"Back", "Next", "Customize", "Engine"});
-    EXPECT_EQ(Cart(), "Engine upgrade $ 2000;");
+    EXPECT_EQ(Cart(), "Engine upgrade $ " + std::to_string(engine->defaultPrice / 4) + ";");
 }
 
 TEST_F(InGarage, AnOlderOrEditedSaveKeepsMoneyAndLooksAndLeadsToTheTown)
@@ -181,7 +185,7 @@ TEST_F(InGarage, AnOlderOrEditedSaveKeepsMoneyAndLooksAndLeadsToTheTown)
 TEST_F(InGarage, ANewGameAsksFirst)
 {
     Launch();
-    TARV::ChangeMoney(18000);
+    TARV::ChangeMoney(playerCars[1].price - 7000);
     Press({"Next", "Buy", "Profile", "New game", "Back"});
     EXPECT_EQ(TARV::GetMoney(), 3000);
     Press({"New game", "Delete"});

@@ -10,6 +10,7 @@
 #include "game/core/TARV_MainMenuManager.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_MainMenuManager.h"
+#include "game/ui/TARV_UI_PurchaseItem.h"
 #include "tests/content/screens/PlayerHands.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/customization/VOKA_Customizer.h"
@@ -58,6 +59,14 @@ struct PlayedGame : testing::Test {
     static TARV_UI_MainMenuManager& Menu() { return *TARV_UI_MainMenuManager::Instance(); }
     static VOKA_CarController& Car() { return *Garage().currentVehicle; }
     static VOKA_CustomizationLoadout& Loadout() { return Car().Customizer()->GetLoadout(); }
+    static int Price(std::string_view part) // while the shop is open
+    {
+        for (const Ref<TARV_UI_PurchaseItem>& offer :
+             PlayerHands::Seen("Shelf")->AllInTree<TARV_UI_PurchaseItem>(Which::All))
+            if (offer->node->name == part) return offer->item.price;
+        ADD_FAILURE() << part << " is not sold";
+        return 0;
+    }
     static std::string News() // the latest, once its turn has come
     {
         const Ref<TARV_UI_Informer> news = TARV_UI_Informer::Instance();
