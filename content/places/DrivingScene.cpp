@@ -23,6 +23,7 @@
 #include "engine/ui/Canvas.h"
 #include "featurelab_demo/demo/KeyHelp.h"
 #include "featurelab_demo/demo/PlayerStart.h"
+#include "game/core/FallenVehicles.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
@@ -64,6 +65,7 @@ void AddVehicleServices()
     crash->shotDistance = 9, crash->crashFOV = 38;
     AddCinematicCamera();
     AddReplay();
+    NewNode("Fallen vehicles")->Add<FallenVehicles>();
 }
 
 Ref<Node> AddMainCamera(Ref<Node> parent)

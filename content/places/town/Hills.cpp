@@ -1,4 +1,5 @@
 #include "content/places/town/Hills.h"
+#include "content/places/SlimThings.h"
 #include "content/places/town/Greenery.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/Streets.h"
@@ -48,8 +49,9 @@ public:
             const float d = Length(Vec2{a.x + way.x * t - x, a.z + way.z * t - z}) - (i == 0 ? 14 * (1 - t) : 0);
             if (d < away) away = d, bed = a.y + way.y * t;
         }
-        const float open = SmoothStep(0, 1, (nearest - 8) / 10); // the road's own ground stays
-        height = Lerp(height, Lerp(bed, std::max(height, bed), SmoothStep(0, 1, (away - 5) / 22)), open);
+        const float open = SmoothStep(0, 1, (nearest - 8) / 10);        // the road's own ground stays
+        const float side = std::max(height, std::min(bed, bed * rise)); // where the hills end, its high end does, too
+        height = Lerp(height, Lerp(bed, side, SmoothStep(0, 1, (away - 5) / 22)), open);
         return x < west + 1 ? 0 : std::min(height, highest);
     }
     Vec3 At(float x, float z) const { return {x, Height(x, z), z}; }
@@ -104,6 +106,7 @@ Ref<TerrainData> MapLayers(const std::vector<Vec3>& corners, int columns, int ro
 void BuildTerrain(const HillShape& terrain, Ref<Node> parent)
 {
     constexpr int columns = int((east - west) / cell), rows = int((north - south) / cell), chunk = 11;
+    const auto isEdge = [&](Vec3 p) { return p.x == west || p.x == east || p.z == south || p.z == north; };
     const Ref<CollisionMesh> solid = NewAsset<CollisionMesh>("Hill");
     std::vector<Vec3> points;
     for (int c = 0; c <= columns; ++c)
@@ -116,7 +119,11 @@ void BuildTerrain(const HillShape& terrain, Ref<Node> parent)
                 for (int r = r0; r < std::min(r0 + chunk, rows); ++r) {
                     const uint32_t quad[] = {at(c, r), at(c, r + 1),     at(c + 1, r + 1),
                                              at(c, r), at(c + 1, r + 1), at(c + 1, r)};
-                    for (uint32_t i : quad) corners.push_back(points[i]), solid->indices.push_back(i);
+                    for (uint32_t i : quad) {
+                        solid->indices.push_back(i);
+                        corners.push_back(points[i]);
+                        if (isEdge(points[i])) corners.back().y = meadowLevel; // no gap between the two
+                    }
                 }
             MeshBuilder mesh;
             mesh.Triangles(corners, 60);
@@ -168,28 +175,46 @@ void AddBankColliders(const StreetMap::Road& road, Ref<Node> parent)
     banks->material = SurfaceNamed("Grass");
 }
 
+// Follows the road without a gap; its middle lies that far right of the road's and above it.
+void AddBeam(MeshBuilder& mesh, std::span<const StreetMap::Station> line, Vec2 middle, Vec2 size, Colour colour)
+{
+    const Vec2 half = size * 0.5f;
+    std::vector<std::vector<Vec3>> sections;
+    for (const StreetMap::Station& s : line) {
+        const auto corner = [&](float right, float up) {
+            return s.at + s.right * (middle.x + right * half.x) + Vec3{0, middle.y + up * half.y, 0};
+        };
+        sections.push_back({corner(-1, -1), corner(-1, 1), corner(1, 1), corner(1, -1)});
+    }
+    mesh.colour = colour;
+    mesh.Loft(sections, true, false, 20);
+}
+
 void BuildBridge(const StreetMap::Road& road, Ref<Node> parent)
 {
     MeshBuilder mesh;
     constexpr float step = 6;
     const float from = road.plan->bridgeFrom - 4, to = road.plan->bridgeTo + 4, half = road.half + 1;
-    for (float way = from; way < to - 0.1f; way += step) {
-        const StreetMap::Station a = road.On(way), b = road.On(std::min(way + step, to));
+    std::vector<StreetMap::Station> line;
+    for (float way = from; way < to + step - 0.1f; way += step) line.push_back(road.On(std::min(way, to)));
+    AddBeam(mesh, line, {0, -0.52f}, {half * 2 + 0.6f, 0.9f}, {0.70f, 0.68f, 0.65f, 1});
+    constexpr Colour stone{0.76f, 0.74f, 0.70f, 1}, iron{0.30f, 0.42f, 0.40f, 1};
+    for (const float side : {-half, half}) {
+        AddBeam(mesh, line, {side, 0.2f}, {0.3f, 0.6f}, stone);
+        AddBeam(mesh, line, {side, 1}, {0.1f, 0.09f}, iron);
+    }
+    for (size_t i = 0; i + 1 < line.size(); ++i) {
+        const StreetMap::Station &a = line[i], &b = line[i + 1];
         const Vec3 middle = (a.at + b.at) * 0.5f;
         const Quat turn = LookAlong(b.at - a.at);
-        const float length = Distance(a.at, b.at) + 0.25f;
-        mesh.At(middle, turn);
-        mesh.colour = {0.70f, 0.68f, 0.65f, 1};
-        mesh.Box({half * 2 + 0.6f, 0.9f, length}, {0, -0.52f, 0});
         const Ref<Node> walls = NewNode("Bridge walls", parent);
         walls->SetPose(middle, turn);
-        for (const float side : {-1.f, 1.f}) {
-            mesh.colour = {0.76f, 0.74f, 0.70f, 1};
-            mesh.Box({0.3f, 0.6f, length}, {side * half, 0.2f, 0});
-            mesh.colour = {0.30f, 0.42f, 0.40f, 1};
-            mesh.Box({0.1f, 0.09f, length}, {side * half, 1, 0}).Box({0.09f, 0.5f, 0.09f}, {side * half, 0.75f, 0});
+        mesh.colour = iron;
+        mesh.At(middle, turn);
+        for (const float side : {-half, half}) {
+            mesh.Box({0.09f, 0.5f, 0.09f}, {side, 0.75f, 0});
             const Ref<BoxCollider> box = walls->Add<BoxCollider>();
-            box->centre = {side * half, 0.4f, 0}, box->size = {0.35f, 1.6f, length};
+            box->centre = {side, 0.4f, 0}, box->size = {0.35f, 1.6f, Distance(a.at, b.at) + 0.5f};
         }
     }
     for (const float share : {0.3f, 0.7f}) {
@@ -215,7 +240,9 @@ void PlantTrees(const HillShape& terrain, const StreetMap::Road& road, Ref<Node>
             for (const StreetMap::Station& s : road.line)
                 nearest = std::min(nearest, Length(Vec2{s.at.x - at.x, s.at.z - at.z}));
             if (nearest < 9 || at.y < 0.3f || at.x < west + 12) continue;
-            AddTree(mesh, firs ? TreeKind::Fir : TreeKind::Round, at - Vec3{0, 0.2f, 0}, dice.Range(6.f, 13.f), dice);
+            const float height = dice.Range(6.f, 13.f);
+            AddTree(mesh, firs ? TreeKind::Fir : TreeKind::Round, at - Vec3{0, 0.2f, 0}, height, dice);
+            AddTreeCollider(parent, at, height);
         }
         AddMesh(parent, "Wood", mesh, true);
     }
@@ -261,7 +288,7 @@ void BuildMeadows(Ref<Node> parent)
     MeshBuilder mesh;
     const auto field = [&](float x0, float z0, float x1, float z1) { // each on its own: near things are drawn first
         mesh.colour = palette::grass;
-        mesh.At({(x0 + x1) / 2, 0, (z0 + z1) / 2}).Plane({x1 - x0, z1 - z0}, 4, 4);
+        mesh.At({(x0 + x1) / 2, meadowLevel, (z0 + z1) / 2}).Plane({x1 - x0, z1 - z0}, 4, 4);
         AddMesh(parent, "Meadow", mesh)->materials = {surfaces::Grass()};
     };
     field(-far, -far, townWest, far), field(townWest, -far, west, -townEnd), field(townWest, townEnd, west, far);

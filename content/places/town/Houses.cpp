@@ -1,4 +1,5 @@
 #include "content/places/town/Houses.h"
+#include "content/places/SlimThings.h"
 #include "content/places/town/Greenery.h"
 #include "content/places/town/House.h"
 #include "content/places/town/StreetMap.h"
@@ -98,8 +99,11 @@ private:
             AddHedge(meshes.plain, place(0, 0.6f), place(gate - 1, 0.6f), 1.1f);
             AddHedge(meshes.plain, place(gate + 1, 0.6f), place(width, 0.6f), 1.1f);
         }
-        AddTree(meshes.plain, dice.Chance(0.3f) ? TreeKind::Fir : TreeKind::Round,
-                place(width + 1.5f, deep + dice.Range(3.f, 12.f)), dice.Range(4.5f, 9.f), dice);
+        const float height = dice.Range(4.5f, 9.f);
+        const Vec3 tree = place(width + 1.5f, deep + dice.Range(3.f, 12.f));
+        const TreeKind kind = dice.Chance(0.3f) ? TreeKind::Fir : TreeKind::Round;
+        AddTree(meshes.plain, kind, tree, height, dice);
+        AddTreeCollider(row->Parent(), tree, height);
         for (int i = 0; i < 3; ++i)
             AddBush(meshes.plain, place(dice.Range(0.f, width), deep - 0.9f), dice.Range(0.4f, 0.8f), dice);
     }

@@ -1,4 +1,5 @@
 #include "content/places/town/OpenGround.h"
+#include "content/places/SlimThings.h"
 #include "engine/nav/NavSurface.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
@@ -31,11 +32,11 @@ private:
 };
 
 // A face that looks down, too low to drive under.
-void AddObstacle(Ground& ground, const Collider& thing)
+void AddObstacle(Ground& ground, const Collider& thing, float foot = 0)
 {
     constexpr float step = 0.35f, roof = 2.5f, face = 1; // m above the ground
     const Box around = thing.Bounds();
-    if (around.max.y < step || around.min.y > roof || around.max.x > flatEast) return;
+    if (around.max.y < foot + step || around.min.y > foot + roof) return;
     Vec3 corners[] = {{around.min.x, 0, around.min.z},
                       {around.min.x, 0, around.max.z},
                       {around.max.x, 0, around.max.z},
@@ -46,7 +47,7 @@ void AddObstacle(Ground& ground, const Collider& thing)
         for (size_t i = 0; i < 4; ++i)
             corners[i] = box->node->PointToWorld(box->centre + Vec3{sides[i].x * half.x, 0, sides[i].y * half.z});
     }
-    for (Vec3& corner : corners) corner.y = face;
+    for (Vec3& corner : corners) corner.y = foot + face;
     ground.Add(corners[3], corners[2], corners[1], corners[0]);
 }
 } // namespace
@@ -55,11 +56,14 @@ void AddOpenGround(NavSurface& surface, Ref<Node> town)
 {
     Ground ground(surface);
     ground.Add({flatWest, 0, -flatEnd}, {flatWest, 0, flatEnd}, {flatEast, 0, flatEnd}, {flatEast, 0, -flatEnd});
-    town->ChildNamed("Country")->EachInTree<MeshCollider>(Which::All, [&](MeshCollider& land) {
-        if (!land.convex) ground.Add(land);
+    const Ref<Node> country = town->ChildNamed("Country");
+    country->EachInTree<MeshCollider>(Which::All, [&](MeshCollider& land) {
+        if (!land.convex && land.node->name != slimLayer) ground.Add(land);
     });
+    SlimThings(country)->EachInTree<BoxCollider>( // trees stand at any height there
+        Which::All, [&](BoxCollider& trunk) { AddObstacle(ground, trunk, trunk.Bounds().min.y); });
     for (const char* group : {"Blocks", "Houses", "Furniture"})
         town->ChildNamed(group)->EachInTree<Collider>(Which::All, [&](Collider& thing) {
-            if (!thing.trigger && !thing.AttachedBody()) AddObstacle(ground, thing);
+            if (!thing.trigger && !thing.AttachedBody() && thing.Bounds().max.x <= flatEast) AddObstacle(ground, thing);
         });
 }

@@ -8,10 +8,14 @@
 
 void BuildCourtyard(const BlockSite& site)
 {
-    for (int i = 0; i < 7; ++i)
-        AddTree(site.mesh, site.dice.Chance(0.3f) ? TreeKind::Tall : TreeKind::Round,
-                site.At(site.dice.Range(0.3f, 0.7f), site.dice.Range(0.3f, 0.7f)), site.dice.Range(7.f, 13.f),
-                site.dice);
+    for (int i = 0; i < 7; ++i) {
+        const float height = site.dice.Range(7.f, 13.f);
+        const float z = site.dice.Range(0.3f, 0.7f), x = site.dice.Range(0.3f, 0.7f);
+        const Vec3 at = site.At(x, z);
+        const TreeKind kind = site.dice.Chance(0.3f) ? TreeKind::Tall : TreeKind::Round;
+        AddTree(site.mesh, kind, at, height, site.dice);
+        AddTreeCollider(site.node, at, height);
+    }
 }
 
 void BuildPark(const BlockSite& site)

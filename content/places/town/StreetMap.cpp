@@ -96,6 +96,8 @@ void StreetMap::RoundCorners(Junction& j)
         const auto [kerbTo, outerTo] = mouth(b, -1);
         corner.outerFrom = outerFrom, corner.outerTo = outerTo;
         corner.inner = (outerFrom + outerTo) * 0.5f;
+        if (const float along = Meet(outerFrom, a.way, outerTo, b.way); along != 0 && std::fabs(along) < a.mouth + 1)
+            corner.inner = outerFrom + a.way * along; // the street bends a little there
         corner.kerb.push_back(kerbFrom);
         if (corner.cut > 0) {
             const Vec3 from = corner.tip + a.way * corner.cut, to = corner.tip + b.way * corner.cut;

@@ -3,6 +3,7 @@
 #include "content/places/Gameplay.h"
 #include "content/places/SceneMeshes.h"
 #include "content/places/SceneViewIds.h"
+#include "content/places/SlimThings.h"
 #include "content/places/town/Blocks.h"
 #include "content/places/town/Boundary.h"
 #include "content/places/town/DriverRoads.h"
@@ -48,8 +49,9 @@ Ref<Model> AddMesh(Ref<Node> parent, std::string name, MeshBuilder& builder, boo
 namespace {
 void HideBehindHouses(Ref<Node> town, HiddenThings& hidden)
 {
-    town->ChildNamed("Houses")->EachInTree<BoxCollider>(
-        Which::All, [&](BoxCollider& box) { hidden.AddWall(*box.node, box.centre, box.size, 2.5f); });
+    town->ChildNamed("Houses")->EachInTree<BoxCollider>(Which::All, [&](BoxCollider& box) {
+        if (box.node->name != slimLayer) hidden.AddWall(*box.node, box.centre, box.size, 2.5f);
+    });
     town->ChildNamed("Houses")->EachInTree<Text3D>(Which::All, [&](Text3D& sign) { hidden.Add(&sign, 85); });
     for (const char* group : {"Houses", "Streets", "Blocks", "Country"})
         town->ChildNamed(group)->EachInTree<Model>(
@@ -85,7 +87,8 @@ void BuildTown(Daytime time)
     // Across the street, in sight of the start: no mission starts there, and nobody waits for the lights.
     AddGarageMarker(round[25] - (scenery.KerbLane(25) - round[25]) * 2, town);
     for (const StreetMap::Block& block : map.blocks)
-        if (block.use == TownPlan::Use::Yard) AddRepairStation(block.Centre(), town); // where cars come down hard
+        if (block.use == TownPlan::Use::Yard) // where cars come down hard, beside the crates
+            AddRepairStation(block.Centre() + Vec3{9.5f, kerbHeight, 0}, town);
     AddGameplay(start, yaw, time);
     BuildMeetingPlaces(map, town);
     BuildMissions(map, town, hidden);

@@ -1,0 +1,171 @@
+// Wherever one can drive in the town there is ground below, no tree lets a car through, and nobody leaves.
+#include "content/places/DrivingScene.h"
+#include "content/places/town/StreetMap.h"
+#include "content/places/town/Town.h"
+#include "engine/core/Application.h"
+#include "engine/core/NumberText.h"
+#include "engine/physics/Queries.h"
+#include "tests/content/demos/DemoTest.h"
+
+#include <map>
+
+namespace {
+
+// Inside the hedges.
+bool IsDrivable(Vec3 p)
+{
+    const bool flat = p.x > -333 && p.x < 165 && std::fabs(p.z) < 327;
+    return flat || (p.x >= 165 && p.x < 601 && std::fabs(p.z) < 355);
+}
+
+// What an eye high above sees of the ground, in a grid.
+class FromAbove {
+public:
+    static constexpr float cell = 0.25f, west = -334, south = -356, east = 602, north = 356;
+    static constexpr int columns = int((east - west) / cell), rows = int((north - south) / cell);
+    static constexpr float nothing = -1000;
+    std::vector<float> height = std::vector<float>(size_t(columns) * rows, nothing);
+
+    static Vec3 Place(int column, int row)
+    {
+        return {west + (float(column) + 0.5f) * cell, 0, south + (float(row) + 0.5f) * cell};
+    }
+    float& At(int column, int row) { return height[size_t(row) * columns + column]; }
+
+    void Draw(const Model& model, int part)
+    {
+        const Mesh& mesh = *model.mesh;
+        const std::span<const uint32_t> indices = mesh.Indices(part);
+        for (size_t i = 0; i + 2 < indices.size(); i += 3) {
+            Vec3 p[3];
+            for (int c = 0; c < 3; ++c) p[c] = model.node->PointToWorld(mesh.Vertices()[indices[i + c]]);
+            Draw(p[0], p[1], p[2]);
+        }
+    }
+
+private:
+    void Draw(Vec3 a, Vec3 b, Vec3 c)
+    {
+        const Vec3 normal = Cross(b - a, c - a);
+        if (normal.y < 1e-6f) return; // looks down, or stands upright
+        const auto index = [](float at, float first) { return (at - first) / cell - 0.5f; };
+        const int x0 = std::max(0, int(std::ceil(index(std::min({a.x, b.x, c.x}), west)))),
+                  x1 = std::min(columns - 1, int(std::floor(index(std::max({a.x, b.x, c.x}), west)))),
+                  z0 = std::max(0, int(std::ceil(index(std::min({a.z, b.z, c.z}), south)))),
+                  z1 = std::min(rows - 1, int(std::floor(index(std::max({a.z, b.z, c.z}), south))));
+        const auto inside = [](Vec3 p, Vec3 q, Vec3 at) { // to the right of the edge
+            return (q.z - p.z) * (at.x - p.x) - (q.x - p.x) * (at.z - p.z) >= -1e-3f;
+        };
+        for (int z = z0; z <= z1; ++z)
+            for (int x = x0; x <= x1; ++x) {
+                const Vec3 at = Place(x, z);
+                if (!inside(a, b, at) || !inside(b, c, at) || !inside(c, a, at)) continue;
+                const float y = a.y - (normal.x * (at.x - a.x) + normal.z * (at.z - a.z)) / normal.y;
+                At(x, z) = std::max(At(x, z), y);
+            }
+    }
+};
+
+struct TownGround : DemoTest {
+    TownGround()
+    {
+        Application::offScreen = true;
+        LoadSceneNow("Town");
+    }
+    ~TownGround() override { Application::offScreen = false; }
+
+    static void EachGround(const char* group, auto&& use) // what lies flat; trees and walls cast shadows
+    {
+        NodeNamed("Town")->ChildNamed(group)->EachInTree<Model>(Which::All, [&](Model& model) {
+            if (!model.castsShadows && model.mesh) use(model);
+        });
+    }
+};
+
+TEST_F(TownGround, IsDrawnWhereverOneCanDriveAndRoadsLieOnTop)
+{
+    FromAbove roads, land;
+    EachGround("Streets", [&](const Model& model) {
+        for (int part = 0; part < model.mesh->PartCount(); ++part)
+            (part == 0 && model.node->name != "Meadow" ? roads : land).Draw(model, part);
+    });
+    for (const char* group : {"Blocks", "Country"})
+        EachGround(group, [&](const Model& model) {
+            for (int part = 0; part < model.mesh->PartCount(); ++part) land.Draw(model, part);
+        });
+    std::map<std::string, int> faults; // by the place to the nearest 10 m
+    for (int z = 0; z < FromAbove::rows; ++z)
+        for (int x = 0; x < FromAbove::columns; ++x) {
+            const Vec3 at = FromAbove::Place(x, z);
+            if (!IsDrivable(at)) continue;
+            const float road = roads.At(x, z), ground = land.At(x, z);
+            const char* fault = road == FromAbove::nothing && ground == FromAbove::nothing ? "sky"
+                                : road > FromAbove::nothing && ground > road - 0.01f       ? "a road below grass"
+                                                                                           : nullptr;
+            if (fault)
+                ++faults[Format("{0} at ({1}, {2})", fault, std::round(at.x / 10) * 10, std::round(at.z / 10) * 10)];
+        }
+    for (const auto& [fault, cells] : faults) // one cell may lie on the very edge of a kerb
+        if (cells > 1) ADD_FAILURE() << fault << ": " << float(cells) / 16 << " m²";
+}
+
+TEST_F(TownGround, EveryTrunkIsSolid)
+{
+    constexpr Colour bark{0.44f, 0.36f, 0.29f, 1};
+    int trees = 0;
+    std::map<std::string, int> hollow;
+    NodeNamed("Town")->EachInTree<Model>(Which::All, [&](Model& model) {
+        if (!model.mesh || model.mesh->Colours().empty()) return;
+        Vec3 last{1e6f, 0, 0};
+        for (size_t i = 0; i < model.mesh->Vertices().size(); ++i) {
+            const Vec3 at = model.node->PointToWorld(model.mesh->Vertices()[i]) + Vec3{0, 1, 0};
+            if (!Same(model.mesh->Colours()[i], bark) || !IsDrivable(at)) continue;
+            if (Length(Vec2{at.x - last.x, at.z - last.z}) < 1) continue; // the same trunk
+            last = at;
+            ++trees;
+            Ref<Collider> found[8];
+            if (InSphere(at, 0.3f, found, ~0u, Triggers::Ignore) == 0) ++hollow[model.node->name];
+        }
+    });
+    EXPECT_GT(trees, 300);
+    for (const auto& [name, count] : hollow) ADD_FAILURE() << count << " of \"" << name << "\"";
+}
+
+// Straight on from the hill road and the town's edge with the throttle held, then from below the world.
+TEST_F(TownGround, NobodyLeavesIt)
+{
+    struct Start {
+        Vec3 place;
+        float yaw;
+    };
+    const StreetMap map(TownPlan::District());
+    const StreetMap::Road& hill = map.roads.back();
+    std::vector<Start> starts = {{{-240, 0, -285}, 180}, {{100, 0, 285}, 0}, {{-290, 0, 0}, -90}, {{420, 16, 240}, 0}};
+    for (const float way : {120.f, 190.f, 260.f, 300.f, 330.f}) {
+        const StreetMap::Station s = hill.On(way);
+        starts.push_back({s.at + Vec3{8, 1, 0}, way});
+    }
+    std::vector<Ref<VOKA_CarController>> cars;
+    std::vector<VOKA_Input::ControlHandle> hands;
+    for (const Start& start : starts) {
+        const Ref<VOKA_CarController> car =
+            VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("Sport_Coupe"), start.place + Vec3{0, 0.6f, 0},
+                           Euler(0, start.yaw, 0), false, true, true);
+        cars.push_back(car);
+        hands.push_back(car->Inputs()->AcquireControl(this, true));
+    }
+    const auto full = std::make_shared<VOKA_Inputs>();
+    full->throttleInput = 1;
+    for (const double end = Clock::time + 30; Clock::time < end; OneFrame())
+        for (size_t i = 0; i < cars.size(); ++i) {
+            hands[i].Set(full);
+            ASSERT_TRUE(IsDrivable(cars[i]->node->Position())) << i;
+            ASSERT_GT(cars[i]->node->Position().y, -4) << i;
+        }
+    VOKA::Transport(cars[0], {500, -30, 0}, {});
+    Pass(1.5f);
+    EXPECT_GT(cars[0]->node->Position().y, -1);
+    EXPECT_TRUE(IsDrivable(cars[0]->node->Position()));
+}
+
+} // namespace
