@@ -161,7 +161,7 @@ void AddCarEffects(Node& root, const CarData& car)
     const Ref<VOKA_WheelBlur> blur = Module<VOKA_WheelBlur>(addons, "VOKA_WheelBlur");
     blur->scale = car.tyre.rimRadius;
     blur->targetMaterial = Material::Copy(LoadAsset<Node>("Effects/Wheel blur")->InTree<Model>(Which::All)->Shared(0));
-    const Colour rim = car.rim.colour;
+    const Colour rim = car.rim.colour * 0.5f;                                   // half of what turns there is gaps
     blur->targetMaterial->Set("_BaseColor", Colour{rim.r, rim.g, rim.b, 2.2f}); // hides the spokes from 110 km/h on
     blur->offset = {car.tyre.width * 0.48f, 0, 0};
 

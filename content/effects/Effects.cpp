@@ -113,7 +113,7 @@ void BuildWheelBlur(Node& root)
     material->twoSided = true;
     material->Set("_BaseMap", EffectPicture("Blurred wheel"));
     disc->materials = {material};
-    disc->castsShadows = disc->receivesShadows = false;
+    disc->castsShadows = false;
 }
 
 void BuildLightBox(Node& root)

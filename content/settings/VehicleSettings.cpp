@@ -1,5 +1,6 @@
 #include "content/settings/VehicleSettings.h"
 #include "content/ContentFile.h"
+#include "content/cars/custom/Pictures.h"
 #include "content/effects/Effects.h"
 #include "content/screens/TelemetryPanel.h"
 #include "content/sounds/Sounds.h"
@@ -39,6 +40,8 @@ void OfferVehicleSettings()
         SetSounds(settings);
         settings.VOKATelemetry = LoadAsset<Node>("VOKA_Telemetry");
         SetEffects(settings);
+        settings.defaultDecalMaterial = DecalMaterials().front();
+        settings.defaultNeonMaterial = NeonMaterials().front();
         settings.vehicleColliderMaterial = SurfaceNamed("CarBody");
     });
 }

@@ -173,7 +173,7 @@ constexpr SirenKind sirenKinds[] = {{"Beacon", BuildBeacon}, {"Light bar", Build
 Ref<VOKA_VehicleUpgrade_Decal> AddDecal(Node& parent, const char* name, Vec3 at, Vec3 forward, Vec3 up, Vec3 size)
 {
     const Ref<Node> node = NewNode(name, &parent);
-    node->SetLocalPose(at, LookAlong(forward, up));
+    node->SetPose(at, LookAlong(forward, up));
     const Ref<Decal> projector = node->Add<Decal>();
     projector->size = size;
     projector->material = EmptyDecal();
@@ -225,27 +225,37 @@ std::vector<Ref<VOKA_VehicleUpgrade_Siren>> AddSirens(Node& root, const CarData&
     return sirens;
 }
 
-std::vector<Ref<VOKA_VehicleUpgrade_Decal>> AddDecals(Node& parent, const CarData& car)
+std::vector<Ref<VOKA_VehicleUpgrade_Decal>> AddDecals(Node& manager, const CarData& car)
 {
+    Ref<Node> root = &manager;
+    while (root->Parent()) root = root->Parent();
+    const auto panel = [&](const char* name) -> Node& {
+        const Ref<Node> own = root->ChildNamed(name);
+        return own ? *own : manager;
+    };
     const Skin skin(car);
     const Vec3 up = Vec3::Up(), ahead = Vec3::Forward();
     const BodyData& body = car.body;
     const float bonnet = (body.windscreen.baseZ + body.nose.z) / 2, door = (body.doors[0] + body.doors[1]) / 2;
     std::vector<Ref<VOKA_VehicleUpgrade_Decal>> decals;
     // Each can be read by who stands there.
-    decals.push_back(AddDecal(parent, "Front", {0, skin.Top(0, bonnet), bonnet}, -up, -ahead, {0.75f, 0.75f, 0.3f}));
+    decals.push_back(
+        AddDecal(panel("Body/Bonnet"), "Front", {0, skin.Top(0, bonnet), bonnet}, -up, -ahead, {0.75f, 0.75f, 0.3f}));
     if (HasBootLid(car)) {
         const float z = (body.rearWindow.baseZ + body.tail.z) / 2 + 0.02f;
-        decals.push_back(AddDecal(parent, "Back", {0, skin.Top(0, z), z}, -up, ahead, {0.42f, 0.42f, 0.25f}));
+        decals.push_back(
+            AddDecal(panel("Body/Boot"), "Back", {0, skin.Top(0, z), z}, -up, ahead, {0.42f, 0.42f, 0.25f}));
     } else {
-        const float height = body.rearWindow.baseY - 0.2f;
-        decals.push_back(AddDecal(parent, "Back", {-0.3f, height - car.rootHeight, skin.Back(height)}, ahead, up,
-                                  {0.36f, 0.36f, 0.3f}));
+        // Above the number plate, or beside the spare wheel
+        const float height = body.rearWindow.baseY - (body.spareWheel ? 0.25f : 0.13f), size = 0.24f;
+        const Vec3 place{body.spareWheel ? -0.5f : -0.3f, height - car.rootHeight, skin.Back(height)};
+        decals.push_back(AddDecal(panel("Body/Boot"), "Back", place, ahead, up, {size, size, 0.3f}));
     }
     const float height = 0.62f, side = skin.Side(height, door);
     for (const char* name : {"Left", "Right"}) {
         const float out = decals.size() == 2 ? -1.f : 1.f;
-        decals.push_back(AddDecal(parent, name, {out * side, height - car.rootHeight, door}, {-out, 0, 0}, up,
+        Node& carrier = panel(out < 0 ? "Body/Door FL" : "Body/Door FR");
+        decals.push_back(AddDecal(carrier, name, {out * side, height - car.rootHeight, door}, {-out, 0, 0}, up,
                                   {0.56f, 0.56f, 0.3f}));
     }
     return decals;
@@ -254,7 +264,8 @@ std::vector<Ref<VOKA_VehicleUpgrade_Decal>> AddDecals(Node& parent, const CarDat
 Ref<VOKA_VehicleUpgrade_Neon> AddNeon(Node& parent, const CarData& car)
 {
     const Ref<Node> node = NewNode("Neon", &parent);
-    node->SetLocalPose({0, -car.rootHeight, (car.body.nose.z + car.body.tail.z) / 2}, Euler(90, 0, 0));
+    constexpr float deep = 0.15f; // m: the box ends below the car's floor
+    node->SetLocalPose({0, -car.rootHeight - deep, (car.body.nose.z + car.body.tail.z) / 2}, Euler(90, 0, 0));
     const Ref<Decal> projector = node->Add<Decal>();
     projector->size = {3, car.body.nose.z - car.body.tail.z + 1.2f, 0.5f};
     projector->material = EmptyNeon();

@@ -29,5 +29,5 @@ std::span<const SirenKind> Sirens();
 // them and go where it goes.
 std::vector<Ref<VOKA_VehicleUpgrade_Spoiler>> AddSpoilers(Node& root, const CarData& car, Ref<Material> paint);
 std::vector<Ref<VOKA_VehicleUpgrade_Siren>> AddSirens(Node& root, const CarData& car);
-std::vector<Ref<VOKA_VehicleUpgrade_Decal>> AddDecals(Node& parent, const CarData& car); // front, back, left, right
+std::vector<Ref<VOKA_VehicleUpgrade_Decal>> AddDecals(Node& manager, const CarData& car); // front, back, left, right
 Ref<VOKA_VehicleUpgrade_Neon> AddNeon(Node& parent, const CarData& car);
