@@ -13,6 +13,7 @@
 #include "engine/render/GpuStore.h"
 #include "engine/render/ParticleSystem.h"
 #include "engine/render/PictureFile.h"
+#include "engine/render/Shaders.h"
 #include "engine/render/Surface.h"
 #include "engine/render/Texture.h"
 #include "engine/render/passes/Drawer.h"
@@ -34,6 +35,7 @@ int largestPicture = 4096;
 void (*paintOverlay)() = nullptr;
 float overlayScale = 1;
 bool pictureWaits = false; // drawn, not shown yet
+bool failed = false, ambientOcclusion = true;
 Render::FrameFigures figures;
 
 bool OpenGraphics(const char* way)
@@ -59,6 +61,7 @@ bool OpenGraphics(const char* way)
         GpuStore::Close();
         return false;
     }
+    ambientOcclusion = Shaders::Works(ShaderKind::Corners);
     UseExactFloats(); // drivers may switch the smallest numbers off
     Notice(std::string("Drawing ") + way + " with " + device + ".");
     return true;
@@ -67,6 +70,7 @@ bool OpenGraphics(const char* way)
 bool GiveUp(std::string_view reason)
 {
     mode = RenderMode::None;
+    failed = true;
     surface = nullptr;
     device = driver = "none";
     Notice(std::string(reason) + " The game runs without pictures.");
@@ -244,10 +248,13 @@ void Render::Stop()
     pictureWaits = false;
     if (screen) DestroyNow(screen);
     mode = RenderMode::None;
+    failed = false, ambientOcclusion = true;
     surface = nullptr;
 }
 
 RenderMode Render::Mode() { return mode; }
+bool Render::Failed() { return failed; }
+bool Render::AmbientOcclusion() { return ambientOcclusion; }
 int Render::Width() { return surface ? std::max(surface->Width(), 1) : screenWidth; }
 int Render::Height() { return surface ? std::max(surface->Height(), 1) : screenHeight; }
 

@@ -38,7 +38,9 @@ void StartWithout(int width = 1280, int height = 720);
 void Stop();
 
 RenderMode Mode();
-int Width(); // of the screen, pixels; valid in all modes
+bool Failed();           // it was to draw and cannot
+bool AmbientOcclusion(); // false: the driver refuses it
+int Width();             // of the screen, pixels; valid in all modes
 int Height();
 void Resize(int width, int height); // off screen and without graphics
 std::string Device();               // names of device and driver

@@ -29,6 +29,8 @@ StageFiles FilesOf(ShaderKind kind, int variant)
     case ShaderKind::Interface: return {"Interface.vert", "Interface.frag"};
     case ShaderKind::GlowDown: return {"Whole.vert", "GlowDown.frag"};
     case ShaderKind::GlowBlur: return {"Whole.vert", "GlowBlur.frag"};
+    case ShaderKind::Edges: return {"Whole.vert", "Edges.frag"};
+    case ShaderKind::EdgeShares: return {"Whole.vert", "EdgeShares.frag"};
     case ShaderKind::Corners: return {"Whole.vert", "Corners.frag"};
     case ShaderKind::Veil: return {"Whole.vert", "Veil.frag"};
     case ShaderKind::Finish:

@@ -99,6 +99,7 @@ Program Build(ShaderKind kind, int variant)
         gl.GetProgramInfoLog(program.name, sizeof message, nullptr, message);
         LogError("A shader can't be linked: " + std::string(message));
     }
+    program.works = fine;
     gl.UseProgram(program.name);
     const GLuint view = gl.GetUniformBlockIndex(program.name, "View");
     if (view != GL_INVALID_INDEX) gl.UniformBlockBinding(program.name, view, 0);
@@ -169,6 +170,8 @@ bool Shaders::Built(ShaderKind kind, int variant)
 {
     return programs[size_t(kind)][variant].context == GpuStore::context;
 }
+
+bool Shaders::Works(ShaderKind kind) { return Use(kind).works; }
 
 void Shaders::Forget()
 {

@@ -44,6 +44,8 @@ enum class ShaderKind : uint8_t {
     Interface,
     GlowDown,
     GlowBlur,
+    Edges,
+    EdgeShares,
     Corners,
     Veil,
     Finish,
@@ -94,7 +96,7 @@ constexpr int VariantBits(ShaderKind kind)
     if (kind == ShaderKind::Lit) return lit | variantGloss | variantFixedLamps;
     if (IsLit(kind)) return lit;
     if (kind < ShaderKind::Depth && kind != ShaderKind::Decal) return surface;
-    if (kind == ShaderKind::Finish) return variantTextured | variantGloss | variantShadows;
+    if (kind == ShaderKind::Finish) return variantTextured | variantCutout | variantGloss | variantShadows;
     return kind == ShaderKind::Veil ? variantGloss | variantShadows : 0;
 }
 
@@ -114,6 +116,7 @@ struct Program {
     int object = -1; // location of the values of one draw
     int lights = -1;
     int context = 0;
+    bool works = false; // the driver took it
 };
 
 namespace Shaders {
@@ -123,5 +126,6 @@ uint32_t Reads(int shader);                      // bits by PropertyPlace
 void Reset(int shader, Material&);               // its default values
 const Program& Use(ShaderKind, int variant = 0); // makes it current; built on first use
 bool Built(ShaderKind, int variant);
+bool Works(ShaderKind);
 void Forget(); // the context was closed
 } // namespace Shaders

@@ -1,9 +1,19 @@
 #include "game/ui/PictureOptions.h"
+#include "engine/core/Log.h"
 #include "engine/math/Numbers.h"
 #include "engine/render/Camera.h"
 #include "engine/render/PostEffects.h"
 #include "engine/render/Render.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
+
+#include <utility>
+
+static bool CanApply(const char* setting)
+{
+    if (Render::Failed())
+        LogError(std::string("The render pipeline's settings were not found: ") + setting + " can't be applied.");
+    return !Render::Failed();
+}
 
 namespace pictureOptions {
 void ApplyShadows(bool on)
@@ -14,17 +24,25 @@ void ApplyShadows(bool on)
 
 void ApplyImageEffects(bool on)
 {
-    Render::settings.ambientOcclusion = on;
+    static bool told = false;
+    const bool refused = on && !Render::AmbientOcclusion();
+    if (refused && !std::exchange(told, true))
+        LogWarning("Ambient occlusion is unavailable: the graphics driver refuses what it needs. It stays off.");
+    Render::settings.ambientOcclusion = on && !refused;
     for (const Ref<Camera>& camera : All<Camera>(Which::All))
         if (const Ref<PostEffects> effects = camera->node->Get<PostEffects>()) effects->SetEnabled(on);
 }
 
 void ApplyShadowResolution(int level)
 {
+    if (!CanApply("the shadow resolution")) return;
     Render::settings.shadowMapSize = level >= 0 && level < 4 ? 256 << level : 1024;
 }
 
-void ApplyRealtimeLights(int count) { Render::settings.maxLights = Clamp(count, 0, 8); }
+void ApplyRealtimeLights(int count)
+{
+    if (CanApply("the real-time lights setting")) Render::settings.maxLights = Clamp(count, 0, 8);
+}
 
 void ApplyAntialiasing(int mode)
 {
@@ -32,7 +50,10 @@ void ApplyAntialiasing(int mode)
         camera->antiAliasing = mode == 1 || mode == 2 ? AntiAliasing(mode) : AntiAliasing::None;
 }
 
-void ApplySoftShadows(bool on) { Render::settings.softShadows = on; }
+void ApplySoftShadows(bool on)
+{
+    if (CanApply("the soft shadows setting")) Render::settings.softShadows = on;
+}
 
 bool ApplyDrawDistance(float metres)
 {

@@ -1,15 +1,21 @@
 #include "engine/render/passes/Effects.h"
 
-#include "engine/core/Log.h"
 #include "engine/core/Node.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Gl.h"
 #include "engine/render/PostEffects.h"
 #include "engine/render/Shaders.h"
+#include "engine/render/Texture.h"
+#include "engine/render/passes/LinePictures.h"
 #include "engine/render/passes/Pen.h"
 #include "engine/render/passes/PictureView.h"
 
-Effects::Effects(Pen& p, PictureView& v) : pen(p), view(v) {}
+Effects::Effects(Pen& p, PictureView& v) : pen(p), view(v), lineAreas(LineAreas()), lineEnds(LineEnds()) {}
+Effects::~Effects()
+{
+    Destroy(lineAreas);
+    Destroy(lineEnds);
+}
 
 static DrawnPicture& Made(std::unique_ptr<DrawnPicture>& picture, DrawnKind kind, int width, int height)
 {
@@ -34,6 +40,20 @@ void Effects::FindCorners(Pictures& own) // they get less light from all around
     DrawInto(Made(own.corners, DrawnKind::Smooth, w, h).framebuffer, w, h);
     Shaders::Use(ShaderKind::Corners);
     pen.UseTexture(unitDepthMap, view.buffers->depth.texture);
+    pen.DrawWhole();
+}
+
+void Effects::FindEdges(Pictures& own) // subpixel morphological anti-aliasing; the last pass mixes the pixels
+{
+    DrawInto(Made(own.edges, DrawnKind::Smooth, own.width, own.height).framebuffer, own.width, own.height);
+    Shaders::Use(ShaderKind::Edges);
+    pen.UseTexture(unitBaseMap, view.buffers->colour.texture);
+    pen.DrawWhole();
+    DrawInto(Made(own.edgeShares, DrawnKind::Pixels, own.width, own.height).framebuffer, own.width, own.height);
+    Shaders::Use(ShaderKind::EdgeShares);
+    pen.UseTexture(unitBaseMap, own.edges->texture);
+    pen.UseTexture(unitNoiseMap, GpuStore::Prepare(*lineAreas));
+    pen.UseTexture(unitEmissionMap, GpuStore::Prepare(*lineEnds));
     pen.DrawWhole();
 }
 
@@ -78,9 +98,8 @@ void Effects::Draw(const Camera& camera, uint32_t framebuffer, int fullWidth, in
     const bool glows = graded && effects->glow > 0;
     const bool corners = Render::settings.ambientOcclusion && !camera.target && !camera.orthographic;
     const bool veiled = glows || corners;
-    const bool smooth = camera.antiAliasing != AntiAliasing::None;
-    if (static bool told = false; camera.antiAliasing == AntiAliasing::Smaa && !std::exchange(told, true))
-        Notice("SMAA runs as FXAA.");
+    const bool fine = camera.antiAliasing == AntiAliasing::Smaa;
+    const int smooth = fine ? variantCutout : camera.antiAliasing == AntiAliasing::Fxaa ? variantTextured : 0;
 
     gl.Disable(GL_DEPTH_TEST);
     gl.Disable(GL_CULL_FACE);
@@ -88,8 +107,9 @@ void Effects::Draw(const Camera& camera, uint32_t framebuffer, int fullWidth, in
     gl.DepthMask(GL_FALSE);
     Pictures& own = sizes.For(view.width, view.height);
     if (veiled) MakeVeil(own, glows, corners);
+    if (fine) FindEdges(own);
 
-    const int variant = (smooth ? variantTextured : 0) | (graded ? variantGloss : 0) | (veiled ? variantShadows : 0);
+    const int variant = smooth | (graded ? variantGloss : 0) | (veiled ? variantShadows : 0);
     // A smaller picture is finished first and then drawn larger; one without effects needs only the second.
     const bool twice = variant != 0 && (own.width != fullWidth || own.height != fullHeight);
     if (twice)
@@ -98,6 +118,7 @@ void Effects::Draw(const Camera& camera, uint32_t framebuffer, int fullWidth, in
     const Program& program = Shaders::Use(ShaderKind::Finish, variant);
     pen.UseTexture(unitBaseMap, view.buffers->colour.texture);
     if (veiled) pen.UseTexture(unitNoiseMap, own.veil->texture);
+    if (fine) pen.UseTexture(unitEmissionMap, own.edgeShares->texture);
     Vec4 object[3] = {{1 / float(own.width), 1 / float(own.height), 0, 0}};
     if (graded) {
         object[0].z = glows ? effects->glow : 0;

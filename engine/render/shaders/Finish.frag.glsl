@@ -1,6 +1,6 @@
-// Edges (TEXTURED), the veil (SHADOWS), colours (GLOSS).
+// Edges, fast (TEXTURED) or fine (CUTOUT), the veil (SHADOWS), colours (GLOSS).
 in vec2 vUv;
-uniform sampler2D baseMap, noiseMap;
+uniform sampler2D baseMap, noiseMap, emissionMap;
 // object 0: one pixel, glow, vignette; 1: tint, contrast; 2: saturation
 out vec4 outColour;
 void main()
@@ -30,6 +30,21 @@ void main()
         vec3 wide = near * .5 + .25 * (texture(baseMap, vUv - along).rgb + texture(baseMap, vUv + along).rgb);
         float w = dot(wide, luma);
         c = w < least || w > most ? near : wide;
+    }
+#elif CUTOUT
+    ivec2 at = ivec2(gl_FragCoord.xy), last = ivec2(screen.xy) - 1;
+    vec4 here = texelFetch(baseMap, at, 0);
+    vec3 c = here.rgb;
+    vec4 own = texelFetch(emissionMap, at, 0);
+    vec2 upright = vec2(own.r, at.y < last.y ? texelFetch(emissionMap, at + ivec2(0, 1), 0).g : 0.);
+    vec2 level = vec2(own.b, at.x < last.x ? texelFetch(emissionMap, at + ivec2(1, 0), 0).a : 0.);
+    if (upright.x + upright.y + level.x + level.y > 0.) { // along the stronger way only
+        bool wide = max(level.x, level.y) > max(upright.x, upright.y);
+        ivec2 way = wide ? ivec2(1, 0) : ivec2(0, 1);
+        vec2 part = wide ? level : upright;
+        vec3 before = texelFetch(baseMap, max(at - way, ivec2(0)), 0).rgb;
+        vec3 after = texelFetch(baseMap, min(at + way, last), 0).rgb;
+        c = sqrt(c * c * (1. - part.x - part.y) + before * before * part.x + after * after * part.y);
     }
 #else
     vec4 here = texture(baseMap, vUv);

@@ -57,6 +57,43 @@ TEST_F(PictureTest, FewerPixelsShowTheSameView)
     Render::settings.resolution = 1;
 }
 
+// The edge of a white half-plane at many slopes, beside the light that each pixel should have.
+TEST_F(PictureTest, FineSmoothingShowsSlantedEdgesAsTheyAre)
+{
+    Camera* const camera = AddCamera({0, 0, -5});
+    camera->drawSky = false;
+    const Ref<Node> wall = AddModel(MeshBuilder().Box({20, 20, 0.01f}, {0, -10, 0}).Build(), Plain({1, 1, 1, 1}));
+    const auto faultOf = [&](AntiAliasing kind, float slope) {
+        camera->antiAliasing = kind;
+        wall->SetAngles({0, 0, slope});
+        OneFrame();
+        const Vec3 from = camera->WorldToScreen(wall->PointToWorld({-1, 0, -0.005f})),
+                   to = camera->WorldToScreen(wall->PointToWorld({1, 0, -0.005f}));
+        const Vec2 way = Vec2{to.x - from.x, to.y - from.y} * (1 / Length(Vec2{to.x - from.x, to.y - from.y}));
+        const auto below = [&](float x, float y) { return way.y * (x - from.x) - way.x * (y - from.y); }; // pixels
+        const std::vector<uint8_t> pixels = Render::Read();
+        double fault = 0;
+        for (int y = 60; y < 660; ++y)
+            for (int x = 340; x < 940; ++x) {
+                if (std::fabs(below(float(x), float(y))) > 5) continue;
+                constexpr int fine = 8;
+                int covered = 0;
+                for (int i = 0; i < fine * fine; ++i)
+                    covered += below(float(x) + (float(i % fine) + 0.5f) / fine,
+                                     float(y) + (float(i / fine) + 0.5f) / fine) > 0;
+                const float shown = float(pixels[size_t(y * 1280 + x) * 4]) / 255;
+                fault += std::fabs(shown * shown - float(covered) / (fine * fine));
+            }
+        return fault / 600; // for each pixel along the edge
+    };
+    for (const float slope : {3.f, 11.f, 27.f, 63.f, 84.f}) {
+        const double none = faultOf(AntiAliasing::None, slope), fast = faultOf(AntiAliasing::Fxaa, slope),
+                     fine = faultOf(AntiAliasing::Smaa, slope);
+        EXPECT_LT(fine, none * 0.5) << slope;
+        EXPECT_LT(fine, fast) << slope;
+    }
+}
+
 TEST_F(PictureTest, SunlitGroundIsCleanItsShadowStandsStill)
 {
     Camera* const camera = AddCamera({0, 6, -12}, {0, 0, 4});
