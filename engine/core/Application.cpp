@@ -64,6 +64,9 @@ void Application::QuitOnSignals()
     action.sa_flags = static_cast<int>(SA_RESETHAND); // the second one ends a program that hangs
     sigaction(SIGINT, &action, nullptr);
     sigaction(SIGTERM, &action, nullptr);
+    struct sigaction hangUp {}; // the terminal was closed; who started the program with nohup wants it to go on
+    sigaction(SIGHUP, nullptr, &hangUp);
+    if (hangUp.sa_handler != SIG_IGN) sigaction(SIGHUP, &action, nullptr);
 }
 
 // The value behind `name` in a system file of "name = value" lines; the first line when there is no name.

@@ -10,6 +10,13 @@ static_assert(controls::Count <= 512);
 namespace {
 float Magnitude(Vec2 v) { return Length(v); }
 
+// Of what the binding does not take: nobody is caught who has only one device.
+bool CancelsRebind(int control)
+{
+    return control == controls::keyboard + int(KeyCode::Escape) || control == controls::mouse ||
+           control == controls::East;
+}
+
 void RaiseGuarded(Event<>& event)
 {
     try {
@@ -122,12 +129,9 @@ void ActionReader::LookForCapture()
     for (int i = 0; i < controls::Count; ++i) {
         if (devices.AtRest(i)) rested[i] = true;
         if (!rested[i] || !devices.control[i].down) continue;
-        if (i == controls::keyboard + int(KeyCode::Escape)) {
-            captured = i;
-            return rebind->Cancel();
-        }
-        if (!rebind->Accepts(i)) continue;
+        const bool taken = i != controls::keyboard + int(KeyCode::Escape) && rebind->Accepts(i);
+        if (!taken && !CancelsRebind(i)) continue;
         captured = i;
-        return rebind->Take(i);
+        return taken ? rebind->Take(i) : rebind->Cancel();
     }
 }

@@ -73,6 +73,16 @@ bool ScreenOwner::Hides(const Node& node)
     return false;
 }
 
+std::vector<Ref<Node>> ScreenOwner::Reach(const ScreenPart& page)
+{
+    std::vector<Ref<Node>> reach{page.node};
+    if (page.role == Role::Popup || !Shows(Role::Hint)) return reach;
+    for (const Ref<ScreenPart>& part : parts)
+        if (part && part->role == Role::Hint && part->shown && !part->node->IsBelow(*page.node))
+            reach.push_back(part->node);
+    return reach;
+}
+
 bool ScreenOwner::TakesKeys()
 {
     const Ref<ScreenPart> top = Ruling();
@@ -121,6 +131,14 @@ bool ScreenOwner::OpenMenu()
     return false;
 }
 
+bool ScreenOwner::AnswerHint()
+{
+    for (size_t i = parts.size(); i-- > 0;)
+        if (ScreenPart& part = *parts[i]; part.role == Role::Hint && part.shown && part.back.Count() > 0)
+            return Raise(part, part.back);
+    return false;
+}
+
 void ScreenOwner::HearKeys()
 {
     DeviceState& devices = DeviceState::Get();
@@ -128,8 +146,10 @@ void ScreenOwner::HearKeys()
     if (const Ref<ScreenPart> top = Top(); top && top->role >= Role::Menu) devices.scroll = 0; // no zoom behind it
     if (devices.typing || devices.keyboardRests) return; // Escape ends the typing first
 
-    constexpr int escape = controls::keyboard + int(KeyCode::Escape);
+    constexpr int escape = controls::keyboard + int(KeyCode::Escape), enter = controls::keyboard + int(KeyCode::Enter);
+    const auto driving = [] { return !Top() || Top()->role == Role::Window; }; // no focus leads to a hint's buttons
     if (devices.control[escape].wentDown && (GoBack() || OpenMenu())) devices.Use(escape);
-    else if (devices.control[controls::East].wentDown && GoBack()) devices.Use(controls::East);
+    else if (devices.control[controls::East].wentDown && (GoBack() || AnswerHint())) devices.Use(controls::East);
+    else if (devices.control[enter].wentDown && driving() && AnswerHint()) devices.Use(enter);
     else if (devices.control[controls::Start].wentDown && (OpenMenu() || GoBack())) devices.Use(controls::Start);
 }

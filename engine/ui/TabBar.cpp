@@ -29,5 +29,5 @@ void TabBar::Frame()
     const Ref<ScreenPart> top = ScreenOwner::Top();
     if (!top || !node->IsBelow(*top->node)) return;
     Choose((chosen + step + int(pages.size())) % int(pages.size()));
-    UiNavigation::Get().SetFocus(FirstControl(*pages[size_t(chosen)]));
+    UiNavigation::Get().SetFocus(FirstControl(pages[size_t(chosen)]));
 }

@@ -72,6 +72,7 @@ void UiNavigation::Process()
             if (devices.control[leaves].wentDown && field) field->EndEditing(), DeviceState::Get().Use(leaves);
         return SetFocus(field);
     }
+    reach = ScreenOwner::Reach(*page);
     KeepFocus();
     if (devices.keyboardRests) return;
     ReadDirections(keyboard);
@@ -94,21 +95,20 @@ void UiNavigation::NoteDevice()
 
 void UiNavigation::KeepFocus()
 {
-    const Node& root = *page->node;
-    const auto usable = [&](Ref<Control> control) { return control && CanTakeFocus(*control, root); };
+    const auto usable = [&](Ref<Control> control) { return control && CanTakeFocus(*control, reach); };
     Ref<Control> wanted = page->focus;
     if (wanted && !usable(wanted) && wanted->node->ActiveInTree()) { // it greyed out under the player's hand
         const Area area = ScreenArea(*UiRect::Of(*wanted->node));
-        wanted = NearestControl(root, {area.x + area.width / 2, area.y + area.height / 2});
+        wanted = NearestControl(reach, {area.x + area.width / 2, area.y + area.height / 2});
     }
-    if (!usable(wanted)) wanted = usable(page->first) ? page->first : FirstControl(root);
+    if (!usable(wanted)) wanted = usable(page->first) ? page->first : FirstControl(page->node);
     SetFocus(wanted);
 }
 
 void UiNavigation::SetFocus(Ref<Control> control)
 {
     const Ref<ScreenPart> top = ScreenOwner::Top();
-    if (!top || (control && !control->node->IsBelow(*top->node))) return;
+    if (!top || (control && !IsIn(*control, ScreenOwner::Reach(*top)))) return;
     top->focus = control;
     if (device != Device::Pointer) ShowFocus(control);
 }
@@ -142,6 +142,7 @@ void UiNavigation::ReadDirections(bool keyboard)
 
 void UiNavigation::Move(Vec2 direction)
 {
+    goneSince = -1;
     if (!focus || !page) return;
     if (auto* slider = dynamic_cast<Slider*>(focus.Pointer()); slider && direction.x != 0) {
         try {
@@ -149,17 +150,18 @@ void UiNavigation::Move(Vec2 direction)
         } catch (...) {
             ReportException(nullptr, "slider moved by key");
         }
-    } else if (const Ref<Control> next = Neighbour(*page->node, *focus, direction)) SetFocus(next);
+    } else if (const Ref<Control> next = Neighbour(reach, *focus, direction)) SetFocus(next);
 }
 
 void UiNavigation::ReadPress(bool keyboard)
 {
     DeviceState& devices = DeviceState::Get();
-    const bool deaf = page && page->role == ScreenRole::Dialog && Clock::unscaledTime < pageSince + dialogDeafFor;
+    const bool unasked = page && page->role == ScreenRole::Dialog && Clock::unscaledTime < pageSince + dialogDeafFor;
+    const bool second = Clock::unscaledTime < goneSince + UiPointers::doublePress; // meant what the focus has left
     for (const int key : pressKeys) {
         if (!WentDown(key, keyboard) || !focus) continue;
         devices.Use(key);
-        if (pressed || deaf || dynamic_cast<Slider*>(focus.Pointer())) continue;
+        if (pressed || unasked || second || dynamic_cast<Slider*>(focus.Pointer())) continue;
         pressed = focus;
         pressedWith = key;
         if (!dynamic_cast<TextInput*>(pressed.Pointer())) Tell(PointerKind::Down, pressed);
@@ -172,15 +174,16 @@ void UiNavigation::EndPress(bool clicks)
     const Ref<Control> control = std::exchange(pressed, {});
     Tell(PointerKind::Up, control);
     if (!clicks || !control) return;
-    if (auto* field = dynamic_cast<TextInput*>(control.Pointer())) field->Focus();
-    else Tell(PointerKind::Click, control);
+    if (auto* field = dynamic_cast<TextInput*>(control.Pointer())) return field->Focus();
+    Tell(PointerKind::Click, control);
+    if (!control || !control->node->ActiveInTree()) goneSince = Clock::unscaledTime;
 }
 
 // ---- the frame around it ----
 
 void UiNavigation::Paint(UiPainter& painter) const
 {
-    if (!focus || !page || !CanTakeFocus(*focus, *page->node)) return;
+    if (!focus || !page || !CanTakeFocus(*focus, reach)) return;
     const UiRect& rect = *UiRect::Of(*focus->node);
     const Ref<Canvas> canvas = rect.GetCanvas();
     if (!canvas) return;

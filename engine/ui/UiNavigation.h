@@ -30,7 +30,9 @@ private:
 
     Device device = Device::Pointer;
     Ref<ScreenPart> page;
-    double pageSince = 0; // s, real time
+    std::vector<Ref<Node>> reach; // of its keys
+    double pageSince = 0;         // s, real time
+    double goneSince = -1;        // a press was on something that then went
     Ref<Control> focus, pressed;
     int pressedWith = -1, movedWith = -1; // controls of the devices, while they are held
     double nextMove = 0;                  // s, real time: a held direction repeats

@@ -11,14 +11,16 @@ Vec2 Middle(Area a) { return {a.x + a.width / 2, a.y + a.height / 2}; }
 Area AreaOf(const Component& c) { return ScreenArea(*UiRect::Of(*c.node)); }
 
 // The control with the lowest cost; the first of equal ones.
-template<class Cost> Ref<Control> Best(const Node& below, const Node& page, Cost cost)
+template<class Cost> Ref<Control> Best(const Reach& reach, Cost cost)
 {
     Ref<Control> best;
     float lowest = none;
-    below.EachInTree<Control>(Which::Active, [&](Control& control) {
-        if (!CanTakeFocus(control, page)) return;
+    const auto weigh = [&](Control& control) {
+        if (!CanTakeFocus(control, reach)) return;
         if (const float own = cost(control); own < lowest) lowest = own, best = &control;
-    });
+    };
+    for (const Ref<Node>& below : reach)
+        if (below) below->EachInTree<Control>(Which::Active, weigh);
     return best;
 }
 
@@ -42,12 +44,12 @@ bool ScrolledOutOfView(const Control& control)
     return list && list->viewport && !ScreenArea(*list->viewport).Contains(Middle(AreaOf(control)));
 }
 
-Ref<Control> Next(const Node& below, const Node& page, Control& from, Vec2 direction)
+Ref<Control> Next(const Reach& reach, Control& from, Vec2 direction)
 {
     const Area start = AreaOf(from);
     const Ref<ScrollView> list = from.node->InParents<ScrollView>();
-    const bool inList = list && below.IsBelow(*list->node); // its rows count though they are out of view
-    return Best(below, page, [&](Control& to) {
+    const bool inList = list && reach[0]->IsBelow(*list->node); // its rows count though they are out of view
+    return Best(reach, [&](Control& to) {
         return &to == &from || (!inList && ScrolledOutOfView(to)) ? none : WayTo(start, AreaOf(to), direction);
     });
 }
@@ -62,35 +64,40 @@ Area ScreenArea(const UiRect& rect)
     return {left, bottom, right - left, top - bottom};
 }
 
-bool CanTakeFocus(const Control& control, const Node& page)
+bool CanTakeFocus(const Control& control, const Reach& reach)
 {
     if (!control.navigable || !control.IsActiveAndEnabled() || !control.IsInteractable()) return false;
     for (const UiRect* rect = UiRect::Of(*control.node); rect; rect = rect->Parent()) {
         const UiGroup* group = rect->parts.group.Pointer();
         if (rect->concealed || (group && group->IsEnabled() && !group->blocksPointer)) return false;
     }
-    return control.node->IsBelow(page);
+    return IsIn(control, reach);
 }
 
-Ref<Control> FirstControl(const Node& page)
+bool IsIn(const Control& control, const Reach& reach)
 {
-    return Best(page, page, [](Control&) { return 0.f; });
+    return std::ranges::any_of(reach, [&](const Ref<Node>& below) { return below && control.node->IsBelow(*below); });
 }
 
-Ref<Control> NearestControl(const Node& page, Vec2 pixels)
+Ref<Control> FirstControl(Ref<Node> page)
 {
-    return Best(page, page,
-                [&](Control& c) { return ScrolledOutOfView(c) ? none : Length(Middle(AreaOf(c)) - pixels); });
+    return Best({page}, [](Control&) { return 0.f; });
 }
 
-Ref<Control> Neighbour(const Node& page, Control& from, Vec2 direction)
+Ref<Control> NearestControl(const Reach& reach, Vec2 pixels)
 {
-    if (direction.x != 0) return Next(page, page, from, direction);
+    return Best(reach, [&](Control& c) { return ScrolledOutOfView(c) ? none : Length(Middle(AreaOf(c)) - pixels); });
+}
+
+Ref<Control> Neighbour(const Reach& reach, Control& from, Vec2 direction)
+{
+    if (direction.x != 0) return Next(reach, from, direction);
     // A column or a list is walked to its end before the focus leaves it.
-    for (Ref<Node> group = from.node->Parent(); group && group->IsBelow(page); group = group->Parent())
-        if (const Ref<Control> next = Next(*group, page, from, direction)) return next;
+    for (Ref<Node> group = from.node->Parent(); group && group->IsBelow(*reach[0]); group = group->Parent())
+        if (const Ref<Control> next = Next({group}, from, direction)) return next;
+    if (const Ref<Control> next = Next(reach, from, direction)) return next;
     const Vec2 start = Middle(AreaOf(from));
-    return Best(page, page, [&](Control& to) {
+    return Best(reach, [&](Control& to) {
         const Vec2 way = Middle(AreaOf(to)) - start;
         return ScrolledOutOfView(to) ? none : Dot(way, direction) + std::fabs(way.x) * 0.01f;
     });

@@ -4,7 +4,10 @@
 
 Area ScreenArea(const UiRect&); // pixels, of a rectangle on an overlay
 
-bool CanTakeFocus(const Control&, const Node& page);
-Ref<Control> FirstControl(const Node& page);                        // may be none
-Ref<Control> NearestControl(const Node& page, Vec2 pixels);         // may be none
-Ref<Control> Neighbour(const Node& page, Control&, Vec2 direction); // up and down go round; may be none
+using Reach = std::vector<Ref<Node>>; // the focus goes to the controls below these; the page comes first
+
+bool IsIn(const Control&, const Reach&);
+bool CanTakeFocus(const Control&, const Reach&);
+Ref<Control> FirstControl(Ref<Node> page);                      // may be none
+Ref<Control> NearestControl(const Reach&, Vec2 pixels);         // may be none
+Ref<Control> Neighbour(const Reach&, Control&, Vec2 direction); // up and down go round; may be none

@@ -1,4 +1,5 @@
 #include "engine/ui/UiPointers.h"
+#include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
 #include "engine/input/DeviceState.h"
 #include "engine/input/Screen.h"
@@ -249,9 +250,15 @@ void UiPointers::Hover(Pointer& p, Ref<Node> hit)
         if (Hears(n) && !in(before, n)) Send(PointerKind::Enter, n, event);
 }
 
+// Who clicks twice means what was there, not what has come to its place.
+bool UiPointers::IsSecondPress(Vec2 at) const
+{
+    return Clock::unscaledTime < goneSince + doublePress && Length(at - goneAt) < 12;
+}
+
 void UiPointers::Press(Pointer& p)
 {
-    const Ref<Node> hit = NodeAt(p.event.position);
+    const Ref<Node> hit = IsSecondPress(p.event.position) ? Ref<Node>() : NodeAt(p.event.position);
     p.movement = {};
     Hover(p, hit);
     p.down = true;
@@ -280,8 +287,10 @@ void UiPointers::Release(Pointer& pointer, bool clicks)
     if (Hears(p.downNode)) Send(PointerKind::Up, p.downNode, p.event);
     const bool draggedOther = p.dragging && p.dragNode != p.clickNode;
     if (clicks && !draggedOther && Hears(p.clickNode) &&
-        HandlerOf(PointerKind::Click, NodeAt(p.event.position)) == p.clickNode)
+        HandlerOf(PointerKind::Click, NodeAt(p.event.position)) == p.clickNode) {
         Send(PointerKind::Click, p.clickNode, p.event);
+        if (!Hears(p.clickNode)) goneAt = p.event.position, goneSince = Clock::unscaledTime;
+    }
     if (p.dragging && Hears(p.dragNode)) Send(PointerKind::EndDrag, p.dragNode, p.event);
     if (pointer.event.id != -1) Hover(pointer, {}); // a lifted finger is nowhere
 }

@@ -7,6 +7,8 @@ struct InputEvent;
 // The state of mouse and fingers over the interface, and who hears of them.
 class UiPointers {
 public:
+    static constexpr float doublePress = 0.3f; // s, the longest time between its two presses
+
     static UiPointers& Get();
     void Process(); // this frame's events, in their order
     void LetGo();   // every press ends, without clicks
@@ -36,6 +38,10 @@ private:
     void Release(Pointer&, bool clicks);
     void Turn(float notches);
 
+    bool IsSecondPress(Vec2) const;
+
     std::vector<Pointer> pointers; // mouse buttons first, then fingers
+    Vec2 goneAt;                   // where a click was on something that then went
+    double goneSince = -1;         // s, real time
     Vec2 mouse;
 };
