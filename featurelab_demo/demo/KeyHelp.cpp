@@ -1,6 +1,7 @@
 #include "featurelab_demo/demo/KeyHelp.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Node.h"
+#include "engine/input/Prompt.h"
 #include "engine/input/Rebind.h"
 #include "engine/math/Numbers.h"
 #include "engine/net/Client.h"
@@ -24,10 +25,22 @@ constexpr size_t rowsOfAColumn = 6;
 constexpr float rowHeight = 32, columnWidth = 216, margin = 14;
 constexpr float stays = 1.6f, fades = 0.9f; // s
 
-std::string KeysOf(const InputAction& action) // of the first binding that is no part of another one
+// The long names of a pad's controls, as they stand on it.
+constexpr std::pair<std::string_view, std::string_view> shortNames[] = {
+    {"Right Trigger", "RT"},     {"Left Trigger", "LT"},     {"Right Shoulder", "RB"},    {"Left Shoulder", "LB"},
+    {"Right Stick Press", "R3"}, {"Left Stick Press", "L3"}, {"Left Stick X", "L stick"}, {"D-Pad Up", "Up"},
+    {"D-Pad Down", "Down"},      {"D-Pad Left", "Left"},     {"D-Pad Right", "Right"}};
+
+std::string KeysOf(const InputAction& action, bool pad) // of the first binding that is no part of another one
 {
-    for (int i = 0; i < int(action.bindings.size()); ++i)
-        if (!action.bindings[i].isPart) return DisplayText(action, i);
+    for (int i = 0; i < int(action.bindings.size()); ++i) {
+        const Binding& binding = action.bindings[size_t(i)];
+        if (binding.isPart || binding.path.starts_with("Gamepad") != pad) continue;
+        const std::string text = DisplayText(action, i);
+        for (const auto& [name, onPad] : shortNames)
+            if (name == text) return std::string(onPad);
+        return text;
+    }
     return {};
 }
 } // namespace
@@ -47,16 +60,23 @@ void KeyHelp::Started()
     place.SetAnchoredPosition({-24, -190}); // between the money and the gauges
     place.SetSizeDelta({2 * (columnWidth + margin) - 36, rowsOfAColumn * rowHeight + 2 * margin});
     back->node->SetLocalScale({0.83f, 0.83f, 1}); // clear of the messages in the smallest window
+    AddRows();
+}
+
+void KeyHelp::AddRows()
+{
+    forPad = PlaysWithPad();
+    while (panel->node->ChildCount() > 0) DestroyNow(panel->node->Child(0));
     const auto add = [&](const Row& row) {
-        const Ref<InputAction> action = player->inputActions->FindAction(row.map, row.action);
-        return action ? AddRow(back->node, KeysOf(*action), row.meaning) : Ref<Node>();
+        const Ref<InputAction> action = VOKA_InputActions::Instance()->inputActions->FindAction(row.map, row.action);
+        return action ? AddRow(panel->node, KeysOf(*action, forPad), row.meaning) : Ref<Node>();
     };
     for (const Row& row : rows) add(row);
     if (withGameKeys) {
-        AddRow(back->node, "R", "Reset car");
-        AddRow(back->node, "Y", "Start mission");
+        AddRow(panel->node, PromptText(KeyCode::R, "buttonEast"), "Reset car");
+        AddRow(panel->node, PromptText(KeyCode::Y, "buttonWest"), "Start mission");
     }
-    AddRow(back->node, "Esc", withGameKeys ? "Pause" : "Options");
+    AddRow(panel->node, forPad ? PromptText(KeyCode::Escape, "start") : "Esc", withGameKeys ? "Pause" : "Options");
     replay = add({"Optional", "Replay", "Replay"}); // the last: it leaves no gap when it goes
 }
 
@@ -64,7 +84,7 @@ Ref<Node> KeyHelp::AddRow(Ref<Node> parent, std::string_view keys, std::string_v
 {
     const size_t number = size_t(parent->ChildCount());
     const bool second = number >= rowsOfAColumn;
-    const float keysEnd = second ? 48 : 84;
+    const float keysEnd = second ? (forPad ? 62 : 48) : 84;
     const Ref<UiRect> row = NewRect("Row", parent);
     row->SetAnchors({0, 1}, {0, 1});
     row->SetPivot({0, 1});
@@ -101,6 +121,7 @@ Ref<Node> KeyHelp::AddRow(Ref<Node> parent, std::string_view keys, std::string_v
 void KeyHelp::Frame()
 {
     if (!panel) return;
+    if (PlaysWithPad() != forPad) AddRows();
     const Ref<VOKA_CarController> car = VOKA_SceneManager::Instance()->activePlayerVehicle;
     if (driven > 0 || (car && car->absoluteSpeed() > 10)) driven += Clock::unscaledDelta;
     if (replay) replay->SetActive(!Net().InRoom());

@@ -6,7 +6,8 @@
 
 class UiGroup;
 
-// Tells a new player the keys, as they are bound now. It fades when the player has driven off, and comes once.
+// Tells a new player the keys, or the buttons of his gamepad, as they are bound now. It fades when the player has
+// driven off, and comes once.
 class KeyHelp : public Component {
 public:
     bool withGameKeys = false; // those of missions and the reset, too
@@ -17,9 +18,11 @@ public:
     FIELDS(Component, withGameKeys)
 
 private:
+    void AddRows();
     Ref<Node> AddRow(Ref<Node> rows, std::string_view keys, std::string_view meaning);
 
     Ref<UiGroup> panel;
-    Ref<Node> replay; // its row: there are none in a room
-    float driven = 0; // s since the player drove off
+    bool forPad = false; // the device that its rows name
+    Ref<Node> replay;    // its row: there are none in a room
+    float driven = 0;    // s since the player drove off
 };

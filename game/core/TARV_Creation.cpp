@@ -58,7 +58,9 @@ Ref<Node> TARV::CreateCop(Vec3 position)
 {
     const Ref<TARV_Settings> settings = TARV_Settings::Instance();
     if (settings && settings->copVehicle) return CreateCop(settings->copVehicle->node, position, Quat());
-    DebugLogError("CreateCop: No cop vehicle found in TARV_Settings!");
+    const bool wasSet = settings && settings->copVehicle.Key() != 0;
+    DebugLogError(wasSet ? "CreateCop: Default cop vehicle is null in settings!"
+                         : "CreateCop: No cop vehicle found in TARV_Settings!");
     return {};
 }
 

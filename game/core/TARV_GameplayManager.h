@@ -164,6 +164,12 @@ private:
         std::string vehicleSaveName, playerName;
         Colour playerColor;
         float scoreMultiplier, damageMP, felonyMultiplier, bustingMP;
+        // Free: the new car takes its looks from the stored loadout.
+        Colour bodyColor = {};
+        bool hasCustomColor = false;
+        int32_t wheelIndex = 0;
+        bool hasSpoiler = false, hasNeon = false;
+        Colour neonColor = {};
     };
     using SavedState = std::optional<PlayerStateData>;
     SavedState SavePlayerState() const;

@@ -14,6 +14,7 @@
 #include "vehicle/customization/VOKA_VehicleUpgrade_SpoilerManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_WheelManager.h"
 #include "vehicle/effects/VOKA_Lights.h"
+#include <algorithm>
 
 static int VehicleCount()
 {
@@ -54,8 +55,11 @@ void TARV_MainMenuManager::SetDefaults()
 
 std::vector<std::string> TARV_MainMenuManager::CheckErrors()
 {
-    if (spawnPoint) return {}; // the cart holds values: neither it nor an entry can be missing
-    return {"Spawn Point is not assigned! Required for vehicle spawning in main menu."};
+    std::vector<std::string> errors;
+    if (!spawnPoint) errors.push_back("Spawn Point is not assigned! Required for vehicle spawning in main menu.");
+    if (std::ranges::any_of(itemsInCart, [](const TARV_CartItem& item) { return item.saveKey.empty(); }))
+        errors.push_back("Missing or null item found in Items In Cart list! The list will be refreshed automatically.");
+    return errors;
 }
 
 // ---- cars ----

@@ -15,6 +15,7 @@
 #include "game/core/TARV_PlayerVehicles.h"
 #include "game/core/TARV_Settings.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/input_camera_hud/input/VOKA_RebindSaveLoad.h"
 
 static AtStartFunction restartSave{TARV_SaveGameManager::Restart};
 
@@ -89,12 +90,16 @@ void TARV_SaveGameManager::SetDefaultValues()
 
 void TARV_SaveGameManager::Save(bool force)
 {
+    const std::lock_guard whole(saveLock);
     if (!Application::canSave || Application::dataFolder.empty()) return; // told at the start
     if (!force && !isDirty) return saveLog.Tell("No changes to save, skipping.");
-    if (!force && Hash(ToJson(saveData, JsonStyle::Indented)) == lastSavedDataHash) {
+    const std::string unstamped = ToJson(saveData, JsonStyle::Indented);
+    if (!force && Hash(unstamped) == lastSavedDataHash) {
         isDirty = false;
         return saveLog.Tell("Data hash unchanged, skipping save.");
     }
+    if (unstamped.empty() || unstamped == "{}")
+        return saveLog.Fail("Generated JSON is empty or invalid, aborting save!");
     saveData.lastSaveTime = LocalTime("yyyy-MM-dd HH:mm:ss");
     saveData.version = CURRENT_SAVE_VERSION;
     const std::string json = ToJson(saveData, JsonStyle::Indented);
@@ -140,9 +145,8 @@ void TARV_SaveGameManager::Delete()
 
 void TARV_SaveGameManager::DeletePreferences()
 {
-    std::vector<std::string> keys = {"TARV_QualityLevel", "TARV_AudioVolume",   "TARV_MusicVolume",
-                                     "TARV_Shadows",      "TARV_ImageEffects",  "TARV_Language",
-                                     "rebinds",           "SelectedVOKAVehicle"};
+    std::vector<std::string> keys = {"TARV_QualityLevel", "TARV_AudioVolume", "TARV_MusicVolume",   "TARV_Shadows",
+                                     "TARV_ImageEffects", "TARV_Language",    "SelectedVOKAVehicle"};
     if (const Ref<TARV_PlayerVehicles> list = TARV_PlayerVehicles::Instance())
         for (const TARV_PlayerVehicles::PlayerVehicle& entry : list->playerVehicles)
             if (entry.vehicle) {
@@ -150,6 +154,7 @@ void TARV_SaveGameManager::DeletePreferences()
                 keys.insert(keys.end(), {name, name + "_DamageData"});
             }
     for (const std::string& key : keys) Preferences::Delete(key);
+    VOKA_RebindSaveLoad::Forget();
     Preferences::Flush();
     saveLog.Tell("Preference keys of the game and of its vehicles cleared.");
 }
@@ -166,22 +171,31 @@ std::string TARV_SaveGameManager::GetSaveDataInfo()
 
 void TARV_SaveGameManager::RecordMatchResult(bool won)
 {
+    const std::lock_guard whole(saveLock);
     ++(won ? saveData.multiplayerWins : saveData.multiplayerLosses);
     ++saveData.totalMultiplayerMatches;
     MarkDirty();
 }
 float TARV_SaveGameManager::GetWinRate()
 {
+    const std::lock_guard whole(saveLock);
     const int matches = saveData.totalMultiplayerMatches;
     return matches == 0 ? 0 : float(saveData.multiplayerWins) / float(matches) * 100;
 }
 void TARV_SaveGameManager::UpdateLastOnlineTime()
 {
+    const std::lock_guard whole(saveLock);
     saveData.lastOnlineTime = LocalTime("MM/dd/yyyy HH:mm:ss");
     MarkDirty();
 }
+TARV_SaveData TARV_SaveGameManager::GetSaveDataCopy()
+{
+    const std::lock_guard whole(saveLock);
+    return saveData;
+}
 void TARV_SaveGameManager::UpdateSaveData(const std::function<void(TARV_SaveData&)>& action)
 {
+    const std::lock_guard whole(saveLock);
     action(saveData);
     MarkDirty();
 }

@@ -3,6 +3,7 @@
 #include "game/core/ATARV_Manager.h"
 #include "game/core/TARV_SaveData.h"
 #include <functional>
+#include <mutex>
 
 class NIVO_TrafficSpawner;
 
@@ -39,7 +40,7 @@ public:
     static void RecordMatchResult(bool won);
     static float GetWinRate(); // percent
     static void UpdateLastOnlineTime();
-    static TARV_SaveData GetSaveDataCopy() { return saveData; }
+    static TARV_SaveData GetSaveDataCopy();
     static void UpdateSaveData(const std::function<void(TARV_SaveData&)>& action);
 
     static int TrafficVehicleLimit(float density);
@@ -64,7 +65,7 @@ private:
     static void CreateBackup();
     static void TakeOwnCopy();
     static void LoadWithoutFile();
-    static void LoadDamaged(const std::string& json);
+    static void LoadDamaged(const std::string& json, bool replaceAtOnce);
     static bool LoadBackup();
     static bool LoadRest(const std::string& json);
     static void SetDefaultValues();
@@ -81,6 +82,7 @@ private:
 
     RoutineHandle autoSave;
 
+    static inline std::recursive_mutex saveLock; // held by loads, saves and the operations on the record
     static inline Ref<TARV_SaveGameManager> instance;
     static inline TARV_SaveData saveData;
     static inline bool isInitialized = false;

@@ -7,6 +7,7 @@
 #include "game/core/TARV_SaveGameManager.h"
 #include <algorithm>
 
+static constexpr const char* holdsNoRecord = "the file holds no record";
 static constexpr const char* requiredKeys[] = {"playerName", "playerMoney", "selectedVehicle"};
 
 bool TARV_SaveGameManager::ValidateJsonStructure(const std::string& json)
@@ -50,7 +51,7 @@ static bool ParseSave(const std::string& json, TARV_SaveData& data, std::string&
     TARV_SaveData parsed;
     const JsonResult result = FromJson(json, parsed);
     error = result.error;
-    if (result && json[json.find_first_not_of(" \t\r\n")] != '{') error = "the file holds no record";
+    if (result && json[json.find_first_not_of(" \t\r\n")] != '{') error = holdsNoRecord;
     if (error.empty() && !result.wrong.empty()) error = result.wrong.front();
     if (error.empty()) error = FaultOfKeys(result);
     if (!error.empty()) return false;
@@ -80,6 +81,7 @@ void TARV_SaveGameManager::TakeOwnCopy()
 
 void TARV_SaveGameManager::Load()
 {
+    const std::lock_guard whole(saveLock);
     if (Application::sharesFolder && !hasOwnCopy) TakeOwnCopy();
     const std::string path = SaveFilePath();
     fileIsSound = false;
@@ -97,8 +99,9 @@ void TARV_SaveGameManager::Load()
                                                  : "Save file is empty, using default data.");
     else if (!ValidateJsonStructure(json))
         saveLog.Warn("Save file appears corrupted (missing required fields), attempting backup.");
+    else if (error == holdsNoRecord) saveLog.Fail("Failed to deserialize save data, attempting backup.");
     else saveLog.Fail("Failed to load game data: " + error);
-    LoadDamaged(json);
+    LoadDamaged(json, !json.empty() && (error == holdsNoRecord || !ValidateJsonStructure(json)));
 }
 
 void TARV_SaveGameManager::LoadWithoutFile()
@@ -114,7 +117,7 @@ void TARV_SaveGameManager::LoadWithoutFile()
     Save();
 }
 
-void TARV_SaveGameManager::LoadDamaged(const std::string& json)
+void TARV_SaveGameManager::LoadDamaged(const std::string& json, bool replaceAtOnce)
 {
     if (!json.empty()) // the next write replaces the file
         if (const std::string kept = KeepAs(SaveFilePath(), json, ".damaged"); !kept.empty())
@@ -131,7 +134,7 @@ void TARV_SaveGameManager::LoadDamaged(const std::string& json)
         return TARV::TellPlayer("Your save was damaged", "What could be read is in use; the file is kept.");
     }
     TARV::TellPlayer("Your save was damaged", "A new one has begun; the damaged file is kept.");
-    Save(!json.empty() && !ValidateJsonStructure(json));
+    Save(replaceAtOnce);
 }
 
 bool TARV_SaveGameManager::LoadBackup()

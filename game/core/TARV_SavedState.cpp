@@ -149,7 +149,6 @@ void TARV::ResetGame()
 {
     TARV_SaveGameManager::Delete();
     // Another player may sit there now, and the manager outlives the scene.
-    if (const Ref<TARV_TutorialManager> lessons = TARV_TutorialManager::Instance())
-        lessons->completedThisSession.clear();
+    if (const Ref<TARV_TutorialManager> lessons = TARV_TutorialManager::Instance()) lessons->BeginAnew();
     LoadScene(ActiveScene().index);
 }

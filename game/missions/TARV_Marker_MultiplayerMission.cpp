@@ -118,11 +118,14 @@ void Marker::EnterMarkerZone()
     UpdateMarkerUI();
 }
 
+std::string Marker::InvitedTo() const { return " to start " + missionName + "!"; }
+std::string Marker::Invitation() const { return "Press " + GetConfirmKeyName() + InvitedTo(); }
+
 Routine Marker::Invite() // not across the buttons of a menu, which has the key anyway
 {
     while (ScreenOwner::TakesKeys()) co_await NextFrame();
     if (TARV::IsMultiplayer()) UpdateReadyStatus();
-    else Inform("Press " + GetConfirmKeyName() + " to start " + missionName + "!");
+    else Inform(Invitation());
 }
 
 void Marker::LeaveMarkerZone()
@@ -174,7 +177,7 @@ void Marker::StartMissionForLocalPlayer(const std::vector<int>& actorNumbers, co
     SwitchAll(mission->gameobjectsToEnable, true);
     SwitchAll(mission->gameobjectsToDisable, false);
     gameplay->StartMission(mission->startMissionInstantly ? 0 : mission->countDown);
-    if (const Ref<TARV_UI_Informer> news = TARV_UI_Informer::Instance()) news->ClearQueue(); // all about getting ready
+    if (const Ref<TARV_UI_Informer> news = TARV_UI_Informer::Instance()) news->Withdraw(InvitedTo());
     Inform(missionName, mission->missionStartInfo);
     if (mission->traffic) TARV::DisableTrafficForAWhile();
     else TARV::ToggleTrafficPermanently(false);

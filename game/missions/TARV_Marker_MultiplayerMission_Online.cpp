@@ -81,8 +81,7 @@ void Marker::UpdateReadyStatus()
     const Crowd crowd = CountCrowd();
     if (!crowd.TooMany() && !crowd.TooFew()) {
         reminder.Stop();
-        return Inform((crowd.count == 1 ? "Ready!" : Text(crowd.count) + " players ready!") + " Press " +
-                      GetConfirmKeyName() + " to start " + missionName + "!");
+        return Inform((crowd.count == 1 ? "Ready! " : Text(crowd.count) + " players ready! ") + Invitation());
     }
     Inform(crowd.Complaint(), crowd.TooMany() ? Format("Maximum {0} players allowed.", crowd.max)
                                               : Format("Minimum {0} players required.", crowd.min));

@@ -52,8 +52,14 @@ void TARV_TutorialManager::Forget()
     tutorialQueue.clear();
     if (currentPopupInstance) Destroy(currentPopupInstance->node);
     currentPopupInstance = {};
-    popupDismissed = true;
     isShowingTutorial = false;
+}
+
+void TARV_TutorialManager::BeginAnew()
+{
+    runner.Stop();
+    Forget();
+    completedThisSession.clear();
 }
 
 void TARV_TutorialManager::SetDefaults()
@@ -92,45 +98,37 @@ void TARV_TutorialManager::ShowTutorialSequence(std::span<const TutorialID> ids)
     for (const TutorialID id : ids) ShowTutorial(id);
 }
 
-// Lessons of the road wait until there is one.
+// Lessons of the road wait until there is one, and those of the garage for the garage.
 static bool FitsHere(const Ref<TARV_TutorialData>& lesson)
 {
     using Category = TARV_TutorialData::TutorialCategory;
-    const bool ofTheRoad = lesson->category == Category::DrivingControls || lesson->category == Category::MissionSystem;
-    return !ofTheRoad || !TARV_UI_MainMenuManager::Instance();
+    const bool inGarage = bool(TARV_UI_MainMenuManager::Instance());
+    return lesson->category == Category::Multiplayer || inGarage == (lesson->category == Category::Progression);
 }
+
+static bool CanBeSeen(const Node& place) { return place.ActiveInTree() && !ScreenOwner::Hides(place); }
 
 Routine TARV_TutorialManager::ShowQueue()
 {
     isShowingTutorial = true;
     while (!tutorialQueue.empty()) {
         const auto next = std::ranges::find_if(tutorialQueue, FitsHere);
-        if (next == tutorialQueue.end()) {
+        const Ref<Node> parent = next == tutorialQueue.end() ? Ref<Node>() : GetPopupParent();
+        if (next == tutorialQueue.end() || (parent && !CanBeSeen(*parent))) { // as in a replay: the lesson waits
             co_await NextFrame();
             continue;
         }
         const Ref<TARV_TutorialData> data = *next;
         tutorialQueue.erase(next);
-        Ref<Node> parent = GetPopupParent();
-        while (parent &&
-               (!parent->ActiveInTree() || ScreenOwner::Hides(*parent))) { // hidden, as in a replay: the lesson waits
-            co_await NextFrame();
-            parent = GetPopupParent();
-        }
+        if (IsTutorialCompleted(data->tutorialID)) continue; // asked for again while it waited or showed
         if (!parent) {
             TARV::DebugLogError(
                 "TARV Tutorial Manager: No valid popup parent found for current scene! Skipping tutorial.", this);
             continue;
         }
-        popupDismissed = false;
         ShowPopup(data, parent);
         while (currentPopupInstance) co_await NextFrame();
-        if (!popupDismissed) { // it went with its scene
-            tutorialQueue.push_front(data);
-            while (!Any<TARV_TutorialPopupParent>(Which::All)) co_await NextFrame(); // until one has a place for it
-            continue;
-        }
-        CompleteTutorial(data->tutorialID);
+        CompleteTutorial(data->tutorialID); // also when it went with its scene
         co_await RealSeconds(0.5f);
     }
     isShowingTutorial = false;
@@ -148,9 +146,7 @@ void TARV_TutorialManager::ShowPopup(Ref<TARV_TutorialData> data, Ref<Node> pare
 
 void TARV_TutorialManager::OnPopupDismissed(Ref<TARV_TutorialPopup> popup)
 {
-    if (popup != currentPopupInstance) return;
-    currentPopupInstance = {};
-    popupDismissed = true;
+    if (popup == currentPopupInstance) currentPopupInstance = {};
 }
 
 static Ref<Canvas> CanvasOf(const Ref<Node>& screen)

@@ -35,6 +35,7 @@ public:
     void CompleteTutorial(TutorialID id);
     void SkipAllTutorials();
     void ResetAllTutorials();
+    void BeginAnew();                                            // for another player, whose save is new
     Ref<TARV_TutorialData> GetTutorialData(TutorialID id) const; // or none
     void OnPopupDismissed(Ref<TARV_TutorialPopup> popup);
     Ref<Node> GetPopupParent(); // none without a canvas
@@ -52,7 +53,6 @@ private:
     void Forget(); // what waits and what is shown
 
     RoutineHandle runner;
-    bool popupDismissed = false; // by the player or after its time
 };
 
 // Nothing happens in a scene without lessons.

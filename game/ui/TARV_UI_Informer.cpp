@@ -100,11 +100,18 @@ void TARV_UI_Informer::Frame()
     ShowPanel(false);
 }
 
-void TARV_UI_Informer::ClearQueue()
+void TARV_UI_Informer::Withdraw(std::string_view ending)
 {
-    std::erase_if(messageQueue, [](const InfoMessage& message) { return !message.important; });
-    if (isDisplaying && shown.important) return;
-    separationTimer = 0;
+    std::erase_if(messageQueue, [&](const InfoMessage& message) { return message.title.ends_with(ending); });
+    if (!isDisplaying || !shown.title.ends_with(ending)) return;
     ShowPanel(false);
     ShowNext();
+}
+
+void TARV_UI_Informer::ClearQueue()
+{
+    messageQueue.clear();
+    shownFor = separationTimer = 0;
+    isDisplaying = false;
+    ShowPanel(false);
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "game/core/ATARV_Component.h"
 #include "game/core/ATARV_Manager.h"
 #include <deque>
 #include <string>
@@ -7,7 +8,7 @@ class TextGraphic;
 class UiClip;
 
 // Short news for the player, one after the other.
-class TARV_UI_Informer : public ATARV_Manager {
+class TARV_UI_Informer : public ATARV_Component {
 public:
     struct InfoMessage {
         std::string title, description;
@@ -25,7 +26,8 @@ public:
 
     void Info(const std::string& title, const std::string& description = {});
     void Tell(const InfoMessage& message);
-    void ClearQueue();                                             // but for important news
+    void Withdraw(std::string_view ending); // what ends so, waiting or on screen, is no longer true
+    void ClearQueue();
     int GetQueueCount() const { return int(messageQueue.size()); } // without the one on screen
     bool IsDisplaying() const { return isDisplaying; }
 
@@ -33,8 +35,8 @@ public:
     void Frame() override;
     void Destroyed() override;
 
-    FIELDS(ATARV_Manager, displayDuration, messageSeparationDelay, importantDuration, importantWhileOthersWait, content,
-           infoText, infoDescriptionText, animator)
+    FIELDS(ATARV_Component, displayDuration, messageSeparationDelay, importantDuration, importantWhileOthersWait,
+           content, infoText, infoDescriptionText, animator)
 
 private:
     void ShowNext();

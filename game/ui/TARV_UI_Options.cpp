@@ -111,7 +111,7 @@ void TARV_UI_Options::ApplyDrawDistancePreset()
                          : level == 1 ? medQualityDrawDistance
                          : level == 2 ? highQualityDrawDistance
                                       : ultraQualityDrawDistance;
-    if (!pictureOptions::ApplyDrawDistance(preset)) return;
+    pictureOptions::ApplyDrawDistance(preset); // the garage has no such camera, and the road must know it, too
     TARV::SetDrawDistance(preset);
     if (drawDistanceSlider) drawDistanceSlider->SetSilently(preset);
     ShowNumbers();

@@ -37,12 +37,12 @@ Routine TARV_UI_PanelEnablerOnTextChange::Pop()
     Node& panel = *targetPanel->node;
     panel.SetLocalScale(panel.LocalScale() * 1.2f);
     targetPanel->SetAlpha(0);
-    for (float passed = 0; passed < 1; passed += Clock::deltaTime) {
+    for (float passed = 0; passed < 1 && timer > 0; passed += Clock::deltaTime) { // then it fades again
         EaseScale(panel, defaultScale, 5);
         targetPanel->SetAlpha(AlphaEasedTo(targetPanel->Alpha(), 1, 5));
         co_await NextFrame();
         if (!targetPanel) co_return;
     }
     panel.SetLocalScale(defaultScale);
-    targetPanel->SetAlpha(1);
+    if (timer > 0) targetPanel->SetAlpha(1);
 }

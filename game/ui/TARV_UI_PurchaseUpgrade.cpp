@@ -4,9 +4,27 @@
 #include "engine/ui/Optional.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_MainMenuManager.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/customization/VOKA_Customizer.h"
 #include "vehicle/customization/VOKA_UI_Upgrade.h"
 
 #include <charconv>
+
+// Once one level was bought for a car, its others cost nothing.
+static bool IsPaidFor(const TARV_CartItem& item)
+{
+    const Ref<TARV_MainMenuManager> garage = TARV_MainMenuManager::Instance();
+    const Ref<VOKA_Customizer> car =
+        garage && garage->currentVehicle ? garage->currentVehicle->Customizer() : Ref<VOKA_Customizer>();
+    return car && !car->saveFileName.empty() && TARV::IsUpgradePurchased(car->saveFileName + item.saveKey);
+}
+
+void TARV_UI_PurchaseUpgrade::ShowPrice(int price)
+{
+    const bool costs = !isUpgraded && !IsPaidFor(item);
+    Show(pricePanel, costs);
+    Write(priceText, costs ? "$" + Text(price) : "");
+}
 
 void TARV_UI_PurchaseUpgrade::Created()
 {
@@ -14,8 +32,7 @@ void TARV_UI_PurchaseUpgrade::Created()
     defaultPrice = item.price;
     if (!pricePanel) TARV::DebugLogWarning("pricePanel is null in TARV_UI_PurchaseUpgrade!");
     if (!priceText) TARV::DebugLogWarning("priceText is null in TARV_UI_PurchaseUpgrade!");
-    Show(pricePanel, !isUpgraded);
-    Write(priceText, isUpgraded ? "" : "$" + Text(item.price));
+    ShowPrice(item.price);
 }
 
 void TARV_UI_PurchaseUpgrade::Refresh()
@@ -47,8 +64,7 @@ bool TARV_UI_PurchaseUpgrade::CheckPurchase()
     Refresh();
     if (!button) return false;
     isUpgraded = UpgradeLevel() >= maximumLevel;
-    Show(pricePanel, !isUpgraded);
-    Write(priceText, isUpgraded ? "" : "$" + Text(UpgradePrice()));
+    ShowPrice(UpgradePrice());
     return isUpgraded;
 }
 

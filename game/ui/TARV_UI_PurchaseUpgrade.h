@@ -12,7 +12,7 @@ class TARV_UI_PurchaseUpgrade : public ATARV_Component, public PointerHandler {
 public:
     TARV_CartItem item;
     int maximumLevel = 5;
-    Ref<Node> pricePanel; // shown below the highest level
+    Ref<Node> pricePanel; // shown while the next level costs something
     Ref<TextGraphic> priceText;
 
     // State
@@ -32,4 +32,7 @@ public:
     void Click(PointerEvent& event) override;
 
     FIELDS(ATARV_Component, item, maximumLevel, pricePanel, priceText)
+
+private:
+    void ShowPrice(int price);
 };

@@ -1,5 +1,7 @@
 #include "vehicle/replay/VOKA_UI_ReplayDemoHint.h"
 #include "engine/core/Clock.h"
+#include "engine/core/NumberText.h"
+#include "engine/input/Prompt.h"
 #include "engine/net/Client.h"
 #include "engine/physics/Contact.h"
 #include "engine/ui/TextGraphic.h"
@@ -51,7 +53,8 @@ void VOKA_UI_ReplayDemoHint::OnCollision(Ref<VOKA_CarController> vehicle, const 
         LengthSquared(collision.impulse) < crashPromptImpulse * crashPromptImpulse || vehicle != PlayerVehicle())
         return;
     const Ref<VOKA_ReplayDirector> replay = director ? director : VOKA_ReplayDirector::Current;
-    if (replay && !Net().InRoom() && replay->allowResume && replay->ResumesRemaining() != 0) Tell(crashPrompt);
+    if (replay && !Net().InRoom() && replay->allowResume && replay->ResumesRemaining() != 0)
+        Tell(PlaysWithPad() ? Format(crashPromptForPad, PromptText(KeyCode::P, "select")) : crashPrompt);
 }
 
 void VOKA_UI_ReplayDemoHint::Frame()

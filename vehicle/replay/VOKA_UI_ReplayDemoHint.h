@@ -14,12 +14,13 @@ public:
     float statusSeconds = 4;         // real time
     float crashPromptImpulse = 8000; // N·s; 0 never
     std::string crashPrompt = "Crashed? Press P, rewind, then Enter to drive on from before it.";
+    std::string crashPromptForPad = "Crashed? Press {0}, rewind, then Resume to drive on from before it.";
 
     void Enabled() override;
     void Disabled() override;
     void Frame() override;
 
-    FIELDS(VOKA_UIComponent, hintRoot, statusText, statusSeconds, crashPromptImpulse, crashPrompt)
+    FIELDS(VOKA_UIComponent, hintRoot, statusText, statusSeconds, crashPromptImpulse, crashPrompt, crashPromptForPad)
 
 private:
     void Refresh();

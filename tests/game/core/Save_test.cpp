@@ -131,6 +131,11 @@ TEST_F(SaveFile, ADamagedOneWithoutBackupStartsAfreshAndIsKept)
     TARV::ChangeMoney(1);
     EXPECT_EQ(Content(Path() + ".damaged"), "{\"playerName\": \"Ann\", \"playerMoney\": 5");
     EXPECT_EQ(log.Count("no usable backup"), 1);
+
+    Files::WriteText(Path(), "[\"playerName playerMoney selectedVehicle\"]"); // no record: replaced at once
+    Relaunch();
+    EXPECT_EQ(log.Count("Failed to deserialize save data"), 1);
+    EXPECT_NE(Content(Path()).find("\"playerMoney\": 10000"), std::string::npos);
 }
 
 TEST_F(SaveFile, AMissingOneLeavesItsBackupUnderAnotherName)

@@ -66,7 +66,7 @@ TEST(Informer, ImportantNewsCanBeReadAndAPauseHoldsNone)
     Clock::timeScale = 1;
 }
 
-TEST(Informer, ImportantNewsOutlivesAMissionsStartAndItsScene)
+TEST(Informer, WhatIsNoLongerTrueGoesAloneAndImportantNewsOutlivesItsScene)
 {
     StartGameWithCars();
     const auto newInformer = [] {
@@ -76,14 +76,14 @@ TEST(Informer, ImportantNewsOutlivesAMissionsStartAndItsScene)
         return informer;
     };
     Ref<TARV_UI_Informer> informer = newInformer();
-    Inform("Get ready");
+    Inform("Press Y to start A!");
     TARV::TellPlayer("Your settings were set back", "");
+    Inform("Vehicle repaired!");
     TARV::TellPlayer("Your save was damaged", "");
-    Inform("Get ready too");
-    informer->ClearQueue();
+    Inform("Press X to start A!");
+    informer->Withdraw("to start A!");
     EXPECT_EQ(informer->infoText->GetText(), "Your settings were set back");
-    informer->ClearQueue();
-    EXPECT_EQ(informer->GetQueueCount(), 1);
+    EXPECT_EQ(informer->GetQueueCount(), 2);
     Pass(1);
     DestroyNow(informer->node);
     informer = newInformer();

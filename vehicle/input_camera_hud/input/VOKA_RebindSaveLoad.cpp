@@ -22,3 +22,10 @@ void VOKA_RebindSaveLoad::Load()
     if (stored.empty()) return;
     if (const Ref<ActionAsset> actions = Actions("loaded")) actions->LoadOverrides(stored);
 }
+
+void VOKA_RebindSaveLoad::Forget()
+{
+    Preferences::Delete(prefKey);
+    const Ref<VOKA_InputActions> player = VOKA_InputActions::Instance();
+    if (player && player->inputActions) player->inputActions->LoadOverrides("{}"); // else they would be stored again
+}

@@ -6,4 +6,5 @@ struct VOKA_RebindSaveLoad {
 
     static void Save();
     static void Load();
+    static void Forget(); // the usual keys are back
 };
