@@ -100,8 +100,8 @@ void BuildPanel(Node& root)
     const Ref<Image> board = NewPanel("Board", &root);
     board->SetColour(screenShade);
     board->Rect().SetSizeDelta(size);
-    board->Rect().SetAnchoredPosition({0, -35}); // just over the roof of a car
-    board->node->SetLocalScale({0.9f, 0.9f, 1});
+    board->Rect().SetAnchoredPosition({0, -55}); // just over the roof of a car; all in sight from within the ring
+    board->node->SetLocalScale({0.75f, 0.75f, 1});
     const Vec3 place = board->node->LocalPosition(); // at the ring's far side: it is read from inside too
     board->node->SetLocalPosition({place.x, place.y, ringRadius * 100});
     const Ref<TARV_UI_MultiplayerMarkerUI> ui = root.Add<TARV_UI_MultiplayerMarkerUI>();

@@ -1,5 +1,6 @@
 // The driving benches to work by hand, each on the test field.
 #include "content/places/Places.h"
+#include "content/screens/ReplayLine.h"
 #include "engine/core/Node.h"
 #include "featurelab_demo/demo/BenchExit.h"
 #include "featurelab_demo/demo/PlayerStart.h"
@@ -12,6 +13,7 @@ template<class Bench> static Ref<Bench> BuildBench()
     BuildBareTestField();
     DestroyNow(Any<PlayerStart>(Which::All)); // the bench brings the car
     NewNode("Exit")->Add<BenchExit>();
+    AddReplayLine();
     return NewNode("Bench")->Add<Bench>();
 }
 

@@ -1,7 +1,10 @@
 #include "content/screens/ControlsPage.h"
 #include "content/screens/MenuSheet.h"
 #include "content/screens/PadPictures.h"
+#include "engine/core/Preferences.h"
+#include "engine/input/Prompt.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputActions.h"
+#include "vehicle/input_camera_hud/input/VOKA_RebindSaveLoad.h"
 #include "vehicle/input_camera_hud/input/VOKA_UI_RebindInput.h"
 #include "vehicle/input_camera_hud/input/VOKA_UI_RebindInputReset.h"
 
@@ -45,24 +48,41 @@ constexpr Key rows[] = {{"Throttle", "Vehicle", "Throttle"},
 // Lies over the screen while a key is waited for.
 class Prompt : public Component {
 public:
-    Ref<TextGraphic> title, request;
+    Ref<TextGraphic> title, request, wayOut;
 
-    void AskForKey(const std::string& control) { Ask(control, "Press the new key"); }
-    void AskForButton(const std::string& control) { Ask(control, "Press the new button of the gamepad"); }
+    void AskForKey(const std::string& control)
+    {
+        Ask(control, "Press the new key", PromptText(KeyCode::Escape, "buttonEast"));
+    }
+    void AskForButton(const std::string& control)
+    {
+        Ask(control, "Press the new button of the gamepad", "Escape or a click");
+    }
 
-    FIELDS(Component, title, request)
+    FIELDS(Component, title, request, wayOut)
 
 private:
-    void Ask(const std::string& control, const char* words)
+    void Ask(const std::string& control, const char* words, const std::string& cancels)
     {
         title->SetText(control);
         request->SetText(words);
+        wayOut->SetText(cancels + " cancels");
+    }
+};
+
+// Changed keys are stored when the page closes: the scene may not end as it should.
+class StoresKeys : public Component {
+public:
+    void Disabled() override
+    {
+        VOKA_RebindSaveLoad::Save();
+        Preferences::Flush();
     }
 };
 
 Prompt& AddPrompt(Ref<Node> parent)
 {
-    const Ref<Image> shade = NewImage("Waiting", parent, {0, 0, 0, 0.9f}); // lies over the screen and takes its clicks
+    const Ref<Image> shade = NewImage("Waiting", parent, {0, 0, 0, 0.96f}); // lies over the screen and takes its clicks
     shade->Rect().Fill();
     const auto line = [&](const char* text, float y, float size, Colour colour) {
         const Ref<PlainText> label = NewLabel("Line", shade->node, text, {0, y}, size, colour, size > looks::heading);
@@ -72,7 +92,7 @@ Prompt& AddPrompt(Ref<Node> parent)
     Prompt& prompt = *shade->node->Add<Prompt>();
     prompt.title = line("", 50, looks::title, looks::accent);
     prompt.request = line("", 0, looks::heading, looks::text);
-    line("Escape cancels", -44, looks::body, looks::dimText);
+    prompt.wayOut = line("", -44, looks::body, looks::dimText);
     shade->node->SetActive(false);
     AddScreenPart(shade->node, ScreenRole::Popup);
     return prompt;
@@ -159,6 +179,8 @@ ControlsPage AddControlsPage(Ref<Node> parent)
     static const VOKA_GamepadIcons::GamepadIcons xbox = XboxPictures(), ps4 = PlayStationPictures(); // for all scenes
     icons->xbox = xbox;
     icons->ps4 = ps4;
+
+    page->Add<StoresKeys>();
 
     AddHeader(page);
     const Ref<ScrollView> list = NewScrollView("List", page);

@@ -33,6 +33,20 @@ namespace {
 
 constexpr float choiceHeight = 42, sliderRow = 30;
 
+// Sliders and levels read the car when their panel opens.
+class ReadsCarAgain : public Component {
+public:
+    Ref<VOKA_UI_Customizer> page;
+
+    void ReopenPanel()
+    {
+        for (const Ref<Node>& panel : {page->customization, page->upgrades})
+            if (panel->OwnActive()) panel->SetActive(false), panel->SetActive(true);
+    }
+
+    FIELDS(Component, page)
+};
+
 Ref<Node> NewRow(Ref<Node> parent, float height)
 {
     const Ref<Node> row = NewRect("Row", parent)->node;
@@ -284,6 +298,9 @@ Ref<VOKA_CustomizationDemo> AddCustomizationPage()
     const Ref<Node> last = NewRow(page, looks::rowHeight);
     const Ref<Button> stock = NewButton("Stock", last, "Reset");
     stock->click.Add<&VOKA_UI_DeleteCustomization::OnClick>(stock->node->Add<VOKA_UI_DeleteCustomization>());
+    const Ref<ReadsCarAgain> shown = page->Add<ReadsCarAgain>();
+    shown->page = &ui;
+    stock->click.Add<&ReadsCarAgain::ReopenPanel>(shown);
     const Ref<Button> done = NewButton("Done", last, "Resume", ButtonLook::Accent);
     done->click.Add<&VOKA_CustomizationDemo::DisableCustomization>(demo);
     LeadsBack(done);

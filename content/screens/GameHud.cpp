@@ -35,7 +35,8 @@ Ref<Image> Bar(const char* name, Ref<Node> parent, float y, float width, Colour 
 
 void AddCountDown(TARV_UI_Manager& hud, Ref<Node> screen)
 {
-    const Ref<PlainText> number = NewLabel("Count down", screen, "", {0, 120}, 150, looks::text, true);
+    const float middle = Application::phone ? 68 : 120; // between the mission's name and the car
+    const Ref<PlainText> number = NewLabel("Count down", screen, "", {0, middle}, 150, looks::text, true);
     number->node->Add<TARV_UI_TextPopperOnTextChange>();
     hud.countDownText = number;
     hud.countDownLabel = number->node;
@@ -65,7 +66,7 @@ void AddMissionClock(TARV_UI_Manager& hud, Ref<Node> screen)
 void AddMissionButton(Ref<Node> screen)
 {
     const Ref<Button> button = NewButton("Start mission", screen, "Start mission", ButtonLook::Accent);
-    Place(*UiRect::Of(*button->node), {0.5f, 0}, {0, 230}, {280, looks::rowHeight * 1.3f});
+    Place(*UiRect::Of(*button->node), {0.5f, 0}, {0, hudMargin}, {280, looks::rowHeight * 1.3f});
     screen->Add<TARV_MobileUI_InteractionButton>()->actualButton = button->node;
 }
 
@@ -118,7 +119,7 @@ void AddNotices(TARV_UI_Manager& hud, Ref<Node> screen)
 // What is about to happen to a car that stays where it is.
 void AddWarnings(TARV_UI_Manager& hud, Ref<Node> screen)
 {
-    constexpr Vec2 at{0, 250}, size{340, 56};
+    const Vec2 at{Application::phone ? 0.f : -46.f, hudMargin}, size{330, 56}; // below the car
     const Ref<Node> arrest = NewShade("Arrest", screen, {0.5f, 0}, at, size)->node;
     NewLabel("Text", arrest, "Get away!", {0, 6}, looks::heading, looks::text, true)->Rect().SetSizeDelta({300, 30});
     hud.bustingFillImages = {Bar("Progress", arrest, 8, size.x - 36, looks::bad)};

@@ -3,7 +3,12 @@
 #include "content/screens/MenuSheet.h"
 #include "content/screens/OptionsPage.h"
 #include "engine/core/Application.h"
+#include "engine/net/Client.h"
 #include "engine/render/Render.h"
+#include "engine/ui/Optional.h"
+#include "game/multiplayer/TARV_NetworkAvailability.h"
+#include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
+#include "game/ui/TARV_TutorialManager.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "game/ui/TARV_UI_Options.h"
 #include "game/ui/TARV_UI_TextHighlighter.h"
@@ -12,6 +17,25 @@
 
 namespace {
 using Options = TARV_UI_Options;
+
+// What the pause menu offers at times.
+class AtTimes : public Component {
+public:
+    Ref<Button> join, leave; // one place of the menu leads online, and in a room out of it
+    Ref<Button> skipTips;    // while driving, no key leads to that button of a lesson
+
+    void Frame() override
+    {
+        Show(join->node, !Net().InRoom() && TARV_NetworkAvailability::IsInstalled());
+        Show(leave->node, Net().InRoom());
+        const Ref<TARV_TutorialManager> lessons = TARV_TutorialManager::Instance();
+        Show(skipTips->node, lessons && lessons->isShowingTutorial);
+    }
+    void Leave() { Any<TARV_UI_MultiplayerPanel>(Which::All)->leaveRoomButton->click.Raise(); }
+    void SkipTips() { TARV_TutorialManager::Instance()->SkipAllTutorials(); }
+
+    FIELDS(Component, join, leave, skipTips)
+};
 
 template<auto Handler, class Kind> Ref<Kind> Bound(Options& options, Ref<Kind> control)
 {
@@ -121,6 +145,14 @@ void AddPauseMenu(TARV_UI_Manager& hud, Ref<Node> screen)
     AddControls(options, menu);
     options.multiplayerConnectButton = menu.AddAction("Online", "Play online");
     options.multiplayerConnectButton->click.Add<&Options::ConnectToMultiplayer>(&options);
+    const Ref<AtTimes> atTimes = menu.root->Add<AtTimes>();
+    atTimes->join = options.multiplayerConnectButton;
+    atTimes->leave = menu.AddAction("Leave the room", "Leave room");
+    atTimes->leave->click = resume->click;
+    atTimes->leave->click.Add<&AtTimes::Leave>(atTimes);
+    atTimes->skipTips = menu.AddAction("Skip tips", "Skip all tips");
+    atTimes->skipTips->click.Add<&AtTimes::SkipTips>(atTimes);
+    for (const Ref<Button>& button : {atTimes->leave, atTimes->skipTips}) button->node->SetActive(false);
     options.debugPanelButton = menu.AddAction("Debug panel", "Debug panel");
     options.debugPanelButton->click.Add<&Options::ToggleDebugPanel>(&options);
 

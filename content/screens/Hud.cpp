@@ -8,6 +8,7 @@
 #include "content/screens/PlateForText.h"
 #include "content/screens/ReplayPanel.h"
 #include "content/screens/TouchControls.h"
+#include "content/screens/WordsForDevice.h"
 #include "engine/core/Application.h"
 #include "engine/core/Scene.h"
 #include "engine/ui/UiClip.h"
@@ -55,8 +56,10 @@ public:
 // A hard crash is a good moment to learn of the replay.
 void AddReplayHint(Ref<Node> root, Ref<Node> parent, VOKA_UI_ModernDashboard& dashboard, HudKind kind)
 {
-    // Between the damage diagram and the gauges.
-    const Ref<Image> shade = NewShade("Hint shade", parent, {0.5f, 0}, {-46, hudMargin}, {336, 0});
+    // Between the damage diagram and the gauges, or below the money: the game has warnings there.
+    const bool alone = kind == HudKind::Alone;
+    const Ref<Image> shade = NewShade("Hint shade", parent, alone ? Vec2{0.5f, 0} : Vec2{1, 1},
+                                      alone ? Vec2{-46, hudMargin} : Vec2{-hudMargin, -206}, {336, 0});
     const Ref<PlainText> text = NewLabel("Replay hint", shade->node, "", {}, looks::small + 2);
     text->SetWraps(true);
     AddStack(shade->node, Axis::Vertical, 0, 10);
@@ -65,12 +68,15 @@ void AddReplayHint(Ref<Node> root, Ref<Node> parent, VOKA_UI_ModernDashboard& da
     whileTold->text = text, whileTold->shade = shade;
     const Ref<VOKA_UI_ReplayDemoHint> hint = root->Add<VOKA_UI_ReplayDemoHint>();
     hint->statusText = text;
-    if (kind != HudKind::Alone) return; // the game has lessons of its own
+    if (!alone) return; // the game has lessons of its own
     const Ref<UiRect> whileDriving = NewRect("Replay key", parent);
     whileDriving->Fill();
     dashboard.hudRoots.push_back(whileDriving->node);
-    const Ref<Image> key = NewShade("Plate", whileDriving->node, {0.5f, 0}, {0, 6}, {104, 28});
-    NewLabel("Text", key->node, "P: replay", {}, 17, looks::text)->Rect().Fill();
+    const Ref<Image> key = NewShade("Plate", whileDriving->node, {0.5f, 0}, {0, 6}, {128, 28});
+    const Ref<PlainText> words = NewLabel("Text", key->node, "", {}, 17, looks::text);
+    words->Rect().Fill();
+    const Ref<WordsForDevice> device = words->node->Add<WordsForDevice>();
+    device->keys = "P: replay", device->pad = "{select}: replay";
     hint->hintRoot = key->node;
 }
 
@@ -86,12 +92,29 @@ Ref<Node> AddMark(Ref<Node> parent, const char* name, Icon icon, Colour colour)
     return mark->node;
 }
 
-void PlaceGauges(UiRect& gauges) // where no thumb covers them
+void PlaceGauges(UiRect& gauges)
 {
-    const float scale = Application::phone ? 0.66f : 0.86f;
-    Place(gauges, {1, 0}, {Application::phone ? -372 : -hudMargin, Application::phone ? 10 : hudMargin},
-          gauges.SizeDelta());
+    // On a phone below the money: between the thumbs stands the car.
+    const float scale = Application::phone ? 0.45f : 0.86f;
+    if (Application::phone) Place(gauges, {1, 1}, {-hudMargin, -206}, gauges.SizeDelta());
+    else Place(gauges, {1, 0}, {-hudMargin, hudMargin}, gauges.SizeDelta());
     gauges.node->SetLocalScale({scale, scale, 1});
+}
+
+// What is pressed while driving stays as large as a finger, in reach of a thumb.
+Ref<Node> PlaceGearsForThumbs(VOKA_UI_ModernDashboard& dashboard, Ref<Node> hud)
+{
+    const Ref<UiRect> gears = NewRect("Gears", hud);
+    gears->Fill();
+    const auto place = [&](Ref<Node> control, Vec2 corner, Vec2 at, float scale) {
+        control->SetParent(gears->node);
+        Place(*UiRect::Of(*control), corner, at, UiRect::Of(*control)->SizeDelta());
+        control->SetLocalScale({scale, scale, 1});
+    };
+    place(dashboard.gearDownButton, {1, 0}, {-352, 36}, 1.2f);
+    place(dashboard.gearUpButton, {1, 0}, {-352, 120}, 1.2f);
+    place(dashboard.dnrpSelector, {0, 0}, {30, 334}, 1);
+    return gears->node;
 }
 
 void AddMenu(VOKA_UI_ModernDashboard& dashboard, Ref<Node> screen, Ref<Node> buttons)
@@ -130,6 +153,7 @@ void AddHud(HudKind kind)
     if (kind == HudKind::Alone) AddMenu(*dashboard, screen, buttons);
 
     dashboard->hudRoots = {gauges->node, buttons};
+    if (Application::phone) dashboard->hudRoots.push_back(PlaceGearsForThumbs(*dashboard, hud));
     replay->hideWhileReplaying = {gauges->node, dashboard->gearUpButton, dashboard->gearDownButton, buttons, touch};
     if (!Application::phone)
         AddReplayHint(root, NewLayer("Hints", screen, ScreenRole::Hint), *dashboard, kind); // it names keys

@@ -2,6 +2,8 @@
 #include "content/screens/Pieces.h"
 #include "engine/core/Application.h"
 #include "engine/core/Assets.h"
+#include "engine/input/Prompt.h"
+#include "engine/ui/ScreenOwner.h"
 #include "game/ui/TARV_TutorialManager.h"
 #include "game/ui/TARV_TutorialPopup.h"
 #include "game/ui/TARV_TutorialPopupParent.h"
@@ -40,6 +42,8 @@ template<size_t number> void Fill(Data& data)
     data.category = lessons[number].category;
     data.tutorialTitle = lessons[number].title;
     data.tutorialDescription = lessons[number].text;
+    if (Application::phone && data.tutorialID == Data::TutorialID::DrivingControls_Camera)
+        data.tutorialDescription = "Drag over the picture to look around.";
     data.autoDismissDelay = 6;
 }
 
@@ -49,7 +53,21 @@ template<size_t... number> void OfferAll(std::index_sequence<number...>)
      ...);
 }
 
-// Below the menu button, or below the money on a phone: there it hides nothing of the road.
+// On a lesson's button: the key that presses it while no focus leads there.
+class KeyOnTheRoad : public Component {
+public:
+    Ref<TextGraphic> text;
+
+    void Frame() override
+    {
+        const bool driving = !Application::phone && !ScreenOwner::Top();
+        text->SetText(driving ? PromptText(KeyCode::Enter, "buttonEast") + ": OK" : "OK");
+    }
+
+    FIELDS(Component, text)
+};
+
+// Below the menu button, or below the map on a phone: there it hides nothing of the road.
 void BuildCard(Node& root)
 {
     constexpr Vec2 size{340, 150};
@@ -59,8 +77,7 @@ void BuildCard(Node& root)
     const Ref<Image> card = NewPanel("Card", &root);
     card->SetColour({0.03f, 0.035f, 0.05f, 1}); // it may lie on the telemetry
     card->catchesPointer = false;
-    Place(card->Rect(), {Application::phone ? 1.f : 0.f, 1},
-          Application::phone ? Vec2{-hudMargin, -206} : Vec2{hudMargin, -94}, size);
+    Place(card->Rect(), {0, 1}, {hudMargin, Application::phone ? -312.f : -94.f}, size);
     const Ref<TARV_UI_PanelTransition> entry = card->node->Add<TARV_UI_PanelTransition>();
     entry->transitionType = TARV_UI_PanelTransition::TransitionType::FadeSlide;
     entry->slideDirection = TARV_UI_PanelTransition::SlideDirection::Left;
@@ -83,6 +100,9 @@ void BuildCard(Node& root)
     };
     popup->skipAllButton = button("Skip all tips", -80, ButtonLook::Quiet);
     popup->skipMessageButton = button("OK", 80, ButtonLook::Plain);
+    AddScreenPart(&root, ScreenRole::Hint)->back.Add<&TARV_TutorialPopup::OnSkipMessageButtonClicked>(popup);
+    popup->skipMessageButton->node->Add<KeyOnTheRoad>()->text =
+        popup->skipMessageButton->node->InTree<TextGraphic>(Which::All);
 }
 } // namespace
 

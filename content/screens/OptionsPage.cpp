@@ -4,6 +4,7 @@
 #include "content/screens/GaugePictures.h"
 #include "content/screens/MenuSheet.h"
 #include "content/screens/TelemetryPanel.h"
+#include "content/screens/demos/WayToDemos.h"
 #include "engine/core/Application.h"
 #include "engine/net/Client.h"
 #include "engine/render/Render.h"
@@ -175,6 +176,7 @@ void AddOptionsPage(Dashboard& dashboard, Ref<Node> parent)
     customize->click.Add<&Dashboard::OpenCustomization>(&dashboard);
     customize->node->SetActive(false); // until the scene has such a page
     menu.PushActionsDown();
+    AddWayToDemos(menu.root, menu.AddAction("Demos", "Demos"));
     menu.AddAction("Restart", "Restart")->click.Add<&Dashboard::RestartScene>(&dashboard);
     menu.AddAction("Quit", "Quit game")->click.Add<&Dashboard::QuitGame>(&dashboard);
 }

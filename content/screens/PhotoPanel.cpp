@@ -21,7 +21,7 @@ public:
 
 void AddSavedNotice(VOKA_UI_PhotoMode& photo, Ref<Node> parent)
 {
-    const Ref<Node> notice = NewShade("Saved", parent, {0.5f, 1}, {0, -hudMargin}, {1120, 52})->node;
+    const Ref<Node> notice = NewShade("Saved", parent, {0.5f, 1}, {0, -hudMargin - 68}, {1120, 52})->node;
     notice->Add<UiClip>()->alpha = {{{0, 1}, {4, 1}, {4.5f, 0}}};
     notice->Get<UiGroup>()->SetAlpha(0);
     const Ref<PlainText> text = NewLabel("Text", notice, "", {}, looks::body);
@@ -32,10 +32,14 @@ void AddSavedNotice(VOKA_UI_PhotoMode& photo, Ref<Node> parent)
 
 void AddBar(VOKA_UI_PhotoMode& photo, Ref<Node> overlay)
 {
-    const Ref<Image> bar = NewPanel("Bar", overlay);
-    bar->SetColour(screenShade);
-    Place(bar->Rect(), {0.5f, 0}, {0, 36}, {1220, 84});
-    AddStack(bar->node, Axis::Horizontal, 14, 18);
+    const auto row = [&](const char* name, float edge, float y, Vec2 size) {
+        const Ref<Image> panel = NewPanel(name, overlay);
+        panel->SetColour(screenShade);
+        Place(panel->Rect(), {0.5f, edge}, {0, y}, size);
+        AddStack(panel->node, Axis::Horizontal, 14, 18);
+        return panel;
+    };
+    const Ref<Image> bar = row("Bar", 0, 36, {860, 84});
     const auto button = [&](const char* text, float width, ButtonLook look = ButtonLook::Plain) {
         const Ref<Button> made = NewButton(text, bar->node, text, look);
         SetWidth(made->node, width);
@@ -47,19 +51,20 @@ void AddBar(VOKA_UI_PhotoMode& photo, Ref<Node> overlay)
     button("Orbit", 90, ButtonLook::Quiet)->click.Add<&VOKA_UI_PhotoMode::SetOrbitMode>(&photo);
     button("Free Cam", 130, ButtonLook::Quiet)->click.Add<&VOKA_UI_PhotoMode::SetFreeCamMode>(&photo);
 
-    const Ref<PlainText> lens = NewText("Lens", bar->node, "Lens", looks::body, looks::dimText, Align::Right);
-    SetWidth(lens->node, 60);
-    photo.fovSlider = NewSlider("Field of view", bar->node, 20, 90, 60);
-    SetWidth(photo.fovSlider->node, 200);
-    photo.fovSlider->changed.Add<&VOKA_UI_PhotoMode::OnFOVChanged>(&photo);
-    const Ref<PlainText> degrees = NewText("Degrees", bar->node, "60");
-    SetWidth(degrees->node, 40);
-    photo.fovLabel = degrees;
-
     const Ref<Button> shutter = button("Take picture", 200, ButtonLook::Accent);
     shutter->click.Add<&VOKA_UI_PhotoMode::Capture>(&photo);
     overlay->InParents<ScreenPart>()->first = shutter;
     button("Back", 110)->click.Add<&VOKA_UI_PhotoMode::TogglePhotoMode>(&photo);
+
+    // In a row of its own: left and right move it, so that keys could not pass it in the bar.
+    const Ref<Node> lens = row("Lens", 1, -hudMargin, {400, 60})->node;
+    SetWidth(NewText("Lens", lens, "Lens", looks::body, looks::dimText)->node, 50);
+    photo.fovSlider = NewSlider("Field of view", lens, 20, 90, 60);
+    SetWidth(photo.fovSlider->node, 230);
+    photo.fovSlider->changed.Add<&VOKA_UI_PhotoMode::OnFOVChanged>(&photo);
+    const Ref<PlainText> degrees = NewText("Degrees", lens, "60");
+    SetWidth(degrees->node, 40);
+    photo.fovLabel = degrees;
 }
 
 void AddTouch(VOKA_UI_PhotoMode& photo, Ref<Node> overlay)

@@ -1,7 +1,9 @@
 #include "content/screens/ReplayPanel.h"
 #include "content/screens/Pieces.h"
+#include "content/screens/WordsForDevice.h"
 #include "engine/ui/UiGroup.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_PageFader.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
 namespace {
@@ -153,8 +155,10 @@ struct Layout {
         const Ref<Node> line = NewShade("Key line", root, {0.5f, 1}, {0, -72}, {width, 32})->node;
         const Ref<PlainText> text = NewLabel("Text", line, "", {}, looks::small);
         text->SetMarkup(true);
-        text->SetText("<b>Left arrow</b> rewinds     <b>Space</b> plays     " + std::string(resumes) +
-                      "<b>Esc</b> exits");
+        const Ref<WordsForDevice> words = text->node->Add<WordsForDevice>();
+        words->keys =
+            "<b>Left arrow</b> rewinds     <b>Space</b> plays     " + std::string(resumes) + "<b>Esc</b> exits";
+        words->pad = "<b>{leftStick}</b> chooses     <b>{buttonSouth}</b> presses     <b>{buttonEast}</b> exits";
         text->Rect().Fill(4);
         return line;
     }
@@ -206,5 +210,7 @@ Ref<VOKA_UI_ReplayPanel> AddReplayPanel(Ref<Node> root, Ref<Node> parent)
     panel->revealBlocker = AddSurface("Reveal", whole->node);
     panel->revealBlocker->node->SetActive(false);
     whole->node->SetActive(false);
+    if (const Ref<VOKA_ReplayDirector> director = Any<VOKA_ReplayDirector>(Which::All))
+        director->openAtCurrentMoment = true; // its keys lead on from there
     return panel;
 }

@@ -4,6 +4,7 @@
 #include "content/places/demos/DemoPieces.h"
 #include "content/places/demos/Demos.h"
 #include "content/places/demos/Hazards.h"
+#include "content/screens/ReplayLine.h"
 #include "content/screens/demos/ClassicHud.h"
 #include "engine/core/Application.h"
 #include "engine/core/Assets.h"
@@ -40,6 +41,7 @@ DemoPanel BuildClassicField(bool touchControls) // gives the options page
 {
     BuildBareTestField();
     AddLookAround();
+    AddReplayLine();
     AnimateCinematicCamera();
     DemoPanel options(AddClassicHud(touchControls)->settings->ChildNamed("Rows"));
     const Ref<VOKA_Demo> demo = NewNode("VOKA_Demo")->Add<VOKA_Demo>();

@@ -2,6 +2,7 @@
 #include "content/screens/Hud.h"
 #include "content/screens/Pieces.h"
 #include "content/screens/TouchControls.h"
+#include "content/screens/demos/WayToDemos.h"
 #include "engine/core/Application.h"
 #include "engine/core/NumberText.h"
 #include "engine/math/Rotation.h"
@@ -98,6 +99,7 @@ void AddOptions(VOKA_UIManager& hud, Ref<Node> layer)
     layer->Get<ScreenPart>()->menuKey.Add<&VOKA_UIManager::OnOptions>(&hud);
     hud.settings->Get<ScreenPart>()->back.Add<&VOKA_UIManager::OnOptions>(&hud);
     AddStack(NewRect("Rows", hud.settings)->node, Axis::Vertical);
+    AddWayToDemos(hud.settings, NewButton("Demos", hud.settings, "Demos"));
     NewButton("Resume", hud.settings, "Resume", ButtonLook::Accent)->click.Add<&VOKA_UIManager::OnOptions>(&hud);
 }
 

@@ -1,5 +1,6 @@
 #include "content/screens/demos/DemoPanel.h"
 #include "content/screens/Pieces.h"
+#include "content/screens/demos/WayToDemos.h"
 #include "engine/core/Application.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/ScreenPart.h"
@@ -79,6 +80,6 @@ Ref<Button> AddBackButton(Ref<Node> canvas)
     back->colours.highlighted = {3, 3, 3, 1};
     NewIcon("Icon", back->node, Icon::ArrowLeft, {-48, 0}, 20);
     back->ink->Rect().SetOffsetMin({44, 0});
-    AddScreenPart(back->node, ScreenRole::Hud);
+    AddScreenPart(back->node, ScreenRole::Hud)->menuKey.Add<&WayToDemos::Leave>(back->node->Add<WayToDemos>());
     return back;
 }

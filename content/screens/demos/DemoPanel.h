@@ -20,4 +20,5 @@ private:
     Ref<Node> AddLabelled(const std::string& label);
 };
 
+// At the top of the screen. Escape presses it where no menu opens; where one does, `AddWayToDemos` belongs into that.
 Ref<Button> AddBackButton(Ref<Node> canvas); // "Demos", at the top, clear of the panels at the left

@@ -254,7 +254,7 @@ void AddNews(Ref<Node> root, Ref<Node> screen)
 void AddTips(Ref<Node> screen) // a column as wide as their card, which then stands below the car's figures
 {
     const Ref<UiRect> column = NewRect("Tips", screen);
-    Place(*column, {0, 1}, {0, Application::phone ? -72.f : -184.f}, {388, 400});
+    Place(*column, {0, 1}, {0, Application::phone ? 34.f : -184.f}, {388, 400});
     AddLessons(column->node);
 }
 

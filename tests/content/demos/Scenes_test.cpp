@@ -18,6 +18,7 @@
 #include "featurelab_demo/demo/VOKA_UI_SceneSelector.h"
 #include "game/multiplayer/lobby/VOKA_RealtimeManager.h"
 #include "tests/content/demos/DemoTest.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <set>
 
 namespace {
@@ -129,6 +130,32 @@ TEST_F(Scenes, TheRegistriesNameWhatThereIs)
     copy->path_demo_Replay = "Scenes/Demo replay";
     copy->Clean();
     EXPECT_EQ(copy->path_demo_Replay, "");
+}
+
+TEST_F(Scenes, KeysLeadBackToTheMenuAndOutOfAReplay)
+{
+    const auto tap = [&](KeyCode key) {
+        feed.Key(key, true), OneFrame();
+        feed.Key(key, false), Pass(0.4f);
+    };
+    Open("Demos");
+    for (const auto& [demo, opensMenu] :
+         {std::pair{"Damage", true}, {"Touch controls", true}, {"Stability test", false}}) {
+        Press(demo);
+        Settle();
+        ASSERT_FALSE(VOKA_DemoAIO::Instance->content->OwnActive()) << demo;
+        if (!opensMenu) Pass(1);
+        else {
+            Pass(2), tap(KeyCode::P);
+            EXPECT_TRUE(VOKA_ReplayDirector::IsActive) << demo;
+            tap(KeyCode::Escape);
+            EXPECT_FALSE(VOKA_ReplayDirector::IsActive) << demo;
+        }
+        tap(KeyCode::Escape);
+        if (opensMenu) Press("Demos");
+        Settle();
+        EXPECT_TRUE(VOKA_DemoAIO::Instance->content->OwnActive()) << demo;
+    }
 }
 
 TEST_F(Scenes, ClicksLeadFromTheMenuToEachDemoAndBack)

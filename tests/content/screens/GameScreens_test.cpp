@@ -264,6 +264,17 @@ TEST_F(GameScreens, APhotoHoldsNothingOfTheScreens)
     }
 }
 
+TEST_F(GameScreens, AGamepadReachesTheFreeCameraOfAPhoto)
+{
+    Enter();
+    Pad("start"), PadTo("Photo"), Pad("buttonSouth");
+    Pass(0.4f);
+    ASSERT_TRUE(VOKA_PhotoMode::Instance()->InPhotoMode);
+    PadTo("Free Cam", "dpad/left"), Pad("buttonSouth");
+    EXPECT_EQ(Seen("Camera")->InTree<TextGraphic>()->GetText(), "Camera: Free Cam");
+    PadTo("Field of view", "dpad/up");
+}
+
 TEST_F(GameScreens, ALessonThatAReplayHidesGoesOnAfterIt)
 {
     Enter();

@@ -110,9 +110,11 @@ TEST_F(OnlineMenu, OpensARoomAndLeavesIt)
     EXPECT_NE(TARV::GetChatPanel()->isChatVisible, chatShown);
     Press("Pause");
     EXPECT_EQ(Clock::timeScale, 1); // the others drive on
-    for (const char* name : {"Online", "Replay", "Saved replays"})
+    for (const char* name : {"Replay", "Saved replays"})
         EXPECT_FALSE(Named(name)->Get<Button>()->IsInteractable()) << name;
-    Press("Resume");
+    Press("Leave the room");
+    Pass(1);
+    EXPECT_FALSE(Net().InRoom() || gameplay->hasNetworkVehicle);
     TARV_NetworkManager::Instance()->SetSinglePlayerMode();
     Pass(1);
     EXPECT_FALSE(Net().Connected() || menu->IsOpen() || gameplay->hasNetworkVehicle);

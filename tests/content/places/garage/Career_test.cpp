@@ -132,7 +132,9 @@ TEST_F(Career, FromANewSaveToTheSecondCar)
     EXPECT_EQ(Clock::timeScale, 1);
     EXPECT_EQ(Menu().moneyText->GetText(), "$ " + std::to_string(earned));
     ExpectTunedSedan(Car());
-    Press({"Next", "Buy", "Drive"});
+    Press({"Next", "Buy"});
+    Pass(0.3f); // else it would be the second click of a double one
+    Press({"Drive"});
 
     Relaunch();
     EXPECT_EQ(Menu().playerNameText->GetText(), "Jöe");

@@ -147,7 +147,9 @@ TEST_F(InGarage, AnUpgradeCostsThePriceOnShowOnceForEachCar)
 
     Press({"Clear"});
     EXPECT_EQ(engine->UpgradeLevel(), 0);
-    Press({"Engine", "Purchase", "Engine"});
+    Press({"Engine", "Purchase"});
+    EXPECT_FALSE(engine->pricePanel->OwnActive());
+    Press({"Engine"});
     EXPECT_EQ(Cart(), "");
     EXPECT_EQ(Loadout().engineLevel, 2);
     Press({"Back", "Next", "Customize", "Engine"});
