@@ -83,8 +83,7 @@ public:
         car->vehicleType = plan.type;
         car->syncedBodyColor = plan.paint;
         car->canTakeover = car->checkUpsideDown = car->canCrash = true;
-        car->crashImpact = 9;        // m/s: a bump in a queue is none
-        car->disableAfterCrash = 20; // s of hazard lights, then the lane is free again
+        car->crashImpact = 9; // m/s: a bump in a queue is none
         const Box box = look.near->bounds;
         car->bounds = {box.max.z, box.min.z, box.min.x, box.max.x, box.max.y, box.min.y};
         car->raycastLayermask = SeenLayers();
@@ -181,6 +180,8 @@ private:
         root.Get<Body>()->SetMass(plan.mass);
         car->engineTorque = 200 * plan.mass / 1350;
         car->brakeTorque = 1700 * plan.mass / 1350 * data.tyre.radius / 0.335f;
+        car->brakeLampsFrom = 0.1f; // with such brakes they use little of the pedal
+        car->gearShiftUpRPM = 3000; // what town speeds reach in first gear
         car->COM->SetLocalPosition({0, plan.boxy ? -0.1f : -0.05f, (data.front.z + data.rear.z) / 2});
     }
 

@@ -25,7 +25,8 @@ void JamClearing::Check()
         const Vec3 place = car->node->Position();
         Stay& stay = stays[i];
         if (!car->node->ActiveInTree() || car->stopNow || Distance(place, stay.place) > headway) stay = {place};
-        else if ((stay.time += period) >= (IsInSight(*spawner, place) ? patienceInSight : patience))
+        else if ((stay.time += period) >= (IsInSight(*spawner, place) ? patienceInSight : patience) &&
+                 !spawner->IsNearPlayer(place, beside))
             spawner->DeactivateVehicle(car);
     }
 }

@@ -6,18 +6,19 @@
 
 class NIVO_TrafficSpawner;
 
-// Beside the spawner: gives it back the cars that get nowhere. Three of them wedged in a narrow street never come free,
-// and while a player stays near, all other traffic would end up behind them.
+// Beside the spawner: gives it back the cars that get nowhere, wrecks too. Three of them wedged in a narrow street
+// never come free, and while a player stays near, all other traffic would end up behind them.
 class JamClearing : public Component {
 public:
     float patience = 45;        // s, longer than any wait at the lights
     float patienceInSight = 80; // s, for a car that a player would see vanish
     float sight = 90;           // m
+    float beside = 30;          // m from a player, who would see any car vanish there: none does
     float headway = 8;          // m that a car must get on; backing up and trying again is less
 
     void Started() override { Every<&JamClearing::Check>(period, period); }
 
-    FIELDS(Component, patience, patienceInSight, sight, headway)
+    FIELDS(Component, patience, patienceInSight, sight, beside, headway)
 
 private:
     static constexpr float period = 1; // s

@@ -1,6 +1,7 @@
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "engine/audio/Source.h"
 #include "engine/core/Clock.h"
+#include "engine/math/Matrix.h"
 #include "engine/math/Rotation.h"
 #include "engine/net/Client.h"
 #include "engine/physics/Body.h"
@@ -155,6 +156,10 @@ void NIVO_CarController::ClampInputs()
 
 void NIVO_CarController::Inputs()
 {
+    if (Net().InRoom() && cachedRealtimeView && !cachedRealtimeView->IsMine()) { // its master drives it
+        throttleInputRaw = brakeInputRaw = steerInputRaw = 0, clutchInputRaw = 1;
+        return;
+    }
     if (ignoreInputs) return;
     if (crashed) {
         throttleInput = 0, brakeInput = 1;
@@ -218,7 +223,21 @@ void NIVO_CarController::Others()
     m_checkUpsideDown += Clock::deltaTime;
     if (m_checkUpsideDown < 3) return;
     m_checkUpsideDown = 0;
-    node->SetRotation(LookAlong(node->Forward()));
+    SetUpright();
+}
+
+// On its wheels where it lay, whatever its height: turned about its origin, a bus would be thrown out of the road.
+void NIVO_CarController::SetUpright()
+{
+    const Box body{{bounds.left, bounds.down, bounds.rear}, {bounds.right, bounds.up, bounds.front}};
+    const float ground = body.Moved(node->LocalToWorld()).min.y;
+    float lowest = bounds.down;
+    for (const Wheel& wheel : wheels)
+        if (const PhysicsWheel* hub = wheel.wheelCollider.Pointer())
+            lowest =
+                std::min(lowest, node->PointToLocal(hub->node->Position()).y - hub->suspensionDistance - hub->radius);
+    const Vec3 place = node->Position();
+    node->SetPose({place.x, ground - lowest, place.z}, Euler(0, HeadingDegrees(node->Forward()), 0));
 }
 
 void NIVO_CarController::ContactBegan(const Contact& contact)

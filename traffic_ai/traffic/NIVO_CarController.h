@@ -48,6 +48,7 @@ public:
         Ref<Renderer> meshRenderer; // its glass
         std::string shaderKeyword = "_EmissionColor";
         int materialIndex = 0;
+        float glow = 0; // state: the intensity that its glass shows
         FIELDS(void, light, lightType, intensity, smoothness, flare, flareIntensity, meshRenderer, shaderKeyword,
                materialIndex)
     };
@@ -97,6 +98,7 @@ public:
 
     // Look and sound
     std::vector<Lights> lights;
+    float brakeLampsFrom = 0.25f; // of the pedal
     std::vector<Paint> paints;
     Colour syncedBodyColor{0, 0, 0, 0}; // none yet: a random one at first
     bool optimization = true;           // far from the camera it stops the three below
@@ -176,10 +178,10 @@ public:
            gearRatios, differentialRatio, gearShiftThreshold, gearShiftUpRPM, gearShiftDownRPM, gearShiftingTime,
            dontGearShiftTimer, maximumSpeed, brakeTorque, steerAngle, lookAhead, smoothInputs, canTakeover,
            timeNeededToTakeover, checkUpsideDown, canCrash, crashImpact, disableAfterCrash, useRaycasts,
-           raycastLayermask, raycastDistance, raycastDistanceRate, raycastOrigin, lights, paints, syncedBodyColor,
-           optimization, distanceForLOD, engineSoundOn, engineSoundOff, horn, minAudioRadius, maxAudioRadius,
-           minAudioVolume, maxAudioVolume, minAudioPitch, maxAudioPitch, outputEvent_OnEnable, outputEvent_OnDisable,
-           outputEvent_OnCollision)
+           raycastLayermask, raycastDistance, raycastDistanceRate, raycastOrigin, lights, brakeLampsFrom, paints,
+           syncedBodyColor, optimization, distanceForLOD, engineSoundOn, engineSoundOff, horn, minAudioRadius,
+           maxAudioRadius, minAudioVolume, maxAudioVolume, minAudioPitch, maxAudioPitch, outputEvent_OnEnable,
+           outputEvent_OnDisable, outputEvent_OnCollision)
 
 private:
     bool BelongsToAnother() const;
@@ -196,6 +198,7 @@ private:
     void Takeover();
     Routine ReverseOut();
     void Others();
+    void SetUpright();
     void Rays();
     void SideRays();
     bool IsMine(const RayHit& hit) const;

@@ -24,10 +24,10 @@ void NIVO_CarController::AlignWheels()
     }
 }
 
-static void SetIntensity(NIVO_CarController::Lights& lamp, float intensity) // of the light, and the glow of its glass
+static void LightGlass(NIVO_CarController::Lights& lamp) // as its light
 {
-    if (std::exchange(lamp.light->intensity, intensity) == intensity) return;
-    if (lamp.flare && intensity == 0) lamp.flare->intensity = 0;
+    const float intensity = lamp.light->intensity;
+    if (std::exchange(lamp.glow, intensity) == intensity) return;
     if (!lamp.meshRenderer || lamp.materialIndex >= lamp.meshRenderer->SlotCount() || lamp.shaderKeyword.empty())
         return;
     if (const Ref<Material> glass = lamp.meshRenderer->Own(lamp.materialIndex)) {
@@ -38,9 +38,9 @@ static void SetIntensity(NIVO_CarController::Lights& lamp, float intensity) // o
 
 void NIVO_CarController::UpdateLights()
 {
-    if (!lighting) {
+    if (!lighting) { // far away the road is lit no more, but the lamps are still seen
         for (Lights& lamp : lights)
-            if (lamp.light) SetIntensity(lamp, 0);
+            if (lamp.light) lamp.light->intensity = 0;
         return;
     }
     const bool blinks = indicatorTimer < 0.5f;
@@ -49,7 +49,7 @@ void NIVO_CarController::UpdateLights()
         if (!lamp.flare) lamp.flare = lamp.light->node->Get<Flare>();
         float target = 0;
         switch (lamp.lightType) {
-        case LightType::Brake: target = brakeInput > 0.25f ? lamp.intensity : isNight ? 0.2f : 0; break;
+        case LightType::Brake: target = brakeInput > brakeLampsFrom ? lamp.intensity : isNight ? 0.2f : 0; break;
         case LightType::Indicator_L: target = (crashed || willTurnLeft) && blinks ? lamp.intensity : 0; break;
         case LightType::Indicator_R: target = (crashed || willTurnRight) && blinks ? lamp.intensity : 0; break;
         case LightType::Headlight: target = isNight ? lamp.intensity : 0; break;
@@ -64,7 +64,8 @@ void NIVO_CarController::Fade(Lights& lamp, float target)
 {
     Light& light = *lamp.light;
     const float faded = Lerp(light.intensity, target, Clock::deltaTime * lamp.smoothness);
-    SetIntensity(lamp, target == 0 && faded < 0.05f ? 0 : faded);
+    light.intensity = target == 0 && faded < 0.05f ? 0 : faded;
+    LightGlass(lamp);
     const Ref<Camera> camera = Camera::Main();
     if (!lamp.flare || !camera) return;
     const Vec3 way = camera->node->Position() - light.node->Position();

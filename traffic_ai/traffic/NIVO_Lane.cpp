@@ -27,6 +27,11 @@ void NIVO_Lane::UpdateLane()
     }
 }
 
+void NIVO_Waypoint::Validate()
+{
+    if (const Ref<NIVO_Lane> lane = node->InParents<NIVO_Lane>()) lane->UpdateLane();
+}
+
 void NIVO_Waypoint::UpdateWaypoint()
 {
     connectedLane = node->InParents<NIVO_Lane>();

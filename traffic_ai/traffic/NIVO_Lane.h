@@ -26,6 +26,7 @@ public:
     float angleToNextWaypoint = 0, angleToInterConnectionWaypoint = 0;                   // degrees
 
     void UpdateWaypoint();
+    void Validate() override; // its lane is brought up to date
 
     FIELDS(Component, waypointPosition, connectedLane, nextWaypoint, previousWaypoint, interConnectionWaypoint, index,
            firstWaypoint, lastWaypoint, radius, targetSpeed, wait, ignoreGizmos, desiredSpeedForNextWaypoint,

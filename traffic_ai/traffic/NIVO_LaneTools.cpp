@@ -58,17 +58,10 @@ Ref<NIVO_Waypoint> NIVO::CreateNewWaypoint(Ref<NIVO_Lane> lane, Vec3 position, f
     return waypoint;
 }
 
-// The lane's ends as they stand, so that a lane of one point has two of them.
-static Ref<NIVO_Waypoint> EndOf(Ref<NIVO_Lane> lane, bool last)
-{
-    const std::vector<Ref<NIVO_Waypoint>> all = lane->node->AllInTree<NIVO_Waypoint>(Which::All);
-    return all.empty() ? Ref<NIVO_Waypoint>() : last ? all.back() : all.front();
-}
-
 Ref<NIVO_Waypoint> NIVO::CreateNextWaypoint(Ref<NIVO_Lane> lane, Vec3 position, float createWithRadius,
                                             float createWithSpeed)
 {
-    const Ref<NIVO_Waypoint> last = EndOf(lane, true), after = last ? last->nextWaypoint : last;
+    const Ref<NIVO_Waypoint> last = FindLastWaypointOfLane(lane), after = last ? last->nextWaypoint : last;
     const Ref<NIVO_Waypoint> added = AddWaypoint(lane, position, createWithRadius, createWithSpeed);
     if (last) Link(last, added);
     if (after) Link(added, after);
@@ -79,7 +72,7 @@ Ref<NIVO_Waypoint> NIVO::CreateNextWaypoint(Ref<NIVO_Lane> lane, Vec3 position, 
 Ref<NIVO_Waypoint> NIVO::CreatePreviousWaypoint(Ref<NIVO_Lane> lane, Vec3 position, float createWithRadius,
                                                 float createWithSpeed)
 {
-    const Ref<NIVO_Waypoint> first = EndOf(lane, false), before = first ? first->previousWaypoint : first;
+    const Ref<NIVO_Waypoint> first = FindFirstWaypointOfLane(lane), before = first ? first->previousWaypoint : first;
     const Ref<NIVO_Waypoint> added = AddWaypoint(lane, position, createWithRadius, createWithSpeed);
     if (before) Link(before, added);
     if (first) {

@@ -95,6 +95,7 @@ private:
             last = NIVO::CreateNextWaypoint(path, Lerp(Lerp(start, tip, t), Lerp(tip, end, t), t), reach, speed);
             if (!first) first = last;
         }
+        NIVO::ReOrderWaypoints(path); // a lane of one point has no last one to go on from
         last->interConnectionWaypoint = LaneOf(*turn.to)->waypoints.front();
         return first;
     }

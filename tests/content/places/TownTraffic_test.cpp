@@ -148,10 +148,40 @@ TEST_F(TownTraffic, LampsTellWhatACarDoes)
     wait(0.5f);
     EXPECT_EQ(brightness(Type::Indicator_L) + brightness(Type::Indicator_R), 0);
 
-    registry->trafficHidden = true; // as far from the camera: the glass goes dark with its light
+    registry->trafficHidden = true; // as far from the camera: no light, but the glass keeps its glow
     wait(0.1f);
-    for (const NIVO_CarController::Lights& lamp : car->lights)
-        EXPECT_EQ(lamp.meshRenderer->Own(lamp.materialIndex)->GetColour(lamp.shaderKeyword).r, 0);
+    EXPECT_EQ(brightness(Type::Brake), 0);
+    const auto glass = [&](const NIVO_CarController::Lights& lamp) {
+        return lamp.meshRenderer->Own(lamp.materialIndex)->GetColour(lamp.shaderKeyword).r;
+    };
+    EXPECT_GT(glass(car->lights[0]), 0.5f);
+    registry->trafficHidden = car->optimization = false;
+    car->crashed = car->isNight = false;
+    wait(0.6f);
+    for (const NIVO_CarController::Lights& lamp : car->lights) EXPECT_EQ(glass(lamp), 0);
+}
+
+TEST_F(TownTraffic, AnOverturnedBusIsSetOnItsWheelsWithoutALeap)
+{
+    const Ref<NIVO_Waypoint> place = registry->allWaypoints[0];
+    const float road = place->node->Position().y - place->radius / 2;
+    for (const auto& [tilt, height] : {std::pair{Vec3{0, 0, 90}, 1.3f}, {Vec3{12, 0, 180}, 3.2f}}) {
+        const Ref<NIVO_CarController> bus =
+            Instantiate(LoadAsset<NIVO_CarController>("Traffic_Bus"), place->node->Position(), {});
+        bus->Rigid()->SetKinematic(true); // it lies still
+        bus->node->SetPose({place->node->Position().x, road + height, place->node->Position().z},
+                           place->node->Rotation() * Euler(tilt));
+        while (bus->node->Up().y < 0.9f && Clock::time < 30) OneFrame();
+        bus->Rigid()->SetKinematic(false);
+        float highest = 0, lowest = 9;
+        for (const double end = Clock::time + 3; Clock::time < end; OneFrame()) {
+            highest = std::max(highest, bus->node->Position().y - road);
+            lowest = std::min(lowest, bus->node->Position().y - road);
+        }
+        EXPECT_LT(highest - lowest, 0.4f) << tilt.z;
+        EXPECT_GT(bus->node->Up().y, 0.99f);
+        DestroyNow(bus->node);
+    }
 }
 
 TEST_F(TownTraffic, ACarWaitsBehindThePlayerAtARedLight)

@@ -366,6 +366,25 @@ TEST_F(Pool, TakesBackACarThatGetsNowhere)
     EXPECT_EQ(Active(), 0);
 }
 
+TEST_F(Pool, ButNoneBesideAPlayer)
+{
+    spawner->node->Add<JamClearing>();
+    spawner->maximumActiveVehicles = 1;
+    spawner->node->SetActive(true);
+    Seconds(4);
+    spawner->maximumActiveVehicles = 0;
+    const Car car = NIVO_SceneManager::Instance()->allVehicles[0];
+    car->crashed = true;
+    Seconds(5);
+    const Vec3 before = spawner->node->Position();
+    spawner->node->SetPosition(car->node->Position() + Vec3{20, 0, 0});
+    Seconds(120);
+    EXPECT_EQ(Active(), 1);
+    spawner->node->SetPosition(before);
+    Seconds(2);
+    EXPECT_EQ(Active(), 0);
+}
+
 TEST_F(Pool, CanKeepToWhatLiesBeforeTheCamera)
 {
     spawner->mainCamera = NewNode("Camera")->Add<Camera>();
