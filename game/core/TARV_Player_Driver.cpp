@@ -10,6 +10,7 @@
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/core/TARV_SceneManager.h"
+#include "game/missions/TARV_RacePositioner.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "game/ui/ResetKey.h"
 #include "game/ui/TARV_TutorialManager.h"
@@ -60,6 +61,7 @@ void TARV_Player::HardResetVehicle()
     if (!gameplay) return TARV::DebugLogWarning("TARV Player: Cannot hard reset because GameplayManager is missing.");
     if (!gameplay->spawnPoint && gameplay->multiplayerSpawnPoints.empty())
         return TARV::DebugLogWarning("TARV Player: Cannot hard reset because no spawn points are configured.");
+    if (const Ref<TARV_RacePositioner> lap = node->Get<TARV_RacePositioner>()) lap->ResetProgressToStart();
 
     const bool online = TARV::IsMultiplayer() && !gameplay->multiplayerSpawnPoints.empty();
     if (online && ResetAwayFromOthers(*gameplay)) return;

@@ -36,6 +36,7 @@ void TARV_RepairStation::TriggerLeft(Ref<Collider> other) // a repair still unde
     const Ref<VOKA_CarController> car = player ? player->CarController() : Ref<VOKA_CarController>();
     const Ref<VOKA_Damage> damage = car ? car->Damage() : Ref<VOKA_Damage>();
     if (!damage) return;
+    damage->CheckRepairRaw(); // who only grazes the station is through before the module's next frame
     damage->repaired = true;
     damage->repairNow = false;
 }

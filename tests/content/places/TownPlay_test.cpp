@@ -19,6 +19,7 @@
 #include "traffic_ai/traffic/NIVO_Lane.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include <gtest/gtest.h>
 
@@ -105,6 +106,23 @@ TEST_F(TownPlay, DrivingIntoTheStationRepairs)
     EXPECT_EQ(player->health, 100);
     EXPECT_TRUE(TARV_UI_Informer::Instance()->IsDisplaying());
     EXPECT_EQ(TARV_UI_Informer::Instance()->infoText->GetText(), "Vehicle repaired! Health restored to 100%");
+}
+
+TEST_F(TownPlay, SoDoesGrazingTheStation)
+{
+    const Ref<TARV_Player> player = Enter();
+    const Ref<VOKA_Damage> damage = player->CarController()->Damage();
+    damage->ApplyImpact(player->node->PointToWorld({0, 0.6f, 2}), -player->node->Forward(), 20000, true, 0);
+    Pass(0.3f);
+    EXPECT_LT(damage->zoneHealth[0], 100);
+    player->health = 35;
+    const Ref<TARV_RepairStation> station = Any<TARV_RepairStation>();
+    const Ref<Collider> part = player->node->InTree<Collider>();
+    station->TriggerEntered(part); // in and out within two physics steps, as at 15 frames a second
+    station->TriggerLeft(part);
+    Pass(5);
+    EXPECT_EQ(player->health, 100);
+    for (const float zone : damage->zoneHealth) EXPECT_EQ(zone, 100);
 }
 
 TEST_F(TownPlay, AWreckLeadsToANewStartWithTheSameMoney)
