@@ -53,8 +53,11 @@ public:
     void Frame() override;
     void RoomJoined() override { GiveUp(); }
     void RoomLeft() override { GiveUp(); }
+    void PlayerEntered(Player& player) final { OnPlayerEnteredRoom(player); }
     void PlayerLeft(Player& player) final { OnPlayerLeftRoom(player); }
     void MasterSwitched(Player& master) final { OnMasterClientSwitched(master); }
+    void RoomPropsChanged(const PropMap& changes) final { OnRoomPropertiesUpdate(changes); }
+    void PlayerPropsChanged(Player& player, const PropMap& changes) final { OnPlayerPropertiesUpdate(player, changes); }
 
     FIELDS(ATARV_Mission, minPlayersForMission, maxPlayersForMission, multiplayerInitializationDelay)
 
@@ -72,6 +75,9 @@ protected:
     virtual void RestartMissionWithoutClearingSpawns();
     virtual void OnResetPlayerProperties();
     virtual void OnPlayerLeftRoom(Player& otherPlayer);
+    virtual void OnPlayerEnteredRoom(Player&) {}
+    virtual void OnRoomPropertiesUpdate(const PropMap&) {}
+    virtual void OnPlayerPropertiesUpdate(Player&, const PropMap&) {}
     virtual void OnPlayerDisconnected(Player&) {}
     virtual void OnMasterClientSwitched(Player& newMasterClient);
     bool IsSpectator() const;         // the places were given to others

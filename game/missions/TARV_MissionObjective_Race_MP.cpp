@@ -49,6 +49,7 @@ void Race::OnMissionRestart()
     remainingRacers = totalRacers = 0;
     aiRaceInProgress = positionersInitialized = localPlayerFinished = false;
     lastPositionSyncTime = 0;
+    playerFinishTimes.clear();
     report = {};
     finder.Stop();
     if (skipAIRespawnOnRestart) return;
@@ -60,6 +61,10 @@ void Race::OnMissionRestart()
 
 Ref<TARV_RacePositioner> Race::EnsurePositioner(Ref<Node> racer)
 {
+    if (!racer) {
+        TARV::DebugLogWarning("EnsurePositioner: Target object is null");
+        return {};
+    }
     const Ref<TARV_RacePositioner> present = racer->Get<TARV_RacePositioner>();
     const Ref<TARV_RacePositioner> positioner = present ? present : racer->Add<TARV_RacePositioner>();
     if (positioner->ConfigurePath(waypointPath)) {
@@ -154,9 +159,11 @@ void Race::Frame()
 }
 
 // On the same stretch as another one, he is ahead by having crossed the line.
-bool Race::CheckIfPlayerWon()
+bool Race::CheckIfPlayerWon(int actorNumber, double finishTime)
 {
     if (AnyRacerFinished()) return false;
+    for (const auto& [actor, time] : playerFinishTimes)
+        if (actor != actorNumber && time < finishTime) return false;
     const Ref<TARV_RacePositioner> own = OwnPositioner();
     return !own || std::ranges::none_of(positioners, [&](const auto& other) { return SortOrder(other, own) < 0; });
 }

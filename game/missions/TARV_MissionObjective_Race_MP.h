@@ -29,6 +29,7 @@ public:
     std::vector<Ref<ATARV_Vehicle>> spawnedRacers;
     std::vector<Ref<TARV_RacePositioner>> positioners; // of all who race, the first one leads
     int remainingRacers = 0, totalRacers = 0;          // of the game's own
+    std::map<int, double> playerFinishTimes;           // alone, by actor number
     bool skipAIRespawnOnRestart = false;               // while the mission is put away
 
     const std::vector<Ref<ATARV_Vehicle>>& racers() const { return spawnedRacers; }
@@ -36,7 +37,7 @@ public:
     static int SortOrder(Ref<TARV_RacePositioner> a, Ref<TARV_RacePositioner> b); // below 0: a is ahead
     void PlayerFinished(int actorNumber, double finishTime); // the local one; s of the service's clock; alone 0, 0
     void AIRacerFinished(Ref<ATARV_Vehicle> aiRacer);
-    bool CheckIfPlayerWon();
+    bool CheckIfPlayerWon(int actorNumber, double finishTime);
     void Completed(bool success);
     void Restart() { RestartMission(); }
     std::vector<std::string> CheckErrors() override;

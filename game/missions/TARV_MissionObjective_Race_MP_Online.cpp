@@ -47,7 +47,10 @@ void Race::PublishDistance()
 
 void Race::PlayerFinished(int actorNumber, double finishTime)
 {
-    if (!TARV::IsMultiplayer()) return Completed(CheckIfPlayerWon());
+    if (!TARV::IsMultiplayer()) {
+        playerFinishTimes.try_emplace(actorNumber, finishTime);
+        return Completed(CheckIfPlayerWon(actorNumber, finishTime));
+    }
     if (localPlayerFinished || !IsCurrent() || actorNumber != Net().Local().number) return;
     localPlayerFinished = true;
     Publish({{"finished", true}, {"finishTime", finishTime}});
@@ -138,7 +141,9 @@ void Race::TakeOverAsMaster()
 {
     report.Answered();
     ForgetFinishes();
-    for (const int actor : run.Present())
+    const std::vector<int> players = run.Present();
+    if (players.empty()) return TARV::DebugLogWarning("Race_MP: No players found after master switch!");
+    for (const int actor : players)
         if (const PropMap& props = PlayerInRoom(actor)->props; Prop(props, "finished", false))
             RegisterPlayerFinishOnMaster(actor, Prop(props, "finishTime", 0.0));
 }
