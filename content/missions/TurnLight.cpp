@@ -1,17 +1,25 @@
 #include "content/missions/TurnLight.h"
 #include "engine/core/Node.h"
 #include "engine/render/Renderer.h"
-#include "game/missions/ATARV_Mission.h"
 #include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
+#include "game/missions/TARV_MissionObjective_Checkpoint_MP.h"
 #include "game/missions/TARV_MissionObjective_TrailblazerItem_MP.h"
+#include "game/missions/TARV_MissionObjective_Trailblazer_MP.h"
 
 TurnLight::Turn TurnLight::Now() const
 {
-    const Ref<TARV_MissionObjective_CheckpointItem_MP> gate = node->Get<TARV_MissionObjective_CheckpointItem_MP>();
-    const Ref<TARV_MissionObjective_TrailblazerItem_MP> cone = node->Get<TARV_MissionObjective_TrailblazerItem_MP>();
-    if (gate ? gate->passed() : !cone || cone->collided) return Turn::Done;
-    const Ref<ATARV_Mission> mission = node->InParents<ATARV_Mission>();
-    return mission && Identical(mission->currentTarget, node->Position()) ? Turn::Next : Turn::Later;
+    const auto turn = [&](const auto& things, const auto& isDone) {
+        for (const auto& thing : things)
+            if (thing && !isDone(*thing)) return thing->node == node ? Turn::Next : Turn::Later;
+        return Turn::Done;
+    };
+    const auto gate = node->Get<TARV_MissionObjective_CheckpointItem_MP>();
+    if (const auto gates = node->InParents<TARV_MissionObjective_Checkpoint_MP>(); gate && gates && !gate->passed())
+        return turn(gates->checkpoints, [](const auto& each) { return each.passed(); });
+    const auto cone = node->Get<TARV_MissionObjective_TrailblazerItem_MP>();
+    if (const auto trail = node->InParents<TARV_MissionObjective_Trailblazer_MP>(); cone && trail && !cone->collided)
+        return turn(trail->obstacles, [](const auto& each) { return each.collided; });
+    return Turn::Done;
 }
 
 void TurnLight::Frame()

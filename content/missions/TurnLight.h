@@ -4,10 +4,11 @@
 
 class Renderer;
 
-// Lights a gate or cone by its turn: the next one stands out, later ones are there, those that are done are dark.
+// Lights a gate or cone by its turn: the first open one stands out, also when it was missed, later ones are there,
+// those that are done are dark.
 class TurnLight : public Component {
 public:
-    static constexpr int executionOrder = 2; // behind LeadBack
+    static constexpr int executionOrder = 2; // behind the mission
 
     Ref<Renderer> frame, curtain, sign; // the sign is on the map
 

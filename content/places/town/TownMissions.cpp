@@ -1,6 +1,5 @@
 #include "content/places/town/TownMissions.h"
 #include "content/missions/FailureReason.h"
-#include "content/missions/LeadBack.h"
 #include "content/missions/MissionPieces.h"
 #include "content/missions/OwnBrakeZones.h"
 #include "content/places/SceneViewIds.h"
@@ -87,7 +86,6 @@ Ref<ATARV_Mission> AddGates(const Site& site)
         const Span street = StreetAt(site.map, line.At(way));
         AddGate(street.middle, line.Yaw(way), street.half, site.node);
     }
-    site.node->Add<LeadBack>();
     return site.node->Add<TARV_MissionObjective_Checkpoint_MP>();
 }
 
@@ -100,7 +98,6 @@ Ref<ATARV_Mission> AddCones(const Site& site)
         const bool bend = Angle(line.At(way) - line.At(way - 12), line.At(way + 12) - line.At(way)) > 15;
         AddTrailCone(line.At(way, bend ? 0 : middle + side), line.Yaw(way), site.node, site.hidden);
     }
-    site.node->Add<LeadBack>();
     return site.node->Add<TARV_MissionObjective_Trailblazer_MP>();
 }
 

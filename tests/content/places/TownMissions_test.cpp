@@ -165,6 +165,8 @@ TEST_F(TownMissions, NeitherReversingNorTheWayBackToTheStartEndsTheRaceNorGoingS
     EXPECT_LT(passed(), -3);
     hold(KeyCode::W, 3); // stands, or nearly so: no way back while driving
     hold(KeyCode::S, 1);
+    gameplay->player->node->Get<TARV_RacePositioner>()->totalDistance = 5000; // as after most of the lap
+    EXPECT_TRUE(line->CheckIfPlayerCanWinTheRace());
     hold(KeyCode::R, 5);
     EXPECT_LT(passed(), -3) << "the start lies before the line";
     hold(KeyCode::W, 5);
@@ -205,14 +207,23 @@ TEST_F(TownMissions, WhatWasMissedIsShownUntilItIsDone)
         ASSERT_NO_FATAL_FAILURE(Begin(name));
         const Ref<ATARV_Mission> mission = sign->mission;
         const auto lights = mission->node->AllInTree<TurnLight>();
-        for (const size_t done : {1, 2}) {
-            EXPECT_TRUE(Identical(mission->currentTarget, lights[0]->node->Position())) << name;
-            VOKA::Transport(lights[done]->node->Position() + Vec3{0, 0.5f, 0}, {});
+        const auto next = [&] { // the one that stands out, also on the map
             Pass(0.3f);
-            EXPECT_TRUE(lights[0]->sign->IsEnabled() && !lights[done]->sign->IsEnabled()) << name;
+            std::vector<size_t> found;
+            for (size_t i = 0; i < lights.size(); ++i)
+                if (lights[i]->sign->IsEnabled() && lights[i]->sign->block.GetColour("_BaseColor").r > 1)
+                    found.push_back(i);
+            return found;
+        };
+        const auto pass = [&](size_t i) { VOKA::Transport(lights[i]->node->Position() + Vec3{0, 0.5f, 0}, {}); };
+        EXPECT_EQ(next(), std::vector<size_t>{0}) << name;
+        for (const size_t done : {1, 2}) {
+            pass(done);
+            EXPECT_EQ(next(), std::vector<size_t>{0}) << name;
+            EXPECT_FALSE(lights[done]->sign->IsEnabled()) << name;
         }
-        VOKA::Transport(lights[0]->node->Position() + Vec3{0, 0.5f, 0}, {});
-        Pass(0.3f);
+        pass(0);
+        EXPECT_EQ(next(), std::vector<size_t>{3}) << name;
         EXPECT_TRUE(Identical(mission->currentTarget, lights[3]->node->Position())) << name;
         mission.As<ATARV_MultiplayerMissionBase>()->SetTimerOverride(0.1f);
         ExpectEndWith(0);
