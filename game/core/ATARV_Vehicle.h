@@ -10,6 +10,8 @@ class VOKA_CarController;
 // controller.
 class ATARV_Vehicle : public ATARV_Component {
 public:
+    static constexpr int executionOrder = 10; // behind the vehicle's modules
+
     Ref<VOKA_AIWaypointsContainer> waypointPath;
     float health = 100;               // 0..100, alive above 0
     float damageMP = 1;               // factor on the damage of a collision

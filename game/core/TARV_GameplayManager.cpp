@@ -19,6 +19,7 @@
 #include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Events.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 using Lesson = TARV_TutorialData::TutorialID;
@@ -58,6 +59,7 @@ void TARV_GameplayManager::Enabled()
     TARV_Events::OnLocalPlayerWrecked.Add<&TARV_GameplayManager::OnLocalPlayerWrecked>(this);
     TARV_Events::OnMissionCompleted.Add<&TARV_GameplayManager::OnMissionCompleted>(this);
     TARV_Events::OnGameStateChanged.Add<&TARV_GameplayManager::OnGameStateChanged>(this);
+    VOKA_Events::OnVOKAAISpawned.Add<&TARV_GameplayManager::OnAISpawned>(this);
     ListenToNetwork(true);
 }
 
@@ -68,6 +70,7 @@ void TARV_GameplayManager::Disabled()
     TARV_Events::OnLocalPlayerWrecked.Remove<&TARV_GameplayManager::OnLocalPlayerWrecked>(this);
     TARV_Events::OnMissionCompleted.Remove<&TARV_GameplayManager::OnMissionCompleted>(this);
     TARV_Events::OnGameStateChanged.Remove<&TARV_GameplayManager::OnGameStateChanged>(this);
+    VOKA_Events::OnVOKAAISpawned.Remove<&TARV_GameplayManager::OnAISpawned>(this);
     ListenToNetwork(false);
     StopGoingOnline();
     isTransitioningToSinglePlayer = false;

@@ -210,6 +210,7 @@ private:
 
     void MakeSpawnPoint();
     void SwitchHeadlights(VOKA_CarController& car) const;
+    void OnAISpawned(Ref<VOKA_CarController> car); // rivals, suspects
 
     void OnLocalPlayerBusted(Ref<TARV_Player> busted);
     void OnLocalPlayerReleased(Ref<TARV_Player> released);

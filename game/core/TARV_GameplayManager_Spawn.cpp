@@ -107,6 +107,8 @@ void TARV_GameplayManager::SwitchHeadlights(VOKA_CarController& car) const
     if (const Ref<VOKA_Lights> lights = car.Lights()) lights->lowBeamHeadlights = !isDay;
 }
 
+void TARV_GameplayManager::OnAISpawned(Ref<VOKA_CarController> car) { SwitchHeadlights(*car); }
+
 void TARV_GameplayManager::CheckIsDay()
 {
     for (const Ref<VOKA_CarController>& car : VOKA_SceneManager::Instance()->allVehicles)

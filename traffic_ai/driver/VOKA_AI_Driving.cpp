@@ -3,7 +3,6 @@
 #include "engine/math/Rotation.h"
 #include "engine/nav/NavAgent.h"
 #include "engine/physics/Body.h"
-#include "traffic_ai/driver/PassingLine.h"
 #include "traffic_ai/driver/VOKA_AI.h"
 #include "traffic_ai/driver/VOKA_AIBrakeZone.h"
 #include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
@@ -200,9 +199,7 @@ void VOKA_AI::ComputeControls()
 
     const float speed = std::max(0.f, CarController()->speed);
     const float lookAhead = std::max(minLookAhead, lookAheadPerKph * speed);
-    const Ref<PassingLine> line = node->Get<PassingLine>();
-    const Vec3 aim = GetSteeringLookAheadPoint(lookAhead);
-    const Vec3 way = (line ? line->Beside(aim) : aim) - place, seen = Conjugate(facing) * way;
+    const Vec3 way = GetSteeringLookAheadPoint(lookAhead) - place, seen = Conjugate(facing) * way;
     const float steer = Clamp(std::atan2(seen.x, seen.z) * steerSensitivity, -1.f, 1.f);
 
     const bool scansFar = behaviour == BehaviourType::RaceWaypoints || behaviour == BehaviourType::ChaseTarget;
@@ -219,10 +216,6 @@ void VOKA_AI::ComputeControls()
     if (speed > zoneSpeed) {
         throttle = 0;
         brake = std::max(brake, Clamp01((speed - zoneSpeed) / zoneSpeed) * maxBrake);
-    }
-    if (const float excess = line ? speed - line->SpeedLimit() * 3.6f : 0; excess > 0) {
-        throttle = 0;
-        brake = std::max(brake, Clamp01(excess / 10) * maxBrake);
     }
     Output(steer, throttle - (speed >= slow ? brake : 0), brake);
 }

@@ -11,8 +11,6 @@ class VOKA_PoliceLights;
 // arrests him once he stands. In a room the master's machine does that; the others are told.
 class TARV_AI_Cop : public ATARV_Vehicle {
 public:
-    static constexpr int executionOrder = 10; // behind the vehicle's modules
-
     std::vector<Ref<TARV_Player>> targetsInZone; // in range at the last look
     float detectorRadius = 100;                  // m
     Ref<TARV_Player> targetChase;

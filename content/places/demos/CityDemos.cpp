@@ -168,7 +168,7 @@ void BuildCityDemo()
 void BuildAIDemo()
 {
     const TownScenery city(Daytime::Day);
-    BuildDriverRoads(city.map, city.town);
+    BuildDriverRoads(city.map, city.town, RoadDrivers::Racers);
     AddPlayer(city, "AI drivers", "Two cars lap the town by themselves. Try to keep up.");
     for (const auto& [vehicle, point] : {std::pair{"AI Vehicles/Hatchback", 10u}, {"AI Vehicles/Sport_Coupe", 20u}}) {
         const Ref<Node> place = NewNode(std::string(vehicle) + " starts here");

@@ -57,13 +57,14 @@ void AddJunction(NavSurface& ground, const StreetMap::Junction& junction)
 // early and hold the speed of the bend itself.
 constexpr float sideways = 5.5f, acceleration = 5, braking = 7;
 constexpr float settling = 8;      // m, to get used to that speed
+constexpr float easing = 2.5f;     // m/s², how the police slow down: a chase must not crawl along a straight street
 constexpr float free = 100 / 3.6f; // m/s, from which no zone is needed
 
 struct Lap {
     std::vector<Vec3> points; // StreetMap::wayStep apart, closed
     std::vector<float> limit; // m/s, for the bends that a car has to brake for at this point
 
-    explicit Lap(std::vector<Vec3> way) : points(std::move(way)), limit(points.size())
+    Lap(std::vector<Vec3> way, RoadDrivers drivers) : points(std::move(way)), limit(points.size())
     {
         const size_t count = points.size();
         const auto at = [&](size_t i) { return points[i % count]; };
@@ -82,7 +83,9 @@ struct Lap {
             limit[i] = bend[i];
             for (size_t ahead = 1; ahead < count / 4; ++ahead) {
                 const float next = bend[(i + ahead) % count], distance = float(ahead) * StreetMap::wayStep;
-                if (distance < settling + (arriving[i] * arriving[i] - next * next) / (2 * braking))
+                if (drivers == RoadDrivers::Police)
+                    limit[i] = std::min(limit[i], std::sqrt(next * next + 2 * easing * distance));
+                else if (distance < settling + (arriving[i] * arriving[i] - next * next) / (2 * braking))
                     limit[i] = std::min(limit[i], next);
             }
         }
@@ -147,7 +150,7 @@ void AddBrakeZones(const Lap& lap, Ref<Node> parent)
 }
 } // namespace
 
-void BuildDriverRoads(const StreetMap& map, Ref<Node> town)
+void BuildDriverRoads(const StreetMap& map, Ref<Node> town, RoadDrivers drivers)
 {
     Authoring build;
     const Ref<Node> roads = NewNode("Driver roads", town);
@@ -156,7 +159,7 @@ void BuildDriverRoads(const StreetMap& map, Ref<Node> town)
     for (const StreetMap::Junction& junction : map.junctions) AddJunction(*ground, junction);
     AddOpenGround(*ground, town);
 
-    const Lap lap(map.Way(map.plan.round));
+    const Lap lap(map.Way(map.plan.round), drivers);
     AddPath(lap, 4, roads);
     AddBrakeZones(lap, roads);
 }

@@ -32,6 +32,16 @@ KerbPlace WidestGap(const StreetMap::Road& road, const std::vector<Vec3>& parked
     return best;
 }
 
+bool IsOnAMissionsWay(const StreetMap& map, const StreetMap::Road& road) // who races past a post is wanted at once
+{
+    const auto passes = [&](const std::vector<int>& way) {
+        for (size_t i = 0; i + 1 < way.size(); ++i)
+            if (std::minmax(way[i], way[i + 1]) == std::minmax(road.plan->from, road.plan->to)) return true;
+        return false;
+    };
+    return std::ranges::any_of(map.plan.missions, passes, &TownPlan::Mission::way);
+}
+
 void AddPolice(const StreetMap& map, Ref<Node> town, Ref<Node> drivers)
 {
     constexpr size_t most = 3;
@@ -44,7 +54,8 @@ void AddPolice(const StreetMap& map, Ref<Node> town, Ref<Node> drivers)
     manager->Add<TARV_CopsManager>();
     TARV_NetworkBinding::Ensure(*manager, TARV_NetworkBinding::Use::Calls)->sceneId = sceneViewIds::copsManager;
     for (const StreetMap::Road& road : map.roads) {
-        if (road.plan->parking <= 0 || road.plan->dugUp || police.size() == most) continue;
+        if (road.plan->parking <= 0 || road.plan->dugUp || police.size() == most || IsOnAMissionsWay(map, road))
+            continue;
         const KerbPlace place = WidestGap(road, parked);
         if (place.room < 1 ||
             std::any_of(police.begin(), police.end(), [&](Vec3 p) { return Distance(p, place.at) < apart; }))

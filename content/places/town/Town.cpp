@@ -79,7 +79,7 @@ void BuildTown(Daytime time)
 {
     const TownScenery scenery(time);
     const auto& [map, round, start, yaw, town, hidden] = scenery;
-    BuildDriverRoads(map, town);
+    BuildDriverRoads(map, town, RoadDrivers::Police);
     AddScreens(HudKind::Game);
     BuildTraffic(map, time, hidden);
     AddNoSpawnZone(start);
