@@ -24,9 +24,14 @@ void JamClearing::Check()
         if (!car) continue;
         const Vec3 place = car->node->Position();
         Stay& stay = stays[i];
-        if (!car->node->ActiveInTree() || car->stopNow || Distance(place, stay.place) > headway) stay = {place};
-        else if ((stay.time += period) >= (IsInSight(*spawner, place) ? patienceInSight : patience) &&
-                 !spawner->IsNearPlayer(place, beside))
+        if (!car->node->ActiveInTree() || car->stopNow || Distance(place, stay.place) > headway) {
+            stay = {place};
+            continue;
+        }
+        stay.time += period;
+        if (spawner->IsNearPlayer(place, beside)) {
+            if (stay.time >= shock) car->crashed = false;
+        } else if (stay.time >= (IsInSight(*spawner, place) ? patienceInSight : patience))
             spawner->DeactivateVehicle(car);
     }
 }

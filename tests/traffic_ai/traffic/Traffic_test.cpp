@@ -378,6 +378,10 @@ TEST_F(Pool, ButNoneBesideAPlayer)
     Seconds(5);
     const Vec3 before = spawner->node->Position();
     spawner->node->SetPosition(car->node->Position() + Vec3{20, 0, 0});
+    Seconds(18);
+    EXPECT_GT(car->currentSpeed, 3) << "it drives on";
+    car->Rigid()->SetKinematic(true); // for good
+    spawner->node->SetPosition(car->node->Position() + Vec3{20, 0, 0});
     Seconds(120);
     EXPECT_EQ(Active(), 1);
     spawner->node->SetPosition(before);
