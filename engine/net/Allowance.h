@@ -1,6 +1,7 @@
 #pragma once
 // What somebody may use up: a store that fills again steadily.
 #include <algorithm>
+#include <cmath>
 
 class Allowance {
 public:
@@ -14,8 +15,17 @@ public:
         return true;
     }
     double Left(double now) const { return std::min(store, left + perSecond * std::max(0., now - since)); }
-    double Used(double now) const { return 1 - Left(now) / store; } // part of the store
 
 private:
     double store, perSecond, left, since = 0;
+};
+
+// How much somebody did lately: what is ten seconds old counts a third.
+class Lately {
+public:
+    void Add(double amount, double now) { sum = Of(now) + amount, since = now; }
+    double Of(double now) const { return sum * std::exp(-std::max(0., now - since) / 10); }
+
+private:
+    double sum = 0, since = 0;
 };

@@ -7,6 +7,9 @@
 namespace enet {
 void Start(); // once for the process
 double Now(); // s, equal to the clock of the room service in one machine
+// As in the library, by our own clock: its own is the system's, which people set.
+void KeepTime();
+int Serve(ENetHost*, ENetEvent*, int milliseconds);
 inline void SetTimeout(ENetPeer* peer)
 {
     const auto wait = enet_uint32(netLimits::timeout * 1000);

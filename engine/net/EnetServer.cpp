@@ -238,7 +238,7 @@ void EnetServer::Serve(int milliseconds)
     Parts::serving = parts.get();
     int wait = milliseconds;
     for (size_t done = 0; done < oneTurn; ++done) {
-        const int got = enet_host_service(parts->host, &event, enet_uint32(std::exchange(wait, 0)));
+        const int got = enet::Serve(parts->host, &event, std::exchange(wait, 0));
         if (got == 0) parts->heardAllAt = enet::Now();
         if (got == 0) break;
         if (got < 0) continue; // one client can't be reached; what is for the others still waits
@@ -251,5 +251,6 @@ void EnetServer::Serve(int milliseconds)
     parts->Queue();
     parts->LimitWaitingOut();
     for (auto& [id, line] : parts->lines) Parts::Feed(line);
+    enet::KeepTime();
     enet_host_flush(parts->host);
 }

@@ -23,6 +23,19 @@ double enet::Now()
     return base + duration<double>(steady_clock::now() - start).count();
 }
 
+void enet::KeepTime() { enet_time_set(enet_uint32(uint64_t(Now() * 1000))); }
+
+int enet::Serve(ENetHost* host, ENetEvent* event, int milliseconds)
+{
+    KeepTime();
+    const int got = enet_host_service(host, event, 0);
+    if (got != 0 || milliseconds == 0) return got;
+    enet_uint32 received = ENET_SOCKET_WAIT_RECEIVE; // the library must not wait itself: the clock may change meanwhile
+    enet_socket_wait(host->socket, &received, enet_uint32(milliseconds));
+    KeepTime();
+    return enet_host_service(host, event, 0);
+}
+
 // The thread owns host and peer; the two queues are all that it shares.
 struct EnetTransport::Line {
     NetAddress address;
@@ -75,7 +88,7 @@ Cause EnetTransport::Line::Serve(ENetHost* host, ENetPeer* peer)
         ENetEvent event;
         int got;
         const enet_uint32 heard = peer->lastReceiveTime; // the library forgets it before it tells of the end
-        while ((got = enet_host_service(host, &event, 0)) > 0) {
+        while ((got = enet::Serve(host, &event, 0)) > 0) {
             if (event.type == ENET_EVENT_TYPE_CONNECT) open = true, Tell({Event::Opened});
             else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
                 if (!open) return Cause::NoConnection;
@@ -98,7 +111,7 @@ Cause EnetTransport::Line::Serve(ENetHost* host, ENetPeer* peer)
     enet_peer_disconnect_later(peer, 0);
     ENetEvent event;
     for (const double end = enet::Now() + 1; enet::Now() < end;) {
-        if (enet_host_service(host, &event, 50) <= 0) continue;
+        if (enet::Serve(host, &event, 50) <= 0) continue;
         if (event.type == ENET_EVENT_TYPE_DISCONNECT) break;
         if (event.type == ENET_EVENT_TYPE_RECEIVE) enet_packet_destroy(event.packet);
     }

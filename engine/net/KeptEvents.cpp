@@ -2,23 +2,34 @@
 
 #include <algorithm>
 
-bool KeptEvents::Add(Event event)
+int KeptEvents::Add(Event event)
 {
     const size_t size = event.bytes->size();
     Share& own = shares[event.actor];
-    while (own.bytes + size > netLimits::keptOfOne)
-        if (!ForgetCallOf(own)) return false;
-    while (events.size() >= netLimits::keptEvents || bytes + size > netLimits::keptBytes) {
+    while (own.bytes + size > netLimits::keptOfOne || own.events >= netLimits::keptEventsOfOne)
+        if (!ForgetCallOf(own)) return event.actor;
+    int toBlame = 0;
+    while (!toBlame && (events.size() >= netLimits::keptEvents || bytes + size > netLimits::keptBytes)) {
         const auto most = std::ranges::max_element(
             shares, {}, [](const auto& share) { return share.second.calls.empty() ? 0 : share.second.bytes; });
-        if (!ForgetCallOf(most->second)) return false;
+        if (!ForgetCallOf(most->second)) toBlame = WhoKeepsMost();
     }
-    own.bytes += size;
+    if (toBlame == event.actor) return toBlame;
+    own.bytes += size, ++own.events;
     bytes += size;
     if (event.kind == Message::Call) own.calls.insert(last + 1);
     byView.insert({event.view, event.kind, last + 1});
     events.emplace(++last, std::move(event));
-    return true;
+    return toBlame;
+}
+
+int KeptEvents::WhoKeepsMost() const // in parts of what one may keep
+{
+    const auto part = [](const auto& share) {
+        return std::max(double(share.second.bytes) / netLimits::keptOfOne,
+                        double(share.second.events) / netLimits::keptEventsOfOne);
+    };
+    return std::ranges::max_element(shares, {}, part)->first;
 }
 
 bool KeptEvents::ForgetCallOf(Share& share)
@@ -33,7 +44,7 @@ void KeptEvents::Drop(uint64_t number)
     const auto found = events.find(number);
     const Event& event = found->second;
     Share& share = shares[event.actor];
-    share.bytes -= event.bytes->size();
+    share.bytes -= event.bytes->size(), --share.events;
     bytes -= event.bytes->size();
     share.calls.erase(number);
     byView.erase({event.view, event.kind, number});

@@ -16,8 +16,9 @@ public:
     };
 
     // Makes room by forgetting old calls: the author's own when he has his share, else those of whoever keeps most.
-    // False, with nothing kept, when there are not enough of them.
-    bool Add(Event);
+    // When there are not enough of them it tells who keeps most: the author, and then nothing is kept, or another, who
+    // has to go for what he fills. 0: all is well.
+    int Add(Event);
     void DropOfViews(int first, int end);
     void DropOwner(int view);
     void DropCallsOf(int actor);
@@ -30,10 +31,11 @@ public:
 
 private:
     struct Share { // of one player
-        size_t bytes = 0;
+        size_t bytes = 0, events = 0;
         std::set<uint64_t> calls;
     };
     bool ForgetCallOf(Share&);
+    int WhoKeepsMost() const;
     void Drop(uint64_t number);
 
     std::map<uint64_t, Event> events; // numbers rise

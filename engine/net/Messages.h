@@ -53,7 +53,10 @@ struct RoomInfo { // as the lobby lists it
 namespace netLimits {
 inline constexpr uint32_t protocolVersion = 1;
 inline constexpr size_t nickname = 64, roomName = 128, playerProps = 32 << 10, message = 256 << 10; // bytes
-inline constexpr size_t keptEvents = 4000, keptBytes = 2 << 20, keptOfOne = 256 << 10; // for those who join a room
+
+// What a room keeps for those who join it, and what of that may be one player's. A master with traffic has some 100.
+inline constexpr size_t keptEvents = 4000, keptBytes = 2 << 20, keptEventsOfOne = 1000, keptOfOne = 256 << 10;
+inline constexpr int leftBehind = 8; // objects of those who left; what a mission hands over are three cars
 
 // What a client may send. The busiest of all, the master of a full room, sends some 200 messages and 0.2 MB a second,
 // of which 5 KB are reliable; a line with a delay of 80 ms takes 0.8 MB of such a second.
@@ -64,9 +67,10 @@ inline constexpr Rate messages{2000, 1000}, bytes{2e6, 0.6e6}, reliableBytes{1e6
 inline constexpr Rate reliableBytesOfRoom{2e6, 0.4e6};
 
 // What the service passes on: reliable messages times their receivers, and streams. A player sends 20 of these a
-// second, the master 200: who sends more than a player needs a part of what his room may send beyond that.
+// second, the master 200: who else sends more than a player needs a part of what his room may send beyond that.
 inline constexpr Rate eventsPassed{12000, 3000}, eventsPassedOfRoom{12000, 6000};
-inline constexpr Rate fewStreams{40, 20}, manyStreams{1500, 250}, manyStreamsOfRoom{800, 400};
+inline constexpr double loudEvents = 600, loudBytes = 50e3; // in some ten seconds: who says less is never in the way
+inline constexpr Rate fewStreams{60, 30}, manyStreams{1500, 250}, manyStreamsOfRoom{800, 400};
 inline constexpr Rate streamsPassedOfRoom{10000, 20000}; // times their receivers: twenty players need 12,000
 
 inline constexpr int roomsPerTimeout = 20;     // asked for by one client: each costs all that the room has kept

@@ -29,8 +29,9 @@ struct RoomService::User {
     Spending messages = netLimits::messages, bytes = netLimits::bytes, reliableBytes = netLimits::reliableBytes;
     Spending fewStreams = netLimits::fewStreams, manyStreams = netLimits::manyStreams;
     Spending eventsPassed = netLimits::eventsPassed;
-    bool tooLoud = false;    // it ends at the next step
-    double entriesStart = 0; // of the counts of rooms entered and of lists asked for
+    Lately events, eventBytes; // reliable ones, as often as they were passed on
+    bool tooLoud = false;      // it ends at the next step
+    double entriesStart = 0;   // of the counts of rooms entered and of lists asked for
     int entries = 0, lists = 0;
 };
 
@@ -46,7 +47,9 @@ struct RoomService::Room {
     uint64_t number = 0; // rising: the oldest first
     RoomOptions options; // listed keys in order
     size_t propsSize = 0;
-    std::vector<User*> members; // by actor number
+    std::map<std::string, int> propsOf; // who set each of the properties
+    std::set<uint64_t> sentAway;        // tokens of those whom the master did not want
+    std::vector<User*> members;         // by actor number
     int lastActor = 0, master = 0;
     std::string scene;
     uint32_t sceneCount = 0;

@@ -71,6 +71,8 @@ private:
     void Leave(User&, bool tellUser);
     void PlayerProps(User&, ByteReader&);
     void RoomProps(User&, ByteReader&);
+    bool MakeWay(User&, const PropMap& changes);
+    void TellProps(User&, PropMap keys); // of the room, as they are
     void Kick(User&, ByteReader&);
 
     // What happens in a room (RoomService_Events.cpp)
@@ -83,12 +85,14 @@ private:
     bool MayStream(User&);
     void Broadcast(Room&, const Shared&, const User* except = nullptr, NetChannel = NetChannel::Ordered);
     void Charge(User& from, size_t receivers, size_t bytes);
-    void ChargeRoom(Room&, Spending Room::*of, Spending User::*ofMember, double amount);
+    void ChargeRoom(Room&, Spending Room::*of, Lately User::*ofMember, double amount, double loud);
     void Pass(User& from, ByteWriter&&, bool backToo = false);
     void Pass(User& from, const Shared&, bool backToo = false);
-    static void Keep(User&, Message, int view, const Shared&);
+    void Keep(User&, Message, int view, const Shared&);
     static void DropObject(Room&, int firstView);
-    static void CleanUp(Room&, int leaver);
+    static Shared Removal(int firstView);
+    void CleanUp(Room&, int leaver);
+    void RemoveLeftBehind(Room&, size_t allowed);
 
     ServiceSettings settings;
     std::map<ClientId, std::unique_ptr<User>> users;

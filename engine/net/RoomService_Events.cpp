@@ -15,19 +15,20 @@ void RoomService::Broadcast(Room& room, const Shared& bytes, const User* except,
 void RoomService::Charge(User& from, size_t receivers, size_t bytes)
 {
     if (!from.eventsPassed.Take(double(receivers), time)) from.tooLoud = true;
-    ChargeRoom(*from.room, &Room::eventsPassed, &User::eventsPassed, double(receivers));
-    ChargeRoom(*from.room, &Room::reliableBytes, &User::reliableBytes, double(bytes));
+    from.events.Add(double(receivers), time);
+    from.eventBytes.Add(double(bytes), time);
+    ChargeRoom(*from.room, &Room::eventsPassed, &User::events, double(receivers), netLimits::loudEvents);
+    ChargeRoom(*from.room, &Room::reliableBytes, &User::eventBytes, double(bytes), netLimits::loudBytes);
 }
 
-// When many together do too much, the loudest of them ends, and the next one with the next message. Whoever says no
+// When many together do too much, whoever did most lately ends, and the next one with the next message. Whoever says no
 // more than players do stays, however little is left.
-void RoomService::ChargeRoom(Room& room, Spending Room::*of, Spending User::*ofMember, double amount)
+void RoomService::ChargeRoom(Room& room, Spending Room::*of, Lately User::*ofMember, double amount, double loud)
 {
-    constexpr double loud = 0.05;
     if ((room.*of).Take(amount, time)) return;
-    const auto used = [&](const User* member) { return member->tooLoud ? 0 : (member->*ofMember).Used(time); };
-    User& loudest = **std::ranges::max_element(room.members, {}, used);
-    if (used(&loudest) > loud) loudest.tooLoud = true;
+    const auto did = [&](const User* member) { return member->tooLoud ? 0 : (member->*ofMember).Of(time); };
+    User& loudest = **std::ranges::max_element(room.members, {}, did);
+    if (did(&loudest) > loud) loudest.tooLoud = true;
 }
 
 void RoomService::Pass(User& from, const Shared& bytes, bool backToo)
@@ -42,7 +43,12 @@ void RoomService::Pass(User& from, ByteWriter&& message, bool backToo)
 
 void RoomService::Keep(User& user, Message kind, int view, const Shared& bytes)
 {
-    if (!user.room->kept.Add({kind, user.actor, view, bytes})) throw BadMessage("too much for the room to keep");
+    Room& room = *user.room;
+    const int toBlame = room.kept.Add({kind, user.actor, view, bytes});
+    if (!toBlame) return;
+    if (toBlame == user.actor) throw BadMessage("too much for the room to keep");
+    if (User* most = room.Member(toBlame)) most->tooLoud = true;
+    else RemoveLeftBehind(room, 0);
 }
 
 void RoomService::DropObject(Room& room, int first)
@@ -51,7 +57,8 @@ void RoomService::DropObject(Room& room, int first)
     room.objects.erase(first);
 }
 
-// The objects that the leaver owns now, wherever they came from, and its calls. What it handed over stays.
+// The objects that the leaver owns now, wherever they came from, and its calls. What it handed over stays, as far as a
+// mission would.
 void RoomService::CleanUp(Room& room, int leaver)
 {
     std::vector<int> gone;
@@ -59,6 +66,25 @@ void RoomService::CleanUp(Room& room, int leaver)
         if (object.owners.front() == leaver) gone.push_back(first);
     for (int first : gone) DropObject(room, first);
     room.kept.DropCallsOf(leaver);
+    RemoveLeftBehind(room, netLimits::leftBehind);
+}
+
+void RoomService::RemoveLeftBehind(Room& room, size_t allowed)
+{
+    std::vector<int> left; // by players who are gone; the oldest first
+    for (const auto& [first, object] : room.objects)
+        if (const int maker = first / netLimits::viewsPerOwner; maker > 0 && !room.Member(maker)) left.push_back(first);
+    for (size_t i = 0; i + allowed < left.size(); ++i) {
+        DropObject(room, left[i]);
+        Broadcast(room, Removal(left[i]));
+    }
+}
+
+RoomService::Shared RoomService::Removal(int firstView)
+{
+    ByteWriter out = Start(Message::Despawn);
+    out.Write(int32_t{firstView});
+    return std::make_shared<Bytes>(std::move(out.bytes));
 }
 
 static double SentTime(ByteReader& in, double now)
@@ -117,9 +143,7 @@ void RoomService::Despawn(User& user, ByteReader& in)
     if (scene != room.sceneCount || object == room.objects.end()) return;
     if (object->second.owners.front() != user.actor && user.actor != room.master) return;
     DropObject(room, first);
-    ByteWriter out = Start(Message::Despawn);
-    out.Write(int32_t{first});
-    Pass(user, std::move(out));
+    Pass(user, Removal(first));
 }
 
 void RoomService::Call(User& user, ByteReader& in)
@@ -170,7 +194,7 @@ void RoomService::Owner(User& user, ByteReader& in)
         mode = object->second.modes[view - object->first];
     } else if (view > 0 && view < netLimits::viewsPerOwner) owner = &room.sceneOwners[view];
     if (!owner || mode == Ownership::Fixed) return;
-    const bool mayGive = *owner == user.actor || user.actor == room.master;
+    const bool mayGive = user.actor == room.master || (*owner == user.actor && wanted == room.master);
     const bool mayTake = mode == Ownership::Takeover && wanted == user.actor && object;
     if (!mayGive && !mayTake) return;
 
@@ -202,14 +226,15 @@ void RoomService::Scene(User& user, ByteReader& in)
     Pass(user, std::move(out));
 }
 
-// Whoever sends no more than a player does is always heard, but in a crowd that no game has while the service can't
-// keep up.
+// Whoever sends no more than a player does is always heard, and so is the master with the traffic; but in a crowd that
+// no game has not while the service can't keep up.
 bool RoomService::MayStream(User& user)
 {
     Room& room = *user.room;
     const bool crowd = !room.streamsPassed.Take(double(room.members.size()), time);
     if (crowd && busy) return false;
-    return user.fewStreams.Take(1, time) || (user.manyStreams.Take(1, time) && room.manyStreams.Take(1, time));
+    if (user.fewStreams.Take(1, time)) return true;
+    return user.manyStreams.Take(1, time) && (user.actor == room.master || room.manyStreams.Take(1, time));
 }
 
 void RoomService::Stream(User& user, ByteReader& in)

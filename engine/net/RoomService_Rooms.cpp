@@ -37,6 +37,7 @@ void RoomService::Create(User& user, ByteReader& in)
     room->number = number;
     room->options = std::move(options);
     room->propsSize = SizeOf(room->options.props);
+    for (const auto& [key, value] : room->options.props) room->propsOf[key] = 1; // the first to come in
     room->scene = std::move(scene);
     ++openRooms;
     Say("room \"" + name + "\" opened in " + lobby.region);
@@ -62,6 +63,7 @@ void RoomService::JoinRandom(User& user, ByteReader& in)
     Room* best = nullptr;
     for (const auto& [name, room] : user.lobby->rooms) {
         if (!room->options.open || !room->options.visible || room->Full()) continue;
+        if (room->sentAway.contains(user.token)) continue;
         if ((capacity && capacity != room->Capacity()) || (best && best->number < room->number)) continue;
         const PropMap listed = room->Listed();
         if (std::all_of(filter.begin(), filter.end(), [&](const auto& wanted) {
@@ -157,8 +159,12 @@ void RoomService::RoomProps(User& user, ByteReader& in)
 {
     const PropMap changes = TakeProps(in);
     Room& room = *user.room;
-    if (!MergeWithin(netLimits::playerProps, room.options.props, room.propsSize, changes))
-        throw BadMessage("too many room properties");
+    while (!MergeWithin(netLimits::playerProps, room.options.props, room.propsSize, changes))
+        if (!MakeWay(user, changes)) return TellProps(user, changes); // refused: it has them already
+    for (const auto& [key, value] : changes) {
+        if (room.options.props.contains(key)) room.propsOf[key] = user.actor;
+        else room.propsOf.erase(key);
+    }
     if (std::ranges::any_of(changes, [&](const auto& change) { return room.Lists(change.first); }))
         ++room.lobby->version;
     ByteWriter out = Start(Message::RoomProps);
@@ -167,9 +173,44 @@ void RoomService::RoomProps(User& user, ByteReader& in)
     Pass(user, std::move(out), true);
 }
 
+void RoomService::TellProps(User& user, PropMap keys)
+{
+    for (auto& [key, value] : keys) {
+        const auto present = user.room->options.props.find(key);
+        value = present == user.room->options.props.end() ? PropValue{} : present->second;
+    }
+    ByteWriter out = Start(Message::RoomProps);
+    out.Write(int32_t{user.actor});
+    PutProps(out, keys);
+    Send(user, std::move(out));
+}
+
+// A full room forgets the properties of whoever has set most. False: that would be the user himself.
+bool RoomService::MakeWay(User& user, const PropMap& changes)
+{
+    Room& room = *user.room;
+    std::map<int, size_t> sizes{{user.actor, SizeOf(changes)}};
+    for (const auto& prop : room.options.props)
+        if (!changes.contains(prop.first)) sizes[room.propsOf[prop.first]] += SizeOf(PropMap{prop});
+    const int most = std::ranges::max_element(sizes, {}, [](const auto& size) { return size.second; })->first;
+    if (most == user.actor) return false;
+    PropMap gone;
+    for (const auto& [key, value] : room.options.props)
+        if (room.propsOf[key] == most) gone[key] = {};
+    MergeWithin(netLimits::playerProps, room.options.props, room.propsSize, gone);
+    for (const auto& [key, value] : gone) room.propsOf.erase(key);
+    ByteWriter out = Start(Message::RoomProps);
+    out.Write(int32_t{most});
+    PutProps(out, gone);
+    Broadcast(room, std::make_shared<Bytes>(std::move(out.bytes)));
+    ++room.lobby->version;
+    return true;
+}
+
 void RoomService::Kick(User& user, ByteReader& in)
 {
     User* victim = user.room->Member(in.Read<int32_t>());
-    if (victim && victim != &user && user.actor == user.room->master)
-        End(*victim, Cause::ClosedByServer, "sent away by the master of its room");
+    if (!victim || victim == &user || user.actor != user.room->master) return;
+    user.room->sentAway.insert(victim->token);
+    End(*victim, Cause::ClosedByServer, "sent away by the master of its room");
 }

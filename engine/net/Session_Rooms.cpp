@@ -154,7 +154,7 @@ bool Session::SetRoomProps(PropMap changes)
 {
     if (!InRoom()) return Refuse("set room properties");
     DropNotFinite(changes);
-    if (!Sendable(stay->room.props, changes)) return false;
+    if (!Sendable({}, changes)) return false; // what others fill gives way
     Merge(stay->room.props, changes);
     ByteWriter out = Start(Message::RoomProps);
     PutProps(out, changes);
