@@ -1,5 +1,6 @@
 #include "content/screens/DebugTabs.h"
 #include "content/screens/ToolPieces.h"
+#include "game/devtools/AuthorsView.h"
 #include "game/devtools/TARV_DebugModule_Mission.h"
 #include "game/devtools/TARV_DebugModule_Multiplayer.h"
 #include "game/devtools/TARV_DebugModule_Performance.h"
@@ -106,6 +107,11 @@ void FillPerformance(TARV_DebugModule_Performance& tab, Page page)
     tab.trafficToggle = AddToggle(page.controls, "Traffic", true);
     std::tie(tab.trafficDensitySlider, tab.trafficDensityText) = AddSlider("Density", page.controls, "Density: 100%");
     tab.profilerOverlayToggle = AddToggle(page.controls, "Profiler overlay");
+    const Ref<Node> authors = AddRow(page.controls);
+    tab.authorsViewToggle = AddToggle(authors, "Authors' view");
+    tab.syncTiersToggle = AddToggle(authors, "Sync tiers");
+    tab.authorsView = NewNode("Authors' view")->Add<AuthorsView>();
+    tab.authorsView->SetEnabled(false);
     const Ref<Node> memory = AddRow(page.controls);
     tab.gcButton = AddButton(memory, "Collect");
     tab.clearCacheButton = AddButton(memory, "Clear Cache");

@@ -26,9 +26,19 @@ Box Text3D::LocalBounds() const
 
 void Text3D::Paint(Painter& painter)
 {
+    const Vec3 middle = node->Position();
+    const TextPlace place{middle, node->PointToWorld(Vec3::Right()) - middle, node->PointToWorld(Vec3::Up()) - middle,
+                          height};
+    PaintText(painter, text, place, colour, align, bold);
+}
+
+void PaintText(Painter& painter, std::string_view text, const TextPlace& place, Colour colour, TextAlign align,
+               bool bold)
+{
     if (text.empty()) return;
-    const Vec3 origin = node->Position();
-    const float seen = height * node->Scale().y * painter.PixelsPerMetre(Distance(origin, painter.CameraPosition()));
+    const float height = place.height;
+    const float seen =
+        height * Length(place.up) * painter.PixelsPerMetre(Distance(place.middle, painter.CameraPosition()));
     int pixels = 16; // few sizes, so that a text that comes nearer does not fill the picture of glyphs
     while (pixels < 96 && float(pixels) < seen) pixels = pixels * 3 / 2;
     const float scale = height / Glyphs::LineHeight(pixels);
@@ -47,8 +57,9 @@ void Text3D::Paint(Painter& painter)
             const Area p = glyph.place, uv = glyph.uv;
             if (p.width > 0) {
                 const auto corner = [&](float u, float v) {
-                    const Vec3 at{x + (p.x + p.width * u) * scale, y + (p.y + p.height * v) * scale, 0};
-                    return Painter::Corner{node->PointToWorld(at), {uv.x + uv.width * u, uv.y + uv.height * v}, packed};
+                    const Vec3 at = place.middle + place.right * (x + (p.x + p.width * u) * scale) +
+                                    place.up * (y + (p.y + p.height * v) * scale);
+                    return Painter::Corner{at, {uv.x + uv.width * u, uv.y + uv.height * v}, packed};
                 };
                 painter.Quad({corner(0, 0), corner(0, 1), corner(1, 1), corner(1, 0)});
             }

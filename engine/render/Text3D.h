@@ -4,6 +4,12 @@
 
 enum class TextAlign { Left, Centre, Right };
 
+struct TextPlace {
+    Vec3 middle, right, up; // world
+    float height = 0.5f;    // m, of a line
+};
+void PaintText(Painter&, std::string_view text, const TextPlace&, Colour, TextAlign, bool bold = false);
+
 // A line or more of text in the world, read by looking along the node's forward axis.
 class Text3D : public Renderer {
 public:

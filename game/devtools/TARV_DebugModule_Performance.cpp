@@ -11,6 +11,7 @@
 #include "engine/ui/OptionalControls.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
+#include "game/devtools/AuthorsView.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 
@@ -34,6 +35,8 @@ void SpeedTab::OnInitialize()
     Wire<&SpeedTab::SetPostProcessing>(postProcessToggle, this);
     Wire<&SpeedTab::SetTraffic>(trafficToggle, this);
     Wire<&SpeedTab::SetProfilerOverlay>(profilerOverlayToggle, this);
+    Wire<&SpeedTab::SetAuthorsView>(authorsViewToggle, this);
+    Wire<&SpeedTab::SetSyncTiers>(syncTiersToggle, this);
     Wire<&SpeedTab::CollectGarbage>(gcButton, this);
     Wire<&SpeedTab::ClearCache>(clearCacheButton, this);
     Wire<&SpeedTab::ExportLog>(exportLogButton, this);
@@ -103,6 +106,13 @@ void SpeedTab::OnTrafficDensity(float percent)
 }
 
 void SpeedTab::SetProfilerOverlay(bool on) { TARV::DebugLog("Profiler overlay: " + Text(on)); }
+
+void SpeedTab::SetAuthorsView(bool on)
+{
+    if (authorsView) authorsView->SetEnabled(on);
+}
+
+void SpeedTab::SetSyncTiers(bool on) { AuthorsView::ShowSyncTiers(on); }
 
 void SpeedTab::CollectGarbage()
 {

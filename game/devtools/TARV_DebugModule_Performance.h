@@ -2,6 +2,7 @@
 #include "game/devtools/FrameRateHistory.h"
 #include "game/devtools/TARV_DebugModule.h"
 
+class AuthorsView;
 class Dropdown;
 class Toggle;
 
@@ -11,9 +12,11 @@ public:
     Ref<TextGraphic> fpsStatsText, memoryStatsText, renderStatsText, physicsStatsText, objectCountsText;
     Ref<Dropdown> qualityDropdown;
     Ref<Toggle> vsyncToggle, shadowsToggle, postProcessToggle, trafficToggle, profilerOverlayToggle;
+    Ref<Toggle> authorsViewToggle, syncTiersToggle;
     Ref<Slider> targetFPSSlider, trafficDensitySlider;
     Ref<TextGraphic> targetFPSText, trafficDensityText;
     Ref<Button> gcButton, clearCacheButton, exportLogButton;
+    Ref<AuthorsView> authorsView;
 
     FrameRateHistory frames;
     int64_t peakMemory = 0; // bytes
@@ -23,7 +26,7 @@ public:
     FIELDS(TARV_DebugModule, fpsStatsText, memoryStatsText, renderStatsText, physicsStatsText, objectCountsText,
            qualityDropdown, vsyncToggle, shadowsToggle, postProcessToggle, trafficToggle, profilerOverlayToggle,
            targetFPSSlider, trafficDensitySlider, targetFPSText, trafficDensityText, gcButton, clearCacheButton,
-           exportLogButton)
+           exportLogButton, authorsViewToggle, syncTiersToggle, authorsView)
 
 protected:
     void OnInitialize() override;
@@ -41,6 +44,8 @@ private:
     void SetTraffic(bool on);
     void OnTrafficDensity(float percent);
     void SetProfilerOverlay(bool on);
+    void SetAuthorsView(bool on);
+    void SetSyncTiers(bool on);
     void CollectGarbage();
     void ClearCache();
 

@@ -86,3 +86,9 @@ bool TARV_MissionObjective_Race_Finisher_MP::CheckIfPlayerCanWinTheRace()
             return beaten(*racer, Format(" has greater distance ({0} vs {1})", its->totalDistance, own->totalDistance));
     return true;
 }
+
+void TARV_MissionObjective_Race_Finisher_MP::DrawForAuthors(AuthorDrawing& drawing)
+{
+    if (const Ref<BoxCollider> box = node->Get<BoxCollider>())
+        drawing.Box(*node, box->centre, box->size, {0, 1, 0, 0.5f});
+}

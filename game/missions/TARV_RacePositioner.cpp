@@ -149,7 +149,7 @@ void TARV_RacePositioner::TestPass()
                             "! Recalculating distances.");
         return CalculateWaypointDistances();
     }
-    if (curDistance > averageWaypointDistance * detectionRadiusMultiplier || Dot(way, node->Forward()) <= 0) return;
+    if (curDistance > PassRadius() || Dot(way, node->Forward()) <= 0) return;
 
     if (strictWaypointChecking && lastPassedWaypointIndex != -1) {
         const int expected = (lastPassedWaypointIndex + 1) % count;
@@ -165,4 +165,12 @@ void TARV_RacePositioner::TestPass()
     lastPassedWaypointIndex = currentWaypointIndex;
     totalDistance += waypointDistances[stretch];
     ++currentWaypointIndex;
+}
+
+void TARV_RacePositioner::DrawForAuthors(AuthorDrawing& drawing)
+{
+    if (!currentWaypoint) return;
+    const Vec3 next = currentWaypoint->node->Position();
+    drawing.Line(node->Position(), next, {1, 1, 1, 1});
+    drawing.WireSphere(next, PassRadius(), {1, 1, 1, 1});
 }

@@ -1,12 +1,13 @@
 #pragma once
 #include "engine/math/Vec.h"
+#include "engine/render/AuthorDrawing.h"
 #include "game/core/ATARV_Component.h"
 
 class VOKA_AIWaypointsContainer;
 class VOKA_Waypoint;
 
 // Measures how far a racer has come along the loop: each stretch counts when the waypoint at its end is passed.
-class TARV_RacePositioner : public ATARV_Component {
+class TARV_RacePositioner : public ATARV_Component, public ForAuthors {
 public:
     Ref<VOKA_AIWaypointsContainer> waypointPath;
     float detectionRadiusMultiplier = 1; // of the stretches' mean length: so near it must come
@@ -33,6 +34,7 @@ public:
     void Enabled() override;
     void Disabled() override;
     void Frame() override;
+    void DrawForAuthors(AuthorDrawing&) override;
 
     FIELDS(ATARV_Component, waypointPath, detectionRadiusMultiplier, strictWaypointChecking, maxWaypointsSkipAllowed)
 
@@ -42,7 +44,8 @@ private:
         int currentWaypointIndex, lastPassedWaypointIndex; // before it
         float totalDistance;
     };
-    int Count() const; // of waypoints
+    int Count() const;                                                                       // of waypoints
+    float PassRadius() const { return averageWaypointDistance * detectionRadiusMultiplier; } // m
     void TestPass();
     void OnReplayResumed();
 

@@ -91,13 +91,18 @@ float Sync::GetMinDistanceToAllPlayers()
     return Spawner() ? Distance(Spawner()->node->Position(), node->Position()) : 0;
 }
 
+Sync::SyncRateTier Sync::TierAt(float distance) const
+{
+    return distance < nearDistanceThreshold     ? SyncRateTier::Near
+           : distance < mediumDistanceThreshold ? SyncRateTier::Medium
+                                                : SyncRateTier::Far;
+}
+
 void Sync::UpdateSyncTier()
 {
     constexpr const char* names[] = {"Near", "Medium", "Far"};
     const float distance = GetMinDistanceToAllPlayers();
-    const SyncRateTier tier = distance < nearDistanceThreshold     ? SyncRateTier::Near
-                              : distance < mediumDistanceThreshold ? SyncRateTier::Medium
-                                                                   : SyncRateTier::Far;
+    const SyncRateTier tier = TierAt(distance);
     currentSendInterval = ResolveSendInterval(GetRateForTier(tier));
     if (tier != currentSyncTier && showSyncTierDebug)
         LogMessage(
@@ -170,6 +175,16 @@ void Sync::Receive(CarMotion motion, double sentTime)
     const BufferedState fresh{motion, sentTime};
     previousState = std::exchange(hasBufferedState, true) ? nextState : fresh;
     nextState = fresh;
+}
+
+void Sync::DrawForAuthors(AuthorDrawing& drawing)
+{
+    constexpr Colour colours[] = {{0, 1, 0, 1}, {1, 1, 0, 1}, {1, 0, 0, 1}};
+    if (!showSyncTierDebug) return;
+    const Vec3 place = node->Position();
+    drawing.WireSphere(place + Vec3::Up() * 3, 0.5f, colours[int(TierAt(GetMinDistanceToAllPlayers()))]);
+    drawing.WireSphere(place, nearDistanceThreshold, {0, 1, 0, 0.15f});
+    drawing.WireSphere(place, mediumDistanceThreshold, {1, 1, 0, 0.15f});
 }
 
 // ---- the copy ----

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/net/NetView.h"
+#include "engine/render/AuthorDrawing.h"
 #include "game/multiplayer/CarMotion.h"
 
 class Body;
@@ -9,7 +10,7 @@ class PhysicsWheel;
 
 // Keeps one traffic car in step on all machines of a room. Its owner sends the more often the nearer a player is; the
 // copies glide along a curve between the last two states, a moment behind.
-class NIVO_CarControllerRealtimeSync : public Component, public NetStreamed {
+class NIVO_CarControllerRealtimeSync : public Component, public NetStreamed, public ForAuthors {
 public:
     enum class SyncRateTier : uint8_t { Near, Medium, Far };
     struct BufferedState : CarMotion {
@@ -41,6 +42,7 @@ public:
     static int GetMaxNetworkRate();
     int GetRateForTier(SyncRateTier tier) const;
     float GetMinDistanceToAllPlayers();
+    SyncRateTier TierAt(float distance) const; // m to the nearest player
     void UpdateSyncTier();
     bool ShouldSendUpdate();
     void CacheLastSentState();
@@ -58,6 +60,7 @@ public:
     void Frame() override;
     void PhysicsStep() override;
     void SetDefaults() override;
+    void DrawForAuthors(AuthorDrawing&) override;
 
     FIELDS(Component, teleportDistanceThreshold, positionInterpolationSpeed, rotationInterpolationSpeed,
            useVelocitySmoothing, velocityDampening, nearDistanceThreshold, mediumDistanceThreshold, nearSyncRate,

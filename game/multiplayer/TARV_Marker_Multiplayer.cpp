@@ -206,3 +206,9 @@ void Marker::OnBrowseRoomsPressed()
     if (!CanAttemptRoomOperation()) return Inform("Please wait, connecting...");
     isJoiningLobby = roomRequests::Browse(markerLog);
 }
+
+void TARV_Marker_Multiplayer::DrawForAuthors(AuthorDrawing& drawing)
+{
+    drawing.WireSphere(node->Position(), 2.5f, markerOnCooldown ? Colour{1, 0, 0, 1} : Colour{0, 1, 0, 1});
+    drawing.WireSphere(node->Position(), minimumReactivationDistance, {1, 1, 0, 0.3f});
+}

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Routine.h"
+#include "engine/render/AuthorDrawing.h"
 #include "game/core/ATARV_Component.h"
 
 class TARV_Player;
@@ -7,7 +8,7 @@ class TARV_UI_MultiplayerPanel;
 
 // The place in the world that leads to online play: who drives in gets the menu, which hands its actions to the marker.
 // After backing out it rests until the player has driven away. The gameplay manager switches it off in a room.
-class TARV_Marker_Multiplayer : public ATARV_Component {
+class TARV_Marker_Multiplayer : public ATARV_Component, public ForAuthors {
 public:
     Ref<Node> UI;                                   // its sign, turned as the camera is
     int defaultMaxPlayers = 8;                      // that the menu offers first
@@ -30,6 +31,7 @@ public:
     void Disabled() override;
     void Frame() override;
     void TriggerEntered(Ref<Collider> other) override;
+    void DrawForAuthors(AuthorDrawing&) override;
 
     FIELDS(ATARV_Component, UI, defaultMaxPlayers, markerCooldown, minimumReactivationDistance, multiplayerPanel)
 

@@ -336,3 +336,11 @@ void VOKA_WheelRPMCorrection::ApplyCorrection(float error)
     if (const Ref<PhysicsWheel> wheel = module ? module->WheelCollider() : Ref<PhysicsWheel>())
         wheel->motorTorque += std::clamp(correctionGain * error, -maxCorrectionTorque, maxCorrectionTorque);
 }
+
+void VOKA_RealtimeSync::DrawForAuthors(AuthorDrawing& drawing)
+{
+    if (!following) return;
+    drawing.WireSphere(targetPosition, 0.5f, {1, 0, 0, 1});
+    drawing.Line(targetPosition, targetPosition + Normalized(networkVelocity) * 3, {0, 0, 1, 1});
+    drawing.Line(node->Position(), targetPosition, {1, 1, 0, 1});
+}

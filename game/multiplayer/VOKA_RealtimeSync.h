@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/net/NetView.h"
 #include "engine/physics/Body.h"
+#include "engine/render/AuthorDrawing.h"
 #include "game/multiplayer/CarMotion.h"
 #include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/input_camera_hud/input/VOKA_Inputs.h"
@@ -9,7 +10,7 @@ class VOKA_CarController;
 
 // Keeps a player's car in step on all machines of a room: its owner sends inputs, drivetrain, lamps, wheel speeds and
 // pose; the copies on the others follow, a little ahead of what arrived.
-class VOKA_RealtimeSync : public Component, public NetStreamed {
+class VOKA_RealtimeSync : public Component, public NetStreamed, public ForAuthors {
 public:
     static constexpr int executionOrder = -20; // before the car: a copy must not become the player's vehicle
     using GearState = VOKA_Gearbox::GearState;
@@ -48,6 +49,7 @@ public:
     void Started() override;
     void PhysicsStep() override;
     void SetDefaults() override;
+    void DrawForAuthors(AuthorDrawing&) override;
 
     FIELDS(Component, teleportDistanceThreshold, lagCompensationTime, positionInterpolationSpeed,
            rotationInterpolationSpeed, useExtrapolation, maxExtrapolationTime, useVelocitySmoothing, velocityDampening,

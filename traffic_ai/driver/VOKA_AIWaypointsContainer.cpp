@@ -45,3 +45,15 @@ void VOKA_AIWaypointsContainer::PlaceWaypointsAboveGround()
             waypoint->node->SetPosition({place.x, ground.point.y + groundOffset, place.z});
     }
 }
+
+void VOKA_AIWaypointsContainer::DrawForAuthors(AuthorDrawing& drawing)
+{
+    Ref<VOKA_Waypoint> last = waypoints.empty() ? nullptr : waypoints.back();
+    for (const Ref<VOKA_Waypoint>& waypoint : waypoints) {
+        if (!waypoint) continue;
+        const Vec3 place = waypoint->node->Position();
+        if (waypoint->IsActiveAndEnabled()) drawing.WireSphere(place, 20, {0, 1, 1, 0.3f});
+        if (last) drawing.Line(last->node->Position(), place, {0, 1, 0, 1});
+        last = waypoint;
+    }
+}

@@ -1,10 +1,11 @@
 #pragma once
 #include "engine/core/Node.h"
+#include "engine/render/AuthorDrawing.h"
 #include "traffic_ai/driver/VOKA_Waypoint.h"
 #include <vector>
 
 // A loop that AI drivers follow and races are measured on: the waypoints below its object, the last leads to the first.
-class VOKA_AIWaypointsContainer : public VOKA_GenericComponent {
+class VOKA_AIWaypointsContainer : public VOKA_GenericComponent, public ForAuthors {
 public:
     std::vector<Ref<VOKA_Waypoint>> waypoints;
     int smoothingSubdivisions = 5;    // points for each stretch when it is smoothed
@@ -20,6 +21,7 @@ public:
     static Vec3 CatmullRom(Vec3 p0, Vec3 p1, Vec3 p2, Vec3 p3, float t);
 
     void Created() override { GetAllWaypoints(); }
+    void DrawForAuthors(AuthorDrawing&) override;
 
     FIELDS(VOKA_GenericComponent, waypoints, smoothingSubdivisions, groundOffset, raycastStartHeight, groundLayerMask)
 };

@@ -143,3 +143,9 @@ void TARV_AI_Cop::SetDefaults()
     policeSiren = Instantiate(settings->policeSiren, node);
     policeSiren->node->SetLocalPose({0, 1.5f, 0}, {});
 }
+
+void TARV_AI_Cop::DrawForAuthors(AuthorDrawing& drawing)
+{
+    drawing.WireSphere(node->Position(), detectorRadius, {0, 0, 1, 0.25f});
+    if (targetChase) drawing.Line(node->Position(), targetChase->node->Position(), {1, 0, 0, 1});
+}

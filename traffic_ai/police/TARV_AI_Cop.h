@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/net/NetCalls.h"
+#include "engine/render/AuthorDrawing.h"
 #include "game/core/ATARV_Vehicle.h"
 #include <vector>
 
@@ -9,7 +10,7 @@ class VOKA_PoliceLights;
 
 // A police car: looks for wanted players five times a second, chases the most wanted near one with siren and lamps, and
 // arrests him once he stands. In a room the master's machine does that; the others are told.
-class TARV_AI_Cop : public ATARV_Vehicle {
+class TARV_AI_Cop : public ATARV_Vehicle, public ForAuthors {
 public:
     std::vector<Ref<TARV_Player>> targetsInZone; // in range at the last look
     float detectorRadius = 100;                  // m
@@ -27,6 +28,7 @@ public:
     void Frame() override;
     void ContactBegan(const Contact& collision) override;
     void SetDefaults() override;
+    void DrawForAuthors(AuthorDrawing&) override;
 
     FIELDS(ATARV_Vehicle, detectorRadius, policeSiren, sirenAudio)
 

@@ -298,3 +298,9 @@ void NIVO_CarController::Validate()
     for (Paint& paint : paints)
         if (paint.colorString.empty() || paint.colorString == "_Color") paint.colorString = "_BaseColor";
 }
+
+void NIVO_CarController::DrawForAuthors(AuthorDrawing& drawing)
+{
+    if (navigatorPoint) drawing.WireSphere(navigatorPoint->Position(), 0.5f, {0, 1, 0, 1});
+    drawing.Ball(node->PointToWorld({0, 0, bounds.front}), 0.15f, {0, 1, 0, 1});
+}

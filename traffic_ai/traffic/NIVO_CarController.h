@@ -3,6 +3,7 @@
 #include "engine/core/Node.h"
 #include "engine/math/Curve.h"
 #include "engine/physics/Queries.h"
+#include "engine/render/AuthorDrawing.h"
 #include "traffic_ai/traffic/NIVO_Core.h"
 #include "traffic_ai/traffic/NIVO_VehicleTypes.h"
 
@@ -25,7 +26,7 @@ using NIVO_Event_Output = Event<const NIVO_Output&>;
 
 // A traffic car: follows lanes, keeps its distance, obeys lights and frees itself when it is stuck. It knows nothing of
 // the players' detailed cars. Pooled: each time it is switched on it starts afresh from its waypoint.
-class NIVO_CarController : public NIVO_Core {
+class NIVO_CarController : public NIVO_Core, public ForAuthors {
 public:
     struct Wheel {
         Ref<Node> wheelModel;
@@ -172,6 +173,7 @@ public:
     void ContactBegan(const Contact& contact) override;
     void SetDefaults() override;
     void Validate() override;
+    void DrawForAuthors(AuthorDrawing&) override;
 
     FIELDS(NIVO_Core, COM, wheels, vehicleType, bounds, spawnPositionOffset, engineRunning, engineTorqueCurve,
            autoGenerateEngineRPMCurve, engineTorque, maxEngineTorqueAtRPM, minEngineRPM, maxEngineRPM, engageClutchRPM,

@@ -1,6 +1,8 @@
 #include "traffic_ai/traffic/NIVO_Lane.h"
 #include "engine/core/Node.h"
+#include "engine/core/NumberText.h"
 #include "engine/math/Rotation.h"
+#include "traffic_ai/traffic/NIVO_Settings.h"
 
 void NIVO_Lane::UpdateLane()
 {
@@ -44,4 +46,20 @@ void NIVO_Waypoint::UpdateWaypoint()
     measure(nextWaypoint, distanceToNextWaypoint, angleToNextWaypoint, desiredSpeedForNextWaypoint);
     measure(interConnectionWaypoint, distanceToInterConnectionWaypoint, angleToInterConnectionWaypoint,
             desiredSpeedForInterConnectionWaypoint);
+}
+
+void NIVO_Waypoint::DrawForAuthors(AuthorDrawing& drawing)
+{
+    const Ref<NIVO_Settings> looks = NIVO_Settings::Instance();
+    if (!looks) return;
+    const Vec3 place = node->Position();
+    if (nextWaypoint) drawing.Line(place, nextWaypoint->node->Position(), looks->unselectedLaneColor);
+    if (interConnectionWaypoint) drawing.Line(place, interConnectionWaypoint->node->Position(), looks->arrowColor);
+    if (ignoreGizmos) return;
+    drawing.WireSphere(place, radius,
+                       firstWaypoint  ? looks->firstWaypointColor
+                       : lastWaypoint ? looks->lastWaypointColor
+                                      : looks->unselectedWaypointColor);
+    if (Distance(place, drawing.Eye()) < looks->textDistance)
+        drawing.Words(place + Vec3::Up() * radius, Format("{0}: {1:F0} km/h", index, targetSpeed), looks->textColor);
 }

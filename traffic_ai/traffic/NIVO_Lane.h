@@ -2,12 +2,13 @@
 #include "engine/core/Component.h"
 #include "engine/core/Fields.h"
 #include "engine/math/Vec.h"
+#include "engine/render/AuthorDrawing.h"
 #include <vector>
 
 class NIVO_Lane;
 
 // A point of a lane. It leads to the next one and perhaps to a point of another lane, where cars turn off.
-class NIVO_Waypoint : public Component {
+class NIVO_Waypoint : public Component, public ForAuthors {
 public:
     Vec3 waypointPosition; // world, as of the last update
     Ref<NIVO_Lane> connectedLane;
@@ -27,6 +28,7 @@ public:
 
     void UpdateWaypoint();
     void Validate() override; // its lane is brought up to date
+    void DrawForAuthors(AuthorDrawing&) override;
 
     FIELDS(Component, waypointPosition, connectedLane, nextWaypoint, previousWaypoint, interConnectionWaypoint, index,
            firstWaypoint, lastWaypoint, radius, targetSpeed, wait, ignoreGizmos, desiredSpeedForNextWaypoint,

@@ -24,3 +24,8 @@ void VOKA_TrailerAttacher::SetDefaults()
     trigger->trigger = true;
     trigger->size = node->InParents<VOKA_CarController>() ? Vec3{0.2f, 0.75f, 0.1f} : Vec3{1, 0.5f, 0.1f};
 }
+
+void VOKA_TrailerAttacher::DrawForAuthors(AuthorDrawing& drawing)
+{
+    if (trigger) drawing.Box(*trigger->node, trigger->centre, trigger->size, {0, 1, 0, 0.4f});
+}

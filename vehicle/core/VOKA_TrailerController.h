@@ -1,7 +1,9 @@
 #pragma once
+#include "engine/core/Node.h"
 #include "engine/math/Vec.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/SixAxisJoint.h"
+#include "engine/render/AuthorDrawing.h"
 #include "vehicle/core/VOKA_GenericComponent.h"
 #include <vector>
 
@@ -12,7 +14,7 @@ class VOKA_Light;
 class VOKA_TrailerAttacher;
 
 // Root of a trailer: its joint to the towing vehicle, wheels, legs and lamps.
-class VOKA_TrailerController : public VOKA_GenericComponent {
+class VOKA_TrailerController : public VOKA_GenericComponent, public ForAuthors {
 public:
     using NeedsAlso = Needs<Body, SixAxisJoint>;
 
@@ -72,6 +74,10 @@ public:
     void PhysicsStep() override;
     void Frame() override;
     void SetDefaults() override;
+    void DrawForAuthors(AuthorDrawing& drawing) override
+    {
+        drawing.Ball(TrailerConnectionPoint()->Position(), 0.2f, {0, 1, 0, 1});
+    }
 
     FIELDS(VOKA_GenericComponent, trailerWheels, COM, legs, attacher, manualSetCameraDistanceAndHeight, TPSDistance,
            TPSHeight, maxAngle, jointRestrictions, _trailerConnectionPoint)
