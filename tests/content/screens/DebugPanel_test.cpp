@@ -1,10 +1,12 @@
 #include "engine/core/Heap.h"
 #include "engine/core/NumberText.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Painter.h"
 #include "engine/render/PostEffects.h"
 #include "engine/render/Render.h"
 #include "engine/ui/UiGroup.h"
 #include "game/core/TARV_Events.h"
+#include "game/devtools/AuthorsView.h"
 #include "game/devtools/TARV_DebugConsole.h"
 #include "game/devtools/TARV_DebugModule_Mission.h"
 #include "game/devtools/TARV_DebugModule_Performance.h"
@@ -41,6 +43,24 @@ TEST_F(DeveloperGame, APlayerMeetsNoTool)
     EXPECT_FALSE(Any<TARV_DebugConsole>(Which::All) || Any<TARV_DebugModule>(Which::All));
     EXPECT_FALSE(TARV_ReplayManager::Instance()->IsRecording());
 }
+
+struct CountingPainter : Painter {
+    Vec3 CameraPosition() const override { return Camera::Main()->node->Position(); }
+    Vec3 CameraRight() const override { return Camera::Main()->node->Right(); }
+    Vec3 CameraUp() const override { return Camera::Main()->node->Up(); }
+    Vec3 CameraForward() const override { return Camera::Main()->node->Forward(); }
+    float PixelsPerMetre(float distance) const override { return 600 / std::max(distance, 0.1f); }
+    Colour SceneLight() const override { return {}; }
+    void Begin(Ref<Texture>, Blend) override {}
+    void Quad(const Corner (&corners)[4]) override
+    {
+        ++quads;
+        for (const Corner& corner : corners) finite &= std::isfinite(corner.position.x + corner.position.y);
+    }
+    void Draw(const UiMesh&, Ref<Texture>, const Node&) override {}
+    int quads = 0;
+    bool finite = true;
+};
 
 struct DebugPanel : DeveloperGame {
     DebugPanel()
@@ -383,4 +403,17 @@ TEST_F(DebugPanel, TheLogViewerKeepsTheLastHundredLinesAsTheyWereWritten)
     EXPECT_FALSE(console->panelObject->ActiveInTree());
 }
 
+TEST_F(DebugPanel, ShowsAuthorsWhatTheTownIsMadeOf)
+{
+    const auto tab = Open<TARV_DebugModule_Performance>(2);
+    EXPECT_FALSE(tab->authorsView->IsActiveAndEnabled());
+    Click(tab->authorsViewToggle);
+    EXPECT_TRUE(tab->authorsView->IsActiveAndEnabled());
+    CountingPainter painter;
+    tab->authorsView->Paint(painter);
+    EXPECT_GT(painter.quads, 2000);
+    EXPECT_TRUE(painter.finite);
+    Click(tab->authorsViewToggle);
+    EXPECT_FALSE(tab->authorsView->IsActiveAndEnabled());
+}
 } // namespace
