@@ -19,3 +19,4 @@ std::string OneLine(std::string_view text, int characters)
 }
 
 std::string Shown(std::string_view text, int characters) { return Literal(OneLine(text, characters)); }
+std::string ShownName(std::string_view name) { return Shown(name, longestName); }

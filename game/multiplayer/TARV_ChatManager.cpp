@@ -11,6 +11,14 @@ namespace {
 constexpr NamedLog chatLog{"TARV Chat Manager"};
 constexpr Colour white{1, 1, 1, 1}, systemYellow{1, 235 / 255.f, 4 / 255.f, 1};
 constexpr const char* systemName = "SYSTEM";
+
+std::string Letters(std::string_view name) // as it reads without blanks and what can't be seen
+{
+    std::string letters;
+    for (const char c : name)
+        if (std::isalnum(static_cast<unsigned char>(c))) letters += char(std::toupper(static_cast<unsigned char>(c)));
+    return letters;
+}
 } // namespace
 
 Colour TARV_ChatManager::GetPlayerColor()
@@ -43,8 +51,8 @@ void TARV_ChatManager::RPC_ReceiveChatMessage(const std::string&, const std::str
                                               float blue, const MessageInfo& info)
 {
     if (!info.sender) return; // he has left
-    std::string name = OneLine(info.sender->nickname, longestLine);
-    if (name == systemName) name += " (player)";
+    std::string name = OneLine(info.sender->nickname, longestName);
+    if (Letters(name) == systemName) name += " (player)";
     const std::string line = OneLine(text, longestLine);
     ShowLocalMessage(name, line, {Clamp01(red), Clamp01(green), Clamp01(blue), 1});
     chatLog.Tell("Message from " + name + ": " + line);
@@ -52,10 +60,10 @@ void TARV_ChatManager::RPC_ReceiveChatMessage(const std::string&, const std::str
 
 void TARV_ChatManager::PlayerEntered(Player& player)
 {
-    ShowLocalMessage(systemName, OneLine(player.nickname, longestLine) + " joined the room", systemYellow);
+    ShowLocalMessage(systemName, OneLine(player.nickname, longestName) + " joined the room", systemYellow);
 }
 
 void TARV_ChatManager::PlayerLeft(Player& player)
 {
-    ShowLocalMessage(systemName, OneLine(player.nickname, longestLine) + " left the room", systemYellow);
+    ShowLocalMessage(systemName, OneLine(player.nickname, longestName) + " left the room", systemYellow);
 }

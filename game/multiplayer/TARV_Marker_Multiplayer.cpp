@@ -106,7 +106,10 @@ void Marker::DisconnectFromRealtime()
 
 void Marker::StartMarkerCooldown()
 {
-    if (!std::exchange(markerOnCooldown, true)) cooldownCoroutine = Run(CoolDown());
+    if (markerOnCooldown) return;
+    if (!node->ActiveInTree()) return markerLog.Warn("A cooldown can't start on an inactive object.");
+    markerOnCooldown = true;
+    cooldownCoroutine = Run(CoolDown());
 }
 
 Routine Marker::CoolDown()

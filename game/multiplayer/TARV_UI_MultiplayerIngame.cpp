@@ -15,7 +15,7 @@ namespace {
 enum Column { nameColumn, scoreColumn, pingColumn, missionColumn };
 constexpr Colour gold{1, 0.84f, 0, 1}, lightBlue{0.4f, 0.8f, 1, 1}, plainWhite{1, 1, 1, 1};
 constexpr Colour green{0.4f, 1, 0.4f, 1}, grey{0.6f, 0.6f, 0.6f, 1}, ownRow{0.2f, 0.3f, 0.5f, 0.8f};
-constexpr int longestName = 64;
+constexpr int longestRoomName = 64;
 
 int ScoreOf(const Player& player)
 {
@@ -73,7 +73,7 @@ void List::UpdateRoomInfo()
 {
     const Room* room = Net().CurrentRoom();
     if (!room) return;
-    Write(roomNameText, "Room: " + Literal(OneLine(room->name, longestName)));
+    Write(roomNameText, "Room: " + Literal(OneLine(room->name, longestRoomName)));
     Write(playerCountText, Format("{0} / {1} Players", room->Count(), room->capacity));
 }
 
@@ -127,7 +127,7 @@ void List::UpdatePlayerListItem(const Player& player, Ref<Node> row)
     if (const Ref<Image> back = row->Get<Image>(); back && player.local) back->SetColour(ownRow);
     const std::vector<Ref<TextGraphic>> texts = row->AllInTree<TextGraphic>(Which::All);
     if (texts.size() <= pingColumn) return;
-    texts[nameColumn]->SetText((player.master ? "[HOST] " : "") + Literal(OneLine(player.nickname, longestName)) +
+    texts[nameColumn]->SetText((player.master ? "[HOST] " : "") + ShownName(player.nickname) +
                                (player.local ? " (You)" : ""));
     texts[nameColumn]->SetColour(player.master ? gold : player.local ? lightBlue : plainWhite);
     texts[scoreColumn]->SetText(Format("Score: {0}", ScoreOf(player)));

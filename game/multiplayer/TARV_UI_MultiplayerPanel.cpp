@@ -29,13 +29,13 @@ constexpr struct {
                {"USW - USA West", "usw"},  {"SA - South America", "sa"}, {"CAE - Canada East", "cae"},
                {"IN - India", "in"},       {"KR - South Korea", "kr"},   {"TR - Turkey", "tr"},
                {"RU - Russia", "ru"}};
+} // namespace
 
-std::string NewRoomName()
+std::string Menu::NewRoomName()
 {
     const std::string& nickname = Net().Local().nickname;
     return (nickname.empty() ? "Player" : nickname) + "'s Room " + std::to_string(Random::Range(1000, 9999));
 }
-} // namespace
 
 int Menu::GetRegionDropdownIndex(std::string code)
 {
@@ -291,9 +291,9 @@ void Menu::ShowMainMenuAfterConnection()
 void Menu::ApplyDefaultRoomSettings()
 {
     if (maxPlayersSlider) {
-        maxPlayersSlider->SetRange(roomRequests::fewestPlayers, roomRequests::mostPlayers);
         maxPlayersSlider->SetValue(
             float(currentMarker ? currentMarker->defaultMaxPlayers : roomRequests::usualPlayers));
+        maxPlayersSlider->SetRange(roomRequests::fewestPlayers, roomRequests::mostPlayers);
     }
     if (roomNameInput) roomNameInput->SetText(NewRoomName());
     OnMaxPlayersChanged();
@@ -389,22 +389,23 @@ void Menu::RoomJoinFailed(int, std::string_view text)
     Inform("Failed to join room: " + std::string(text), "The room may be full or no longer available.");
 }
 
-void Menu::RandomJoinFailed(int, std::string_view) // the network manager opens the new room
+void Menu::RandomJoinFailed(int, std::string_view)
 {
     quickJoinTimeout.Stop();
     HideLoading();
     Inform("No rooms available. Creating new room...", "A new room is being automatically created.");
+    if (!TARV_NetworkManager::Instance()) CreateRoomAfterRandomJoin(); // else that one opens it
 }
 
 void Menu::PlayerEntered(Player& player)
 {
-    Inform(Shown(player.nickname) + " joined the game.",
+    Inform(ShownName(player.nickname) + " joined the game.",
            Format("Now {0} players in the room.", Net().CurrentRoom()->Count()));
 }
 
 void Menu::MasterSwitched(Player& master)
 {
-    Inform("Host Changed", master.local ? "You are now the Host" : Shown(master.nickname) + " is now the Host");
+    Inform("Host Changed", master.local ? "You are now the Host" : ShownName(master.nickname) + " is now the Host");
 }
 
 void Menu::ServerDisconnected(Cause cause)

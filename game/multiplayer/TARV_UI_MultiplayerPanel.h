@@ -17,6 +17,8 @@ public:
     Ref<Node> mainPanel, multiplayerConfirmPanel, loadingPanel;
     Ref<Node> mainMenuSection, createRoomSection, joinByCodeSection, browseRoomsSection;
     Ref<Node> roomLobbySection, missionDropdown, readyToggle, startButton; // never shown: there is no waiting room
+    Ref<Node> playerListContainer, playerItemPrefab;                       // likewise
+    Ref<TextGraphic> roomNameText, playerCountText;
     Ref<Node> roomListContainer, roomItemPrefab; // an entry: four texts (name, players, scene, action) and a button
     Ref<TextGraphic> titleText, confirmTitleText, confirmMessageText, regionInfoText;
     Ref<TextGraphic> statusText, loadingText, noRoomsText, maxPlayersText;
@@ -62,8 +64,8 @@ public:
            privateRoomToggle, confirmEnterButton, confirmCancelButton, quickJoinButton, createRoomButton,
            browseRoomsButton, joinByCodeButton, backButton, confirmCreateButton, cancelCreateButton, confirmJoinButton,
            cancelJoinButton, refreshButton, backFromBrowseButton, leaveRoomButton, roomLobbySection, missionDropdown,
-           readyToggle, startButton, titleText, confirmTitleText, confirmMessageText, regionInfoText,
-           defaultMissionType)
+           readyToggle, startButton, playerListContainer, playerItemPrefab, roomNameText, playerCountText, titleText,
+           confirmTitleText, confirmMessageText, regionInfoText, defaultMissionType)
 
 private:
     friend class TARV_UI_RoomItem;
@@ -88,13 +90,15 @@ private:
     void ShowConfirmation();
     void GoOnWithoutConfirmation();
     void ApplyDefaultRoomSettings();
+    static std::string NewRoomName();
     void CloseAfterFailure();
     void JoinLobbyFirst();
     bool Begin();                                       // an action; false while another one runs
     bool BeginInLobby(const std::string& loadingWords); // false too when the lobby has to be joined first
     void AfterRoomRequest();
     static bool MayEnterRoom();
-    void JoinRoom(const std::string& name);
+    void JoinRoom(const std::string& name); // of the list: a marker that opened the menu has no part in it
+    void CreateRoomAfterRandomJoin();
     void AddRoomItem(const RoomInfo& room);
 
     bool CanUseActionButtons() const;
@@ -105,7 +109,7 @@ private:
     Routine QuickJoinTimeout();
     Routine StartMultiplayerGame(float delay);
 
-    std::vector<Ref<Node>> roomItemsList;
+    std::vector<Ref<Node>> roomItemsList, playerItemsList;
     std::vector<RoomInfo> cachedRoomList;
     bool waitingForConnection = false, waitingForLobby = false, waitingToShowBrowse = false, isProcessing = false;
     bool mainMenuShownAfterConnect = false;

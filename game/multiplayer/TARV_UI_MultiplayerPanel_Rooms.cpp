@@ -85,15 +85,24 @@ void Menu::OnConfirmJoinClicked()
     if (isProcessing) return;
     const std::string name = NameIn(roomCodeInput);
     if (name.empty()) return Inform("Please enter a room code!");
-    JoinRoom(name);
+    if (!BeginInLobby("Joining room: " + Literal(name))) return;
+    if (currentMarker) currentMarker->OnJoinRoomPressed(name);
+    else if (MayEnterRoom()) roomRequests::Join(menuLog, name);
+    AfterRoomRequest();
 }
 
 void Menu::JoinRoom(const std::string& name)
 {
     if (!BeginInLobby("Joining room: " + Literal(name))) return;
-    if (currentMarker) currentMarker->OnJoinRoomPressed(name);
-    else if (MayEnterRoom()) roomRequests::Join(menuLog, name);
+    if (const Ref<TARV_NetworkManager> network = roomRequests::ManagerFor(menuLog)) network->JoinRoom(name);
     AfterRoomRequest();
+}
+
+void Menu::CreateRoomAfterRandomJoin()
+{
+    const int players = currentMarker ? currentMarker->defaultMaxPlayers : roomRequests::usualPlayers;
+    if (currentMarker) currentMarker->OnCreateRoomPressed(NewRoomName(), players, false);
+    else if (MayEnterRoom()) roomRequests::Create(menuLog, NewRoomName(), players, false, defaultMissionType);
 }
 
 void TARV_UI_RoomItem::Join()

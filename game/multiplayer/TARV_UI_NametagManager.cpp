@@ -30,10 +30,22 @@ static std::string ObjectNameOf(const ATARV_Vehicle& car)
     return car.node->name.substr(0, car.node->name.find("(Clone)"));
 }
 
+void TARV_UI_NametagManager::TakeUsualPrefab()
+{
+    const Ref<TARV_Settings> settings = TARV_Settings::Instance();
+    if (!nametagPrefab && settings) nametagPrefab = settings->nametagPrefab;
+}
+
+void TARV_UI_NametagManager::SetDefaults()
+{
+    TakeUsualPrefab();
+    if (!nametagCanvas && Any<TARV_UI_Manager>()) AutoSetupNametagCanvas();
+    if (nametagCanvas && !nametagContainer) nametagContainer = UiRect::Of(*nametagCanvas->node);
+}
+
 void TARV_UI_NametagManager::Created()
 {
-    if (!nametagPrefab)
-        if (const Ref<TARV_Settings> settings = TARV_Settings::Instance()) nametagPrefab = settings->nametagPrefab;
+    TakeUsualPrefab();
     if (!nametagCanvas) {
         TARV::DebugLog("TARV_UI_NametagManager: Nametag Canvas is not assigned. Attempting to create automatically...");
         AutoSetupNametagCanvas();
@@ -184,7 +196,6 @@ void TARV_UI_NametagManager::UpdateAINametags()
 
 bool TARV_UI_NametagManager::Update(const NametagData& tag, const ATARV_Vehicle& car, const std::string& name) const
 {
-    constexpr int longestName = 32;
     const Ref<Camera> camera = Camera::Main();
     if (!camera || !tag.rectTransform || !tag.canvasGroup) return false;
     const Vec3 place = car.node->Position(), screen = camera->WorldToScreen(place + Vec3::Up() * verticalOffset);
@@ -192,8 +203,7 @@ bool TARV_UI_NametagManager::Update(const NametagData& tag, const ATARV_Vehicle&
     tag.canvasGroup->SetAlpha(behind ? 0 : OpacityAt(Distance(camera->node->Position(), place)));
     if (tag.canvasGroup->Alpha() <= 0) return false;
     tag.rectTransform->SetAnchoredPosition((Vec2{screen.x, screen.y} + screenOffset) / nametagCanvas->Scale());
-    if (tag.nameText)
-        tag.nameText->SetText(Literal(OneLine(name, longestName)) + " - HP: " + std::to_string(RoundToInt(car.health)));
+    if (tag.nameText) tag.nameText->SetText(ShownName(name) + " - HP: " + std::to_string(RoundToInt(car.health)));
     return true;
 }
 

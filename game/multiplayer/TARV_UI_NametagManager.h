@@ -50,6 +50,7 @@ public:
     float OpacityAt(float distance) const;
     int Count() const { return int(nametags.size() + aiNametags.size()); }
 
+    void SetDefaults() override;
     void Created() override;
     void Started() override { SearchForPlayers(), SearchForAIVehicles(); }
     void Frame() override;
@@ -65,6 +66,7 @@ private:
     void CreateAINametag(Ref<ATARV_Vehicle> vehicle);
     void RemoveNametag(Ref<TARV_Player> player);
     void RemoveAINametag(Ref<ATARV_Vehicle> vehicle);
+    void TakeUsualPrefab();
     NametagData NewTag(const std::string& name) const;
     bool Update(const NametagData& tag, const ATARV_Vehicle& car, const std::string& name) const; // false: unseen
     void UpdateMissionIndicator(const NametagData& tag);
