@@ -78,11 +78,14 @@ void VOKA_Customizer::Load()
     const std::string text = Preferences::GetText(saveFileName);
     VOKA_CustomizationLoadout stored;
     const JsonResult result = FromJson(text, stored);
-    if (!result || !result.wrong.empty()) { // the next save would write over it
+    const bool renamed = !result.missing.empty() && !result.unknown.empty(); // a damaged key, and its part with it
+    if (!result || !result.wrong.empty() || renamed) {                       // the next save would write over it
         const std::string keptAs = KeepUnreadable(saveFileName, text);
         TARV::TellPlayer("Parts of " + CarName() + " can't be read", "The usual ones stand in; the old text is kept.");
         LogWarning("VOKA_Customizer: The stored loadout '" + saveFileName + "' can't be read: " +
-                       (result ? result.wrong.front() + "; the default stands in" : result.error) +
+                       (!result                 ? result.error
+                        : !result.wrong.empty() ? result.wrong.front() + "; the default stands in"
+                                                : result.missing.front() + " is missing") +
                        ". The text is kept as '" + keptAs + "'.",
                    this);
     }
