@@ -166,6 +166,7 @@ void Sync::Receive(CarMotion motion, double sentTime)
     const CarMotion& before = repeated ? previousState : nextState; // a repeated state came the same way as then
     if (hasBufferedState)
         motion.KeepToWayFrom(before, float(repeated ? nextState.time - previousState.time : sentTime - nextState.time));
+    else motion.KeepToWayFrom({target.position, target.rotation, {}, {}, 0}, 0.1f); // from where it was made, at rest
     target = motion;
     if (repeated) {
         previousState.velocity = nextState.velocity = motion.velocity;

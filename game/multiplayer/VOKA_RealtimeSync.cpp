@@ -10,6 +10,7 @@
 #include "vehicle/core/VOKA_Engine.h"
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
+#include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
@@ -47,6 +48,8 @@ void VOKA_RealtimeSync::GetInitialValues()
         networkVelocity = body->Velocity();
         networkAngularVelocity = body->AngularVelocity();
     }
+    heard = {targetPosition, targetRotation, {}, {}, 0}; // what comes first counts from here, at rest
+    heardAt = Net().ServerTime();
     state = Present();
     differentialOutputs.assign(carController->Differentials().size() * 2, 0.f);
 }
@@ -100,6 +103,7 @@ void VOKA_RealtimeSync::PhysicsStep()
 void VOKA_RealtimeSync::StopFollowing()
 {
     following = false;
+    if (std::exchange(inside, 0.f) > 0 && carController->Rigid()) carController->Rigid()->SetDetectCollisions(true);
     AllowTowing(true);
     VOKA_CarController& car = *carController;
     if (const Ref<VOKA_Input> inputs = car.Inputs()) {
@@ -232,8 +236,8 @@ void VOKA_RealtimeSync::ReadStream(StreamReader& in, const MessageInfo& info)
     in.Read<float>(); // the sender's own clock
     // Another model's values mean something else here.
     if (!in.HeldJustThat() || !motion.MakePlayable() || !std::isfinite(info.sentTime)) return;
-    if (heardAt > 0) motion.KeepToWayFrom(heard, float(info.sentTime - heardAt));
-    heard = motion, heardAt = std::max(info.sentTime, 1e-6);
+    motion.KeepToWayFrom(heard, float(info.sentTime - heardAt));
+    heard = motion, heardAt = info.sentTime;
 
     state = Playable(next);
     networkLag = float(Net().ServerTime() - info.sentTime);
@@ -258,10 +262,26 @@ Quat VOKA_RealtimeSync::PredictedRotation(float ahead) const
     return Turned(targetRotation, networkAngularVelocity * ahead);
 }
 
+// Cars that stand in each other would hook together, and the one that is only shown here does not yield: it would carry
+// the player's car off. So it has no body until they are apart.
+void VOKA_RealtimeSync::LetThrough()
+{
+    constexpr float halfWidth = 1.2f, halfLength = 2.4f, apart = 5.5f; // m: deeper than any crash
+    constexpr float patience = 0.15f;                                  // s
+    const Ref<Body> body = carController->Rigid();
+    const Ref<VOKA_CarController> own = VOKA_SceneManager::Instance()->activePlayerVehicle;
+    const Vec3 place = own ? own->node->PointToLocal(body->Position()) : Vec3{0, 0, 2 * apart};
+    const float depth = Length(Vec3{place.x / halfWidth, place.y / halfWidth, place.z / halfLength});
+    inside = depth < 1 ? inside + Clock::deltaTime : Length(place) > apart ? 0 : inside > patience ? inside : 0;
+    const bool solid = inside <= patience;
+    if (body->DetectCollisions() != solid) body->SetDetectCollisions(solid);
+}
+
 void VOKA_RealtimeSync::ApplyRemoteMovement()
 {
     const Ref<Body> body = carController->Rigid();
     if (!body) return;
+    LetThrough();
     const float elapsed = std::max(0.f, float(Clock::time - lastUpdateTime));
     const float left = std::max(0.f, maxExtrapolationTime - basePredictionTime);
     const float ahead = useExtrapolation ? std::min(elapsed, left) : 0;
@@ -275,11 +295,14 @@ void VOKA_RealtimeSync::ApplyRemoteMovement()
         return;
     }
     const float step = Clock::deltaTime;
+    // Whoever falls silent comes to rest, or he would push what he touches until the room gives him up.
+    constexpr float patience = 0.3f, fading = 0.3f; // s
+    const float lasting = 1 - Clamp01((elapsed - patience) / fading);
     body->MoveTo(Lerp(present, position, Clamp01(positionInterpolationSpeed * step)),
                  Slerp(body->Rotation(), rotation, Clamp01(rotationInterpolationSpeed * step)));
     const float share = useVelocitySmoothing ? Clamp01(velocityDampening * step) : 1;
-    body->SetVelocity(Lerp(body->Velocity(), networkVelocity, share));
-    body->SetAngularVelocity(Lerp(body->AngularVelocity(), networkAngularVelocity, share));
+    body->SetVelocity(Lerp(body->Velocity(), networkVelocity, share) * lasting);
+    body->SetAngularVelocity(Lerp(body->AngularVelocity(), networkAngularVelocity, share) * lasting);
 }
 
 void VOKA_RealtimeSync::ApplyRemoteInputsAndState()
