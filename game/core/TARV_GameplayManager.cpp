@@ -102,6 +102,7 @@ void TARV_GameplayManager::Frame()
         gameState_Old = gameState;
     }
     if (gameState_Old == GameState::Started) timeSinceGameStart = std::max(timeSinceGameStart + Clock::deltaTime, 0.f);
+    if (hasNetworkVehicle && TARV::IsMultiplayer()) KeepCar();
     if (hasNetworkVehicle && player) ReportToOthers();
 }
 

@@ -9,6 +9,7 @@
 #include <optional>
 
 class ATARV_Mission;
+class ATARV_MultiplayerMissionBase;
 class NetView;
 class TARV_Marker_Multiplayer;
 class TARV_Player;
@@ -73,8 +74,10 @@ public:
     // Places that keep away from other cars and from those reserved for players who are about to appear
     std::vector<Vec3> GetOccupiedSpawnPositions() const;
     Ref<TARV_SpawnPoint> FindBestSpawnPoint(float& distanceToNearestPlayer) const; // or none
-    Vec3 GetRandomOffsetPosition(Vec3 basePosition, float minRadius, float maxRadius, int maxAttempts) const;
+    Vec3 GetRandomOffsetPosition(Vec3 basePosition, float minRadius, float maxRadius, int maxAttempts,
+                                 int firstDirection = 0) const; // in eighths of a turn
     bool IsSpawnPathClear(Vec3 fromPos, Vec3 toPos) const;
+    bool HasRoomForCar(Vec3 place) const; // however it is turned
     Vec3 ValidateSpawnPosition(Vec3 desiredPos, float safetyBuffer) const;
     Vec3 GetMultiplayerSpawnPoint(Quat& rotation);
     void RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnPosition, const MessageInfo& info);
@@ -175,6 +178,7 @@ private:
     SavedState SavePlayerState() const;
     void RestorePlayerState(const PlayerStateData& data);
     void PutBack(const PlayerStateData& data); // a local car, where the other one was
+    Routine WreckAgain(Ref<TARV_Player> wreck);
     Routine RestoreVelocityAfterDelay(PlayerStateData data, float delay);
 
     // Every wait on the way online ends when the version has changed or the room is gone.
@@ -190,6 +194,9 @@ private:
     bool SendClearSpawnPosition(int actorNumber); // false: there is nobody to tell
     void OpenMultiplayerMenu();
     void ReleaseCar(); // of the player, everywhere
+    Routine AnnounceEarliestFinish(Ref<ATARV_MultiplayerMissionBase> mission);
+    void KeepCar();
+    Routine ReplaceLostCar();
     void ReportToOthers();
     void StopGoingOnline();
 
@@ -201,6 +208,9 @@ private:
 
     Ref<NetView> realtimeView;
     SavedState pendingPlayerState;
+    Vec3 lastPosition; // of the room's car
+    Quat lastRotation;
+    RoutineHandle replacement;
     bool isTransitioningToMultiplayer = false, isTransitioningToSinglePlayer = false;
     bool isAutoStartingMultiplayer = false; // the menu was opened at the start; there is no car yet
     int networkTransitionVersion = 0;

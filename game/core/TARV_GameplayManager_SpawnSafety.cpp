@@ -65,16 +65,42 @@ bool TARV_GameplayManager::IsSpawnPathClear(Vec3 fromPos, Vec3 toPos) const
                        [](const RayHit& hit) { return bool(hit.collider->node->InParents<TARV_Player>()); });
 }
 
-Vec3 TARV_GameplayManager::GetRandomOffsetPosition(Vec3 basePosition, float minRadius, float maxRadius,
-                                                   int maxAttempts) const
+bool TARV_GameplayManager::HasRoomForCar(Vec3 place) const
+{
+    constexpr float reach = 1.9f, radius = 0.5f, overKerbs = 0.3f, mostUneven = 0.25f; // m
+    const auto groundAt = [&](Vec3 offset) {
+        RayHit ground;
+        const Vec3 from = place + offset + Vec3{0, 0.3f, 0}; // inside whatever stands there, so that it is passed over
+        const bool found = RayFirst(from, -Vec3::Up(), 4, ground, defaultLayers, Triggers::Ignore);
+        return found ? ground.point.y : endless;
+    };
+    const auto isFree = [&](Vec3 offset, float ground) {
+        const Vec3 body{place.x + offset.x, ground + overKerbs + radius, place.z + offset.z};
+        return !AnyInSphere(body, radius, defaultLayers, Triggers::Ignore);
+    };
+    const float middle = groundAt({});
+    if (middle == endless || !isFree({}, middle)) return false;
+    for (int direction = 0; direction < 4; ++direction) {
+        const float angle = float(direction) * 45 * degreesToRadians;
+        const Vec3 side = Vec3{std::cos(angle), 0, std::sin(angle)} * reach;
+        const float here = groundAt(side), there = groundAt(-side);
+        if (!(std::fabs((here + there) / 2 - middle) < mostUneven)) return false; // a slope is even, a low wall is not
+        if (!isFree(side, here) || !isFree(-side, there)) return false;
+    }
+    return true;
+}
+
+Vec3 TARV_GameplayManager::GetRandomOffsetPosition(Vec3 basePosition, float minRadius, float maxRadius, int maxAttempts,
+                                                   int firstDirection) const
 {
     Vec3 candidate = basePosition;
     for (int i = 0; i < maxAttempts; ++i) {
-        const float angle = i < 8 ? float(i) * 45 + Random::Range(-10.f, 10.f) : Random::Range(0.f, 360.f);
+        const float angle =
+            i < 8 ? float(i + firstDirection) * 45 + Random::Range(-10.f, 10.f) : Random::Range(0.f, 360.f);
         const float distance = Random::Range(minRadius, maxRadius);
         candidate =
             basePosition + Vec3{std::cos(angle * degreesToRadians), 0, std::sin(angle * degreesToRadians)} * distance;
-        if (IsSpawnPathClear(basePosition, candidate)) break;
+        if (IsSpawnPathClear(basePosition, candidate) && HasRoomForCar(candidate)) break;
     }
     return candidate;
 }
@@ -94,8 +120,8 @@ Vec3 TARV_GameplayManager::ValidateSpawnPosition(Vec3 desiredPos, float safetyBu
         for (const Ref<TARV_SpawnPoint>& place : multiplayerSpawnPoints)
             if (place && NearestDistance(occupied, place->node->Position()) >= room) return place->node->Position();
     for (int i = 1; i <= offsetsTried; ++i) {
-        const Vec3 candidate = GetRandomOffsetPosition(desiredPos, room, room + ring, attempts);
-        if (NearestDistance(occupied, candidate) < room) continue;
+        const Vec3 candidate = GetRandomOffsetPosition(desiredPos, room, room + ring, attempts, i);
+        if (NearestDistance(occupied, candidate) < room || !HasRoomForCar(candidate)) continue;
         gameplayLog.Tell(Format("Found safe offset position after {0} attempts.", i));
         return candidate;
     }

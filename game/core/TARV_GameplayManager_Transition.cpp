@@ -88,10 +88,17 @@ void TARV_GameplayManager::RestorePlayerState(const PlayerStateData& data)
     p.scoreMultiplier = data.scoreMultiplier, p.damageMP = data.damageMP;
     p.felonyMultiplier = data.felonyMultiplier, p.bustingMP = data.bustingMP;
     p.busted = data.busted;
-    if (!p.IsAlive()) p.Wrecked(); // one that drove on could not be hurt
+    if (!p.IsAlive()) Run(WreckAgain(player)); // one that drove on could not be hurt
     else if (p.busted) p.SetControlWithLock(false);
     gameplayLog.Tell(
         Format("Restored player state - Health: {0}, Felony: {1}, Score: {2}", p.health, p.felony, p.Score()));
+}
+
+Routine TARV_GameplayManager::WreckAgain(Ref<TARV_Player> wreck)
+{
+    wreck->SetControlWithLock(false);
+    co_await Seconds(0.1f); // the camera lets go of a wreck, and has to find it at its place before
+    if (wreck && wreck == player && !wreck->IsAlive()) wreck->Wrecked();
 }
 
 Routine TARV_GameplayManager::RestoreVelocityAfterDelay(PlayerStateData data, float delay)
@@ -128,6 +135,26 @@ void TARV_GameplayManager::ReleaseCar()
     if (player->CarController()) VOKA::DeRegisterPlayerVehicle();
     Net().Destroy(player->node);
     player = {};
+}
+
+// ---- a car that is gone ----
+
+void TARV_GameplayManager::KeepCar()
+{
+    if (player) lastPosition = player->node->Position(), lastRotation = player->node->Rotation();
+    else if (!replacement.Running()) replacement = Run(ReplaceLostCar());
+}
+
+// The host can remove any car of the room. Whoever sat in it drives on.
+Routine TARV_GameplayManager::ReplaceLostCar()
+{
+    const int version = networkTransitionVersion;
+    co_await Seconds(1);
+    if (player || !CanContinueOnlineTransition(version)) co_return;
+    gameplayLog.Tell("The player's car is gone; here is a new one.");
+    oldScore = 0; // the fresh car's score is no loss
+    SpawnNetworkPlayer(lastPosition, lastRotation);
+    SetAllPlayersControl(gameState == GameState::Started);
 }
 
 // ---- online ----
@@ -307,6 +334,7 @@ Routine TARV_GameplayManager::TransitionToSinglePlayer()
         co_return;
     }
     StopGoingOnline();
+    replacement.Stop();
     isTransitioningToSinglePlayer = true;
     if (player) pendingPlayerState = SavePlayerState();
     const SavedState saved = pendingPlayerState;

@@ -166,7 +166,9 @@ void TARV_Player::ContactBegan(const Contact& collision)
         health = 0;
         return Wrecked();
     }
-    const bool hitPolice = collision.other && collision.other->node->InParents<TARV_AI_Cop>();
+    const Ref<TARV_AI_Cop> cop = collision.other ? collision.other->node->InParents<TARV_AI_Cop>() : Ref<TARV_AI_Cop>();
+    const Ref<NetView> itsView = cop ? cop->RealtimeViewComp() : Ref<NetView>();
+    const bool hitPolice = cop && !(itsView && itsView->runTime); // one that a player has brought is no police
     if (!hitPolice || !InPlay()) return;
     if (felony < 25) felony += 25;
     else if (felony > 25) felony += 10;

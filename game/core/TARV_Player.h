@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/math/Vec.h"
+#include "engine/net/Allowance.h"
 #include "engine/net/NetCalls.h"
 #include "engine/net/NetStream.h"
 #include "game/core/ATARV_Vehicle.h"
@@ -84,4 +85,5 @@ private:
     bool ResetAwayFromOthers(TARV_GameplayManager& gameplay);
 
     bool _invincibleMode = false;
+    Allowance grip{25, 50}; // physics steps in which the room's police can have held him
 };

@@ -7,6 +7,7 @@
 #include "game/core/TARV_Player.h"
 #include "game/core/TARV_SceneManager.h"
 #include "game/multiplayer/CallRights.h"
+#include "traffic_ai/police/TARV_CopsManager.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/damage/VOKA_Damage.h"
 
@@ -88,5 +89,10 @@ void TARV_Player::RPC_RepairVehicle(const MessageInfo& info)
 
 void TARV_Player::RPC_TriggerBustingRPC(const MessageInfo& info)
 {
-    if (SentByMaster(info, "RPC_TriggerBustingRPC") && isLocalPlayer) Busting();
+    if (!SentByMaster(info, "RPC_TriggerBustingRPC") || !isLocalPlayer) return;
+    constexpr float near = 30; // m, on a slow line
+    const Ref<TARV_CopsManager> police = SceneManager()->CopsManager();
+    const auto holds = [&](const auto& cop) { return cop && Distance(cop->node->Position(), node->Position()) < near; };
+    const auto cars = police ? std::ranges::count_if(police->allCops, holds) : 0;
+    if (cars && grip.Take(1. / double(cars), Clock::physicsTime)) Busting(); // each of them holds him once in a step
 }

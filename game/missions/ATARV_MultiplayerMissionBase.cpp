@@ -162,10 +162,56 @@ static float SafeDistance()
 bool ATARV_MultiplayerMissionBase::IsSpawnPositionBlocked(Vec3 position) const
 {
     const float distance = SafeDistance();
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    const auto takesPart = [&](const VOKA_CarController& car) { // it goes to a place of its own in this moment
+        const Ref<TARV_Player> player = car.node->Get<TARV_Player>();
+        return player && gameplay && playerSpawnAssignments.contains(gameplay->ActorNumberOf(player.Pointer()));
+    };
     for (const Ref<VOKA_CarController>& car : VOKA_SceneManager::Instance()->allVehicles)
-        if (car && !TARV::IsLocalPlayerVehicle(car->node) && Distance(car->node->Position(), position) < distance)
+        if (car && Distance(car->node->Position(), position) < distance && !TARV::IsLocalPlayerVehicle(car->node) &&
+            !takesPart(*car))
             return true;
     return false;
+}
+
+// Free places that are nobody's, and behind them rows of further ones.
+std::vector<ATARV_MultiplayerMissionBase::StartPlace> ATARV_MultiplayerMissionBase::SparePlaces() const
+{
+    constexpr int rows = 4;
+    const Node& location = *transportToThisLocation->node;
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    std::vector<StartPlace> spare;
+    std::vector<Vec3> known;
+    for (int slot = 0; slot < location.ChildCount(); ++slot) {
+        const Ref<Node> place = location.Child(slot);
+        known.push_back(place->Position());
+        const auto isHis = [&](const auto& assignment) { return SlotOf(assignment.second) == slot; };
+        if (std::ranges::none_of(playerSpawnAssignments, isHis) && !IsSpawnPositionBlocked(place->Position()))
+            spare.push_back({place, place->Position()});
+    }
+    for (int row = 1; row <= rows; ++row)
+        for (int slot = 0; slot < location.ChildCount(); ++slot) {
+            const Ref<Node> place = location.Child(slot);
+            const Vec3 behind = place->Position() - place->Forward() * (float(row) * (SafeDistance() + 2));
+            const auto isNear = [&](Vec3 other) { return Distance(other, behind) < SafeDistance(); };
+            if (std::ranges::any_of(known, isNear) || IsSpawnPositionBlocked(behind)) continue;
+            if (gameplay && !gameplay->HasRoomForCar(behind)) continue;
+            known.push_back(behind);
+            spare.push_back({place, behind});
+        }
+    return spare;
+}
+
+// Each machine looks for its own player, all in the same moment. So all go by one rule: the first player whose place is
+// blocked gets the first spare one, the second player the next.
+ATARV_MultiplayerMissionBase::StartPlace ATARV_MultiplayerMissionBase::FindSparePlace(int actorNumber) const
+{
+    size_t before = 0;
+    for (const auto& [actor, index] : playerSpawnAssignments)
+        before += actor < actorNumber &&
+                  IsSpawnPositionBlocked(transportToThisLocation->node->Child(SlotOf(index))->Position());
+    const std::vector<StartPlace> spare = SparePlaces();
+    return before < spare.size() ? spare[before] : StartPlace();
 }
 
 bool ATARV_MultiplayerMissionBase::GetPlayerSpawnPosition(int actorNumber, Vec3& position, Quat& rotation)
@@ -192,20 +238,21 @@ bool ATARV_MultiplayerMissionBase::GetPlayerSpawnPosition(int actorNumber, Vec3&
         return refuse(Format("{0}: Not enough spawn positions! Need {1}, have {2}", Class().name, maxPlayersForMission,
                              children));
 
-    const int slot = Clamp(assignment->second, 0, std::max(maxPlayersForMission - 1, 0));
+    const int slot = SlotOf(assignment->second);
     Ref<Node> place = location.Child(slot);
     position = place->Position();
     if (IsSpawnPositionBlocked(position)) {
         TARV::DebugLogWarning(
             Format("Spawn position {0} blocked for player {1}, trying alternatives...", slot, actorNumber));
-        int free = 0;
-        while (free < children && (free == slot || IsSpawnPositionBlocked(location.Child(free)->Position()))) ++free;
-        if (free < children) {
-            place = location.Child(free);
-            position = place->Position();
-            TARV::DebugLog(Format("Found alternative spawn position {0} for player {1}", free, actorNumber));
+        const StartPlace spare = FindSparePlace(actorNumber);
+        if (spare.node && Distance(spare.position, spare.node->Position()) == 0) {
+            place = spare.node;
+            position = spare.position;
+            TARV::DebugLog(
+                Format("Found alternative spawn position {0} for player {1}", place->SiblingIndex(), actorNumber));
         } else {
-            position = place->Position() + place->Right() * (SafeDistance() + 2);
+            if (spare.node) place = spare.node;
+            position = spare.node ? spare.position : place->Position() + place->Right() * (SafeDistance() + 2);
             TARV::DebugLogWarning(
                 Format("All spawn positions blocked for player {0}, applying offset...", actorNumber));
         }

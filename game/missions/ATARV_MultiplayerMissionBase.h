@@ -46,7 +46,8 @@ public:
     Ref<NetView> RealtimeViewComp();
     int ViewID();                                         // 0 none
     virtual void BeginRun(std::vector<int> actorNumbers); // on every machine, also while the object is off
-    virtual Player* GetAIOwner(int excludeActorNumber);   // who makes and drives the mission's cars, or none
+    virtual void EndOverdueRun() {} // the master's part: those who wait for a result get one, whether he plays or not
+    virtual Player* GetAIOwner(int excludeActorNumber); // who makes and drives the mission's cars, or none
 
     void Enabled() override;
     void Disabled() override;
@@ -67,6 +68,8 @@ protected:
     bool IsCurrent() const;
     void ShowProgress(int remaining, int total, Vec3 target); // target of the next one
     bool TimeRunsOut(); // one frame of the clock; true when it has just reached its end
+    virtual std::vector<Vec3> PlacesOfRun() { return {}; } // also while the object has never been on
+    virtual float MostTimeAdded() { return 0; }            // s, by all that the players pass or hit
     void AddLocationErrors(std::vector<std::string>& errors) const;
 
     virtual void ConfigureForGameMode();
@@ -87,14 +90,23 @@ private:
     Routine InitializeAfterEnabling();
     Routine InitializeAfterDelay();
     void AssignDefaultSpawns();
+    void TakeNewCars();
     void GiveUp();
+    Routine WatchRun();
     bool IsSpawnPositionBlocked(Vec3 position) const;
+    int SlotOf(int spawnIndex) const { return std::clamp(spawnIndex, 0, std::max(maxPlayersForMission - 1, 0)); }
+    struct StartPlace {
+        Ref<Node> node; // whose direction counts; or none
+        Vec3 position;
+    };
+    std::vector<StartPlace> SparePlaces() const;
+    StartPlace FindSparePlace(int actorNumber) const;
     int CountSpawnPositions() const;
     void SetTime(float seconds);
     void ForgetRun();
 
     Ref<NetView> realtimeView;
-    RoutineHandle afterEnabling, delayedInitialization;
+    RoutineHandle afterEnabling, delayedInitialization, watch;
     bool multiplayerInitializedThisEnable = false;
     bool keepsSpawns = false; // through a restart
 };

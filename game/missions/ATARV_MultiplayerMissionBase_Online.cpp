@@ -27,7 +27,26 @@ void ATARV_MultiplayerMissionBase::ConfigureForGameMode()
 
 // ---- the start ----
 
-void ATARV_MultiplayerMissionBase::BeginRun(std::vector<int> actorNumbers) { run = {std::move(actorNumbers)}; }
+void ATARV_MultiplayerMissionBase::BeginRun(std::vector<int> actorNumbers)
+{
+    constexpr float fastest = 80, patience = 15; // m/s; s for reports under way and a change of master
+    watch.Stop();
+    run = {std::move(actorNumbers)};
+    run.places = PlacesOfRun();
+    float way = 0;
+    for (size_t i = 1; i < run.places.size(); ++i) way += Distance(run.places[i - 1], run.places[i]);
+    const double start = Clock::time + (startMissionInstantly ? 0 : countDown);
+    run.shortestUntil = start + way / fastest;
+    if (timeLimited && time > 0) run.longestUntil = start + time + MostTimeAdded() + patience;
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (gameplay && TARV::IsMultiplayer()) watch = gameplay->Run(WatchRun()); // this object may be off
+}
+
+// On every machine: any of them may become the one that judges a finish.
+Routine ATARV_MultiplayerMissionBase::WatchRun()
+{
+    for (; !run.places.empty() && !run.winnerDetermined && !run.IsOverdue(); co_await Seconds(0.1f)) run.Watch();
+}
 
 void ATARV_MultiplayerMissionBase::AssignDefaultSpawns()
 {
@@ -109,11 +128,25 @@ void ATARV_MultiplayerMissionBase::WaitForOthersAfterTimeOut()
 
 void ATARV_MultiplayerMissionBase::Frame()
 {
-    if (missionEnded || missionPlayers.empty() || !Net().IsMaster()) return;
-    std::erase_if(missionPlayers, [](const Ref<TARV_Player>& car) { return !car; });
-    if (!missionPlayers.empty()) return;
+    constexpr float patience = 10; // s
+    if (missionCompleted && !missionEnded && IsCurrent() && run.IsOverdue(patience))
+        return CompleteMission(false); // he waits for a result that nobody gives
+    if (missionEnded || missionPlayers.empty()) return;
+    TakeNewCars();
+    if (!missionPlayers.empty() || !Net().IsMaster()) return;
     TARV::DebugLog("Mission cancelled - all participants disconnected");
     CompleteMission(false);
+}
+
+void ATARV_MultiplayerMissionBase::TakeNewCars() // of participants who have lost theirs
+{
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    std::erase_if(missionPlayers, [](const Ref<TARV_Player>& car) { return !car; });
+    if (!gameplay || missionPlayers.size() >= playerSpawnAssignments.size()) return;
+    for (const auto& [actor, place] : playerSpawnAssignments) {
+        const Ref<TARV_Player> car = gameplay->GetPlayerByActorNumber(actor);
+        if (car && std::ranges::find(missionPlayers, car) == missionPlayers.end()) missionPlayers.push_back(car);
+    }
 }
 
 // A run begun alone has no place in a room, and one begun in a room has no judge outside it.

@@ -3,6 +3,7 @@
 #include "engine/physics/Body.h"
 #include "game/core/ATARV_Vehicle.h"
 #include "game/core/TARV.h"
+#include "game/missions/MissionRun.h"
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -30,6 +31,13 @@ bool IsDrivenHere(ATARV_Vehicle& car)
     return !view || !view->Id() || view->IsMine(); // without a number it was made before the room was entered
 }
 
+bool IsHeldFor(const MissionRun& run, ATARV_Vehicle& car)
+{
+    const Ref<NetView> view = car.RealtimeViewComp();
+    const Player* owner = view && view->Id() ? view->Owner() : nullptr;
+    return !owner || owner->master || run.Has(owner->number);
+}
+
 void RemoveMissionCar(Ref<ATARV_Vehicle> car)
 {
     if (car && IsDrivenHere(*car)) Net().Destroy(car->node);
@@ -46,5 +54,5 @@ void AddMissionCarBinding(Node& car)
     const Ref<TARV_NetworkBinding> binding = car.GetOrAdd<TARV_NetworkBinding>();
     binding->observableSearch = int(NetView::Search::All);
     binding->synchronization = int(NetView::Sync::Unreliable);
-    binding->ownership = int(Ownership::Takeover);
+    binding->ownership = int(Ownership::Fixed); // or anybody could take it, and with it the mission
 }

@@ -4,11 +4,13 @@
 
 class ATARV_Vehicle;
 class VOKA_CarController;
+struct MissionRun;
 struct Player;
 
 Ref<ATARV_Vehicle> SpawnMissionCar(Ref<VOKA_CarController> model, Vec3 position, Quat rotation); // or none
 void HoldMissionCar(ATARV_Vehicle&);       // it stands and waits for the start
 void RemoveMissionCar(Ref<ATARV_Vehicle>); // another machine's car is left to that one
 bool IsDrivenHere(ATARV_Vehicle&);
-bool IsAIOwnerKnown(const Player* owner); // warns when there is none
-void AddMissionCarBinding(Node& car);     // authoring
+bool IsHeldFor(const MissionRun&, ATARV_Vehicle&); // by a participant or the master; any other's is none of its cars
+bool IsAIOwnerKnown(const Player* owner);          // warns when there is none
+void AddMissionCarBinding(Node& car);              // authoring

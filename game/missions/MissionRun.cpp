@@ -1,4 +1,8 @@
 #include "game/missions/MissionRun.h"
+#include "engine/core/Clock.h"
+#include "engine/core/Node.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/core/TARV_Player.h"
 #include "game/missions/MissionRoom.h"
 
 bool MissionRun::Has(int actorNumber) const
@@ -23,6 +27,37 @@ bool MissionRun::AllTimedOut() const
     }
     return anybody;
 }
+
+void MissionRun::Watch()
+{
+    constexpr float near = 20; // m: between two looks a fast car comes 8 m far
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    for (const int actor : participants) {
+        const Ref<TARV_Player> car = gameplay ? gameplay->GetPlayerByActorNumber(actor) : Ref<TARV_Player>();
+        if (!car) continue;
+        std::vector<bool>& visited = visits[actor];
+        visited.resize(places.size());
+        for (size_t i = 0; i < places.size(); ++i)
+            if (Distance(car->node->Position(), places[i]) < near) visited[i] = true;
+    }
+}
+
+// A bad line may hide half of his drive. Who was seen at still fewer places has done no more than that.
+int MissionRun::Believed(int actorNumber, int claimed) const
+{
+    if (places.empty()) return claimed;
+    const auto visited = visits.find(actorNumber);
+    const int seen = visited == visits.end() ? 0 : int(std::ranges::count(visited->second, true));
+    return claimed <= 2 * seen ? std::min(claimed, int(places.size())) : seen;
+}
+
+bool MissionRun::CanHaveFinished(int actorNumber) const
+{
+    const int all = int(places.size());
+    return Clock::time >= shortestUntil && Believed(actorNumber, all) == all;
+}
+
+bool MissionRun::IsOverdue(double seconds) const { return Clock::time > longestUntil + seconds; }
 
 void MissionRun::Decide(int winnerActorNumber)
 {

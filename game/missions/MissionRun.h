@@ -1,5 +1,7 @@
 #pragma once
+#include "engine/math/Vec.h"
 #include <limits>
+#include <map>
 #include <vector>
 
 // What every machine of a room knows of a mission's latest run, also one that takes no part: any of them may be the
@@ -9,6 +11,17 @@ struct MissionRun {
     bool winnerDetermined = false;     // the result is out
     int missionWinnerActorNumber = -1; // -1: no player
     double earliestMissionFinishTime = std::numeric_limits<double>::max(); // s, the service's clock; on the master
+    int earliestFinisher = -1;                                             // who waits for the result with it
+
+    // What can be true of it, by game time (s), and by what this machine has seen
+    double shortestUntil = 0, longestUntil = std::numeric_limits<double>::infinity();
+    std::vector<Vec3> places;                // gates, cones or the way, in their order
+    std::map<int, std::vector<bool>> visits; // by participant: the places where his car was
+
+    void Watch(); // notes who is where
+    int Believed(int actorNumber, int claimed) const;
+    bool CanHaveFinished(int actorNumber) const;
+    bool IsOverdue(double seconds = 0) const; // for so long already: no clock that runs can have time left
 
     bool Has(int actorNumber) const;
     std::vector<int> Present() const;   // the participants who are still in the room

@@ -72,6 +72,7 @@ void Marker::Disabled()
 void Marker::Frame()
 {
     if (networkStateReceived && !firstState.Running()) ApplyReceivedState();
+    EndOverdueRun();
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     if (shownOnMission != (gameplay && gameplay->OnMission()) || shownInRoom != TARV::IsMultiplayer()) ShowState();
     TurnPanelToCamera();
@@ -218,6 +219,7 @@ void Marker::OnMissionCompleted()
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     if (!mission || !gameplay || gameplay->currentMission != mission) return;
     const bool sharedRun = TARV::IsMultiplayer() && SharedMission() && SharedMission()->run.Has(Net().Local().number);
+    completedHere = sharedRun;
     if (sharedRun && RealtimeViewComp()) ReportCompletion();
     else StartCooldown();
 }

@@ -105,6 +105,7 @@ private:
     void NotifyMissionStartDenied(int actorNumber, const std::string& reason);
     void ExecuteMissionStart(const std::set<int>& actors);
     void ReportCompletion();
+    void EndOverdueRun();
     void OnNetworkPlayerLeft(std::string_view playerName);
     void ApplyReceivedState();
     Routine WaitForFirstState();
@@ -125,6 +126,7 @@ private:
     MarkerLogicalState networkLogicalState = MarkerLogicalState::Ready; // what the master told last
     float networkRemainingCooldown = 0;                                 // s
     bool networkStateReceived = false;                                  // and not applied yet
+    bool completedHere = false;                                         // the room's latest run, by this player
 
     Ref<TARV_UI_MultiplayerMarkerUI> panel;
     Ref<TARV_MarkerVisualEffects> visualEffects;

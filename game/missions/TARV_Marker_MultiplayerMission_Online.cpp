@@ -130,6 +130,7 @@ void Marker::RPC_RequestMissionStart(const MessageInfo& info)
     if (!Net().IsMaster()) return;
     if (!TARV_NetworkManager::Instance())
         return TARV::DebugLogWarning("NetworkManager not available to validate mission start request.");
+    if (logicalState != MarkerLogicalState::Ready) return ExecuteMissionStart({}); // two pressed the key together
     const auto deny = [&](const std::string& warning, const std::string& reason) {
         TARV::DebugLogWarning(warning);
         NotifyMissionStartDenied(info.number, reason);
@@ -184,7 +185,7 @@ void Marker::RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std:
         if (PlayerInRoom(actorNumbers[i])) actors.push_back(actorNumbers[i]), places.push_back(spawnIndices[i]);
     if (!Rightful(!actors.empty(), info, "RPC_StartMultiplayerMission")) return;
 
-    networkStateReceived = false;
+    networkStateReceived = completedHere = false;
     logicalState = networkLogicalState = MarkerLogicalState::Running;
     StopCooldownIfRunning();
     invitation.Stop();
@@ -222,6 +223,16 @@ void Marker::RPC_HandleMissionCompleted(const MessageInfo& info)
     StartCooldown();
     networkStateReceived = false;
     networkLogicalState = MarkerLogicalState::Cooldown;
+}
+
+// Whoever still drives or never says that his time is up: the others need the sign, and a result.
+void Marker::EndOverdueRun()
+{
+    const Ref<ATARV_MultiplayerMissionBase> shared = SharedMission();
+    if (!IsMissionInProgress() || !Net().IsMaster() || !TARV::IsMultiplayer()) return;
+    if (!shared || !shared->run.IsOverdue()) return;
+    shared->EndOverdueRun();
+    if (IsMissionInProgress()) ReportCompletion();
 }
 
 void Marker::OnNetworkPlayerLeft(std::string_view playerName)
@@ -287,6 +298,7 @@ void Marker::CarryOnCooldown()
 void Marker::MasterSwitched(Player& master)
 {
     networkStateReceived = false;
+    if (IsMissionInProgress() && completedHere) ReportCompletion(); // the master before may never have heard of it
     if (!master.local) return;
     TARV::DebugLog("Master client switched - this client is now master for marker: " + node->name);
     networkLogicalState = logicalState;

@@ -75,15 +75,35 @@ void Checkpoint::OnResetPlayerProperties()
 void Checkpoint::PlayWithOthers()
 {
     if (!IsCurrent()) return;
-    if (TimeRunsOut()) return TimedOut();
+    if (!missionCompleted && AllPassed() && !finishRequestSent) return ReportFinish();
+    if (!finishRequestSent && TimeRunsOut()) return TimedOut(); // a finish that waits for its answer was in time
     if (Net().IsMaster() && !run.winnerDetermined && run.AllTimedOut()) // also after the master's own time has run out
         return TARV_GameplayManager::Instance()->SendMissionRPC_CheckpointTimeout(ViewID());
     if (missionCompleted) return;
-    if (AllPassed() && !finishRequestSent) return ReportFinish();
-
     const FinishReport::Due due = report.Check(checkpointLog.name);
     if (due == FinishReport::Due::Resend) RequestWin(Net().Local());
     if (due == FinishReport::Due::GiveUp) Completed(false);
+}
+
+void Checkpoint::EndOverdueRun()
+{
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (gameplay && !run.winnerDetermined) gameplay->SendMissionRPC_CheckpointTimeout(ViewID());
+}
+
+std::vector<Vec3> Checkpoint::PlacesOfRun()
+{
+    std::vector<Vec3> places;
+    for (const Ref<Gate>& gate : node->AllInTree<Gate>(Which::All)) places.push_back(gate->node->Position());
+    return places;
+}
+
+float Checkpoint::MostTimeAdded()
+{
+    int sum = 0;
+    for (const Ref<Gate>& gate : node->AllInTree<Gate>(Which::All))
+        sum += gate->addSecondsOnPass ? gate->addSeconds : 0;
+    return float(sum);
 }
 
 void Checkpoint::ReportFinish()
@@ -119,7 +139,7 @@ void Checkpoint::TellResult(bool success) const
     const std::string passed =
         Format("You passed {0}/{1} checkpoint{2}.", myCheckpoints, totalCheckpoints, myCheckpoints == 1 ? "" : "s");
     if (winnerActorNumber > 0)
-        Inform(Shown(NicknameOf(winnerActorNumber)) + " wins! " + passed, "Another player finished first.");
+        Inform(ShownName(NicknameOf(winnerActorNumber)) + " wins! " + passed, "Another player finished first.");
     else Inform("Time's up! " + passed, "You need to complete all checkpoints to win.");
 }
 

@@ -18,6 +18,7 @@ public:
     void AddCheckpoint(Ref<TARV_MissionObjective_CheckpointItem_MP> gate);
     void RegisterLocalPlayerCheckpoint();
     void OnCheckpointWinnerAnnounced(int winnerActor);
+    void EndOverdueRun() override;
     std::vector<std::string> CheckErrors() override;
 
     void Created() override;
@@ -31,6 +32,8 @@ protected:
     void OnResetPlayerProperties() override;
     void OnPlayerDisconnected(Player&) override { AskAboutTimeOut(); }
     void OnMasterClientSwitched(Player& newMasterClient) override;
+    std::vector<Vec3> PlacesOfRun() override;
+    float MostTimeAdded() override;
 
 private:
     void FindGates();

@@ -3,6 +3,7 @@
 #include "engine/core/NumberText.h"
 #include "engine/math/Numbers.h"
 #include "game/core/NamedLog.h"
+#include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
@@ -106,8 +107,8 @@ void Pursuit::SetUpSuspect()
 Routine Pursuit::FindSuspect()
 {
     constexpr int tries = 50; // 5 s
-    for (int i = 0; i < tries && !Any<Suspect>(); ++i) co_await Seconds(0.1f);
-    const Ref<Suspect> suspect = Any<Suspect>();
+    Ref<Suspect> suspect = SuspectOfRun();
+    for (int i = 0; i < tries && !suspect; suspect = SuspectOfRun(), ++i) co_await Seconds(0.1f);
     if (!suspect) {
         TARV::DebugLogWarning("Non-owner could not find AI pursuit vehicle after 5 seconds!");
         co_return;
@@ -124,6 +125,21 @@ Routine Pursuit::FindSuspect()
     }
     suspect->SetMissionReference(this);
     TransferAIOwnership();
+}
+
+// Others may have brought such a car, too.
+Ref<Suspect> Pursuit::SuspectOfRun()
+{
+    const Player* driver = GetAIOwner(-1);
+    for (const Ref<Suspect>& suspect : All<Suspect>())
+        if (const Ref<NetView> view = suspect->RealtimeViewComp(); view && view->Owner() == driver) return suspect;
+    return {};
+}
+
+bool Pursuit::IsItsSuspect(Suspect& suspect)
+{
+    const bool another = spawnedPursuitVehicle && spawnedPursuitVehicle.Pointer() != &suspect;
+    return !another && IsHeldFor(run, suspect);
 }
 
 void Pursuit::TransferAIOwnership()
@@ -156,7 +172,7 @@ Routine Pursuit::SetOffAfterDelay()
 void Pursuit::Frame()
 {
     ATARV_MultiplayerMissionBase::Frame();
-    if (TimeRunsOut()) return Completed(false);
+    if (TimeRunsOut()) return TARV::IsMultiplayer() ? void(Run(EscapeAfterGracePeriod())) : Completed(false);
     if (!spawnedPursuitVehicle) currentTarget = {}; // gone with its owner
     if (!spawnedPursuitVehicle || !missionStarted) return;
 
@@ -169,6 +185,12 @@ void Pursuit::Frame()
     if (missionCompleted || suspect.IsAlive()) return;
     if (!online || killerInfoReceived) Completed(true);
     else WaitForKiller();
+}
+
+Routine Pursuit::EscapeAfterGracePeriod() // the news of a wreck that was made in time may be on its way
+{
+    co_await Seconds(1);
+    Completed(false);
 }
 
 void Pursuit::NoteOwnHit()
@@ -194,12 +216,14 @@ void Pursuit::ReadKillerFromRoom()
 {
     const PropMap& props = Net().CurrentRoom()->props;
     aiKillerActorNumber = Prop<int32_t>(props, Suspect::ROOM_PROP_LAST_HIT, aiKillerActorNumber);
+    if (!run.Has(aiKillerActorNumber)) aiKillerActorNumber = 0; // anybody can write it
     const std::string name = Prop<std::string>(props, Suspect::ROOM_PROP_LAST_HIT_NAME, {});
     if (!name.empty()) aiKillerNickName = name;
 }
 
 void Pursuit::OnAIWrecked(int killerActorNumber)
 {
+    if (TARV::IsMultiplayer() && !run.Has(killerActorNumber)) killerActorNumber = 0;
     aiKillerActorNumber = killerActorNumber;
     aiKillerNickName = killerActorNumber > 0 ? NicknameOf(killerActorNumber) : "";
     killerInfoReceived = true;
@@ -224,7 +248,7 @@ bool Pursuit::TellResult(bool wrecked)
         Publish({{"wreckedAI", true}});
     } else if (!wrecked) Inform("Time's up! AI escaped.", "The suspect escaped the area.");
     else if (aiKillerActorNumber > 0)
-        Inform("AI wrecked by " + (aiKillerNickName.empty() ? "another player" : Shown(aiKillerNickName)) +
+        Inform("AI wrecked by " + (aiKillerNickName.empty() ? "another player" : ShownName(aiKillerNickName)) +
                    "! You lose.",
                "Another player caught the suspect.");
     else Inform("AI crashed! Mission failed.", "The suspect cannot be apprehended.");

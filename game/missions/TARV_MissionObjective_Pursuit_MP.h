@@ -3,6 +3,7 @@
 #include "game/missions/ATARV_MultiplayerMissionBase.h"
 
 class ATARV_Vehicle;
+class TARV_MissionObjective_Pursuit_Vehicle_MP;
 class VOKA_AIWaypointsContainer;
 class VOKA_CarController;
 
@@ -20,6 +21,7 @@ public:
 
     Ref<ATARV_Vehicle> pursuitVehicle() const { return spawnedPursuitVehicle; }
     void OnAIWrecked(int killerActorNumber); // 0: no player has hit it
+    bool IsItsSuspect(TARV_MissionObjective_Pursuit_Vehicle_MP& car);
     void Completed(bool success);
     void Restart() { RestartMission(); }
     std::vector<std::string> CheckErrors() override;
@@ -43,12 +45,14 @@ private:
     void SpawnSuspect();
     void SetUpSuspect();
     Routine FindSuspect();
+    Ref<TARV_MissionObjective_Pursuit_Vehicle_MP> SuspectOfRun(); // or none
     void TransferAIOwnership();
     void RemoveSuspect();
     void OnMissionStarted();
     Routine SetOffAfterDelay();
 
     // The end
+    Routine EscapeAfterGracePeriod();
     void NoteOwnHit();
     void WaitForKiller();
     void ReadKillerFromRoom();

@@ -6,6 +6,7 @@
 #include "engine/physics/Contact.h"
 #include "engine/physics/Layers.h"
 #include "game/core/TARV.h"
+#include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/missions/MissionCars.h"
 #include "game/missions/MissionRoom.h"
@@ -16,6 +17,7 @@
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 using Suspect = TARV_MissionObjective_Pursuit_Vehicle_MP;
+using Pursuit = TARV_MissionObjective_Pursuit_MP;
 
 namespace {
 constexpr float harmlessSpeed = 2.5f; // m/s
@@ -82,6 +84,7 @@ void Suspect::ResetVehicleState()
 void Suspect::ContactBegan(const Contact& collision)
 {
     if (!initialized || !IsAlive() || VOKA_ReplayDirector::IsActive) return;
+    if (cachedMission && cachedMission->localRemainingTime == 0) return; // too late
     if (Length(collision.relativeVelocity) < harmlessSpeed) return;
     // All machines see it. One of them counts: the rammer's own, or this car's when no player rams.
     const Ref<TARV_Player> rammer =
@@ -104,7 +107,13 @@ void Suspect::RPC_ReportCollision(float impulse, int attacker, const MessageInfo
     if (!IsDrivenHere(*this)) return;
     const bool sound = impulse >= 0 && attacker == info.number;
     if (!Rightful(sound && cachedMission && cachedMission->run.Has(info.number), info, "RPC_ReportCollision")) return;
-    ProcessDamage(impulse, attacker);
+    constexpr float farthest = 25, hardest = 8, perSecond = 4; // m between the cars on a slow line; unitImpulse
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    const Ref<TARV_Player> rammer = gameplay ? gameplay->GetPlayerByActorNumber(attacker) : Ref<TARV_Player>();
+    if (!rammer || Distance(rammer->node->Position(), node->Position()) > farthest) return;
+    Allowance& means = rams.try_emplace(attacker, hardest, perSecond).first->second;
+    const double counts = std::min(double(impulse), means.Left(Clock::physicsTime));
+    if (counts > 0 && means.Take(counts, Clock::physicsTime)) ProcessDamage(float(counts), attacker);
 }
 
 void Suspect::ProcessDamage(float impulse, int attacker)
@@ -138,10 +147,19 @@ void Suspect::ApplyDamage(float newHealth, bool isDeath, int killer)
     if (isDeath) Die();
     health = networkHealth = newHealth;
     if (!isDeath || std::exchange(missionNotified, true)) return;
-    if (const auto mission = cachedMission ? cachedMission : Any<TARV_MissionObjective_Pursuit_MP>(Which::All))
-        return mission->OnAIWrecked(killer); // last: that may be this car's end
+    if (const auto mission = MissionOfIt()) return mission->OnAIWrecked(killer); // last: that may be this car's end
+    if (Any<Pursuit>(Which::All)) return; // it is a car that somebody brought along
     TARV::DebugLogError("CRITICAL: Could not find TARV_MissionObjective_Pursuit_MP to notify of AI death! Mission will "
                         "fail for all players.");
+}
+
+// Who looks on has to look for it.
+Ref<TARV_MissionObjective_Pursuit_MP> Suspect::MissionOfIt()
+{
+    if (cachedMission) return cachedMission->IsItsSuspect(*this) ? cachedMission : Ref<Pursuit>();
+    for (const Ref<Pursuit>& mission : All<Pursuit>(Which::All))
+        if (mission->IsItsSuspect(*this)) return mission;
+    return {};
 }
 
 void Suspect::Die()
@@ -171,7 +189,7 @@ void Suspect::WriteStream(StreamWriter& out)
 
 void Suspect::ReadStream(StreamReader& in, const MessageInfo&)
 {
-    if (!initialized) return;
+    if (!initialized || !MissionOfIt()) return;
     networkHealth = in.Read<float>();
     networkAlive = in.Read<bool>();
     if (!networkAlive) Die();

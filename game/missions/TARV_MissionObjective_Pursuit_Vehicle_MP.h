@@ -1,7 +1,9 @@
 #pragma once
+#include "engine/net/Allowance.h"
 #include "engine/net/NetCalls.h"
 #include "engine/net/NetStream.h"
 #include "game/core/ATARV_Vehicle.h"
+#include <map>
 
 class TARV_MissionObjective_Pursuit_MP;
 
@@ -43,11 +45,13 @@ private:
     void ProcessDamage(float impulse, int attacker); // attacker 0: no player
     void ApplyDamage(float newHealth, bool isDeath, int killer);
     void Die();
+    Ref<TARV_MissionObjective_Pursuit_MP> MissionOfIt(); // none for a car that somebody brought along
 
     int lastPlayerHitActorNumber = 0;
     Ref<TARV_MissionObjective_Pursuit_MP> cachedMission;
     bool missionNotified = false;
     double lastCollisionTime = -1; // s, of a physics step
     int lastCollisionAttacker = -1;
-    bool initialized = false; // a mission has taken it over
+    std::map<int, Allowance> rams; // by player: how hard he can have hit it
+    bool initialized = false;      // a mission has taken it over
 };

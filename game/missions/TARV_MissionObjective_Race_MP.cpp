@@ -149,7 +149,7 @@ void Race::Frame()
     percentage = float(UpdateRacePositions());
     percentageOver = float(std::max<size_t>(positioners.size(), 1));
     if (online) PublishDistance();
-    if (TimeRunsOut()) return Completed(false);
+    if (!localPlayerFinished && TimeRunsOut()) return Completed(false); // a finish that waits was in time
     if (missionCompleted) return;
 
     const bool beaten = missionStarted && aiRaceInProgress && AllRacersFinished();

@@ -63,6 +63,7 @@ protected:
     void OnMultiplayerInitialize() override;
     void OnResetPlayerProperties() override;
     void OnMasterClientSwitched(Player& newMaster) override;
+    std::vector<Vec3> PlacesOfRun() override;
 
 private:
     // The game's own racers (_Racers.cpp)

@@ -9,6 +9,7 @@
 #include "game/missions/TARV_RacePositioner.h"
 #include "game/multiplayer/PlayerWords.h"
 #include "game/ui/TARV_UI_Informer.h"
+#include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
 
 using Race = TARV_MissionObjective_Race_MP;
 
@@ -20,6 +21,15 @@ void Race::BeginRun(std::vector<int> actorNumbers)
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     if (gameplay && finisher && useAIRacersInMultiplayer && !run.Has(Net().Local().number))
         watcher = gameplay->Run(WatchRacersFromOutside());
+}
+
+std::vector<Vec3> Race::PlacesOfRun()
+{
+    std::vector<Vec3> places;
+    if (!waypointPath) return places;
+    for (const auto& waypoint : waypointPath->node->AllInTree<VOKA_Waypoint>(Which::All))
+        places.push_back(waypoint->node->Position());
+    return places;
 }
 
 void Race::OnMultiplayerInitialize()
@@ -82,7 +92,7 @@ void Race::OnRaceCompletedFromRPC(int winnerActorNumber)
     if (online && !won && !IsSpectator()) {
         if (winnerActorNumber == -1) Inform("AI won the race!", "Keep practicing to beat the AI racers.");
         else
-            Inform(Shown(NicknameOf(winnerActorNumber, "Unknown")) + " won the race!",
+            Inform(ShownName(NicknameOf(winnerActorNumber, "Unknown")) + " won the race!",
                    "Keep practicing to improve your racing skills.");
     }
     Completed(won);
@@ -144,7 +154,8 @@ void Race::TakeOverAsMaster()
     const std::vector<int> players = run.Present();
     if (players.empty()) return TARV::DebugLogWarning("Race_MP: No players found after master switch!");
     for (const int actor : players)
-        if (const PropMap& props = PlayerInRoom(actor)->props; Prop(props, "finished", false))
+        if (const PropMap& props = PlayerInRoom(actor)->props;
+            Prop(props, "finished", false) && (PlayerInRoom(actor)->local || run.CanHaveFinished(actor)))
             RegisterPlayerFinishOnMaster(actor, Prop(props, "finishTime", 0.0));
 }
 

@@ -61,7 +61,9 @@ Routine Race::FindSpawnedAIRacers()
 bool Race::AddRacersOfTheScene()
 {
     for (const Ref<Racer>& racer : All<Racer>(Which::All))
-        if (std::ranges::find(spawnedRacers, Ref<ATARV_Vehicle>(racer)) == spawnedRacers.end()) AddRacer(racer);
+        if (IsHeldFor(run, *racer) &&
+            std::ranges::find(spawnedRacers, Ref<ATARV_Vehicle>(racer)) == spawnedRacers.end())
+            AddRacer(racer);
     return std::ssize(spawnedRacers) >=
            std::ranges::count_if(aiRacerPrefabs, [](const auto& car) { return bool(car); });
 }
@@ -142,6 +144,7 @@ void Race::RPC_AIRacerFinished(int viewID, const MessageInfo& info)
 // Those who are gone with their owner have not finished: the race goes on without them.
 void Race::UpdateAIRacerCounts()
 {
+    std::erase_if(spawnedRacers, [&](const auto& racer) { return racer && !IsHeldFor(run, *racer); });
     totalRacers = remainingRacers = 0;
     for (const Ref<ATARV_Vehicle>& racer : spawnedRacers)
         if (racer && racer->node->ActiveInTree()) ++totalRacers, remainingRacers += !racer->finished;

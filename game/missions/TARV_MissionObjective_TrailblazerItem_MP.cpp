@@ -32,9 +32,9 @@ void TARV_MissionObjective_TrailblazerItem_MP::Restart()
 void TARV_MissionObjective_TrailblazerItem_MP::TriggerEntered(Ref<Collider> other)
 {
     const Ref<TARV_Player> player = collided ? Ref<TARV_Player>() : LocalPlayerOf(other);
-    if (!player) return;
-    Collide(player->node);
     const auto mission = node->InParents<TARV_MissionObjective_Trailblazer_MP>();
+    if (!player || (mission && mission->missionCompleted)) return; // whose time is up only waits for the others
+    Collide(player->node);
     if (mission && TARV::IsMultiplayer())
         TARV_GameplayManager::Instance()->SendMissionRPC_ObstacleHit(Net().Local().number, GetObstacleIndex(),
                                                                      mission->ViewID());

@@ -135,16 +135,42 @@ Routine Trailblazer::FinalizeAfterDelay(bool timedOut)
 void Trailblazer::MasterFinalizeTrailblazer(bool timedOut)
 {
     if (missionEnded || !TARV::IsMultiplayer()) return;
-    const TrailResult result = TrailResult::Of(run.Present(), timedOut, Net().CurrentRoom()->Count() == 1);
+    const TrailResult result = TrailResult::Of(run, timedOut);
     StopClock();
     masterSwitchTime = -1;
     if (IsSpectator()) {
         missionEnded = true;
         trailLog.Tell("Master non-participant finalized mission - skipping local CompleteMission, broadcasting RPC.");
     } else CompleteMission(result.Tell());
+    SendResult(result);
+}
+
+void Trailblazer::SendResult(const TrailResult& result)
+{
     if (const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance())
-        gameplay->SendMissionRPC_TrailblazerComplete(result.winner, result.winningHits, result.secondHits, timedOut,
-                                                     ViewID());
+        gameplay->SendMissionRPC_TrailblazerComplete(result.winner, result.winningHits, result.secondHits,
+                                                     result.timedOut, ViewID());
+}
+
+void Trailblazer::EndOverdueRun()
+{
+    if (run.winnerDetermined) return;
+    if (IsCurrent()) MasterFinalizeTrailblazer(true);
+    else SendResult(TrailResult::Of(run, true));
+}
+
+std::vector<Vec3> Trailblazer::PlacesOfRun()
+{
+    std::vector<Vec3> places;
+    for (const Ref<Item>& cone : node->AllInTree<Item>(Which::All)) places.push_back(cone->node->Position());
+    return places;
+}
+
+float Trailblazer::MostTimeAdded()
+{
+    int sum = 0;
+    for (const Ref<Item>& cone : node->AllInTree<Item>(Which::All)) sum += cone->addSeconds ? cone->seconds : 0;
+    return float(sum);
 }
 
 void Trailblazer::OnTrailblazerCompleteAnnounced(int winnerActor, int winningHits, int secondHits, bool timedOut)

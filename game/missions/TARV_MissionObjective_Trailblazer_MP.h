@@ -4,6 +4,7 @@
 #include "game/missions/MissionItems.h"
 
 class TARV_MissionObjective_TrailblazerItem_MP;
+struct TrailResult;
 
 // Knock over all obstacles of a trail before the time runs out. Each one gives a little more time. In a room each
 // obstacle counts for who reaches it first, and the most hits win.
@@ -22,6 +23,8 @@ public:
     static int GetHitsForPlayer(const Player* player);
     bool AllParticipantsTimedOut() const { return run.AllTimedOut(); }
     void MasterFinalizeTrailblazer(bool timedOut);
+    void SendResult(const TrailResult& result); // of the master
+    void EndOverdueRun() override;
     void OnTrailblazerCompleteAnnounced(int winnerActor, int winningHits, int secondHits, bool timedOut);
 
     void Created() override;
@@ -34,6 +37,8 @@ protected:
     void OnResetPlayerProperties() override;
     void OnPlayerDisconnected(Player&) override;
     void OnMasterClientSwitched(Player& newMasterClient) override;
+    std::vector<Vec3> PlacesOfRun() override;
+    float MostTimeAdded() override;
 
 private:
     void FindObstacles();

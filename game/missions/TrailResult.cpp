@@ -5,12 +5,14 @@
 #include "game/multiplayer/PlayerWords.h"
 #include "game/ui/TARV_UI_Informer.h"
 
-TrailResult TrailResult::Of(const std::vector<int>& actorNumbers, bool timedOut, bool alone)
+TrailResult TrailResult::Of(const MissionRun& run, bool timedOut)
 {
+    const std::vector<int> present = run.Present();
     TrailResult result{.timedOut = timedOut};
     bool tie = false;
-    for (const int actor : actorNumbers) {
-        const int hits = TARV_MissionObjective_Trailblazer_MP::GetHitsForPlayer(PlayerInRoom(actor));
+    for (const int actor : present) {
+        const int claimed = TARV_MissionObjective_Trailblazer_MP::GetHitsForPlayer(PlayerInRoom(actor));
+        const int hits = run.Believed(actor, claimed);
         if (hits > result.winningHits) {
             result.secondHits = std::exchange(result.winningHits, hits);
             result.winner = actor;
@@ -18,22 +20,17 @@ TrailResult TrailResult::Of(const std::vector<int>& actorNumbers, bool timedOut,
         } else if (hits == result.winningHits && hits > 0) tie = true;
         else result.secondHits = std::max(result.secondHits, hits);
     }
-    if (tie || (timedOut && alone)) result.winner = -1;
+    if (tie || (timedOut && present.size() == 1)) result.winner = -1;
     return result;
 }
 
 bool TrailResult::Tell() const
 {
     const bool won = winner > 0 && winner == Net().Local().number;
-    const Room* const room = Net().CurrentRoom();
-    const bool alone = room && room->Count() == 1; // the others have left
     if (won) Inform(Format("You win! Most obstacles hit ({0}).", winningHits));
     else if (winner > 0)
-        Inform(Format("{0} wins! ({1} hits).", Shown(NicknameOf(winner)), winningHits),
+        Inform(Format("{0} wins! ({1} hits).", ShownName(NicknameOf(winner)), winningHits),
                timedOut ? "Time expired." : "All obstacles collected.");
-    else if (timedOut && alone && winningHits > 0)
-        Inform("Time's up!",
-               Format("You hit {0} obstacle{1}. Mission failed.", winningHits, winningHits == 1 ? "" : "s"));
     else if (winningHits > 0 || !timedOut)
         Inform("Trailblazer draw!", Format("Both players hit {0} obstacles.", winningHits));
     else Inform("Time's up!", "No obstacles were hit. Mission failed.");

@@ -1,5 +1,5 @@
 #pragma once
-#include <vector>
+struct MissionRun;
 
 // How a trail of obstacles ended in a room.
 struct TrailResult {
@@ -7,7 +7,7 @@ struct TrailResult {
     int winningHits = 0, secondHits = 0;
     bool timedOut = false;
 
-    // From the hits that these players have published. Who is alone can't win by waiting for the clock.
-    static TrailResult Of(const std::vector<int>& actorNumbers, bool timedOut, bool alone);
+    // From the hits that its participants have published. Who is left alone can't win by waiting for the clock.
+    static TrailResult Of(const MissionRun& run, bool timedOut);
     bool Tell() const; // to the local player; true: he has won
 };

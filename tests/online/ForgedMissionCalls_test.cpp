@@ -1,4 +1,5 @@
 // Every call of the missions, from somebody who has no right to it. Ann is the master, Bob and Cid take part in turn.
+#include "engine/core/Clock.h"
 #include "game/missions/TARV_MissionObjective_CheckpointItem_MP.h"
 #include "game/missions/TARV_MissionObjective_Pursuit_Vehicle_MP.h"
 #include "tests/online/MissionOrders.h"
@@ -58,12 +59,16 @@ struct ForgedCalls : MissionRoom {
 // clang-format off
 TEST_F(ForgedCalls, DecideNothing)
 {
+    ChooseForAll("Town Sprint");
+    cid->Run([] { ToSign("RPC_RequestMissionStart", Target::Master); });
+    Pass(0.1f);
+    EXPECT_EQ(ann->TakeFaults("is not at marker"), 1);
     ExpectHarmless("Town Sprint", {
         {true, "RPC_StartMultiplayerMission", [] { ToSign("RPC_StartMultiplayerMission", Target::Others, Actors{cidActor}, Actors{0}); }},
         {true, "RPC_HandleMissionCompleted", [] { ToSign("RPC_HandleMissionCompleted", Target::Others); }},
         {true, "RPC_MissionStartDenied", [] { ToSign("RPC_MissionStartDenied", Target::Others, "Send me money"); }},
         {false, "RPC_RequestMissionCompletion", [] { ToSign("RPC_RequestMissionCompletion", Target::Master); }},
-        {false, "is not at marker", [] { ToSign("RPC_RequestMissionStart", Target::Master); }},
+        {false, "Cannot start mission", [] { ToSign("RPC_RequestMissionStart", Target::Master); }},
         {true, "AnnounceWinner", [] { Relay("RPC_Mission_AnnounceWinner", Target::Others, annActor, 1.0, View()); }},
         {true, "CheckpointTimeout", [] { Relay("RPC_Mission_CheckpointTimeout", Target::Others, View()); }},
         {true, "RequestWinnerAnnouncement", [] { Relay("RPC_Mission_RequestWinnerAnnouncement", Target::Master, annActor, 1.0, View()); }},
@@ -130,12 +135,92 @@ TEST_F(ForgedCalls, DecideNothing)
 
     // Nor does a result that comes just after the end pay for free roam.
     bob->Run(SetClock, 0.01f);
-    Pass(0.06f);
-    ASSERT_TRUE(bob->Run([] { return !OnMission() && Mission()->node->OwnActive(); }));
+    ASSERT_TRUE(Until(1.5f, [&] { return !bob->Run(OnMission); }));
+    ASSERT_TRUE(bob->Run([] { return Mission()->node->OwnActive(); }));
     ann->Run([] { Relay("RPC_Mission_RaceCompleted", Target::Others, bobActor, View()); });
     Pass(0.3f);
     EXPECT_EQ(bob->Run(orders::Money), money[bob]);
 }
 // clang-format on
+
+// A modified client takes what it can get.
+bool TakeOver(int view)
+{
+    const Ref<NetView> car = NetView::Find(view);
+    car->ownership = Ownership::Takeover;
+    return car->Request();
+}
+std::vector<int> MissionCars() // their views
+{
+    std::vector<int> views;
+    for (const auto& car : All<ATARV_Vehicle>())
+        if (car->waypointPath && car->RealtimeViewComp()) views.push_back(car->RealtimeViewComp()->Id());
+    return views;
+}
+void BringASuspect() // and wreck it at once
+{
+    const Ref<Node> car = Net().Instantiate("AI Vehicles/Suspect", {-300, 1, -260}, {});
+    car->Get<NetView>()->Call("RPC_ApplyDamage", Target::Others, 0.f, 100.f, 0, true, 0);
+}
+
+TEST_F(ForgedCalls, WhoLooksOnEndsNoMission)
+{
+    ChooseForAll("Getaway");
+    for (const bool before : {true, false}) { // his own suspect waits already, or comes later
+        SCOPED_TRACE(before);
+        if (before) cid->Run(BringASuspect);
+        ASSERT_NO_FATAL_FAILURE(Begin({ann, bob}));
+        Pass(1);
+        cid->Run(BringASuspect);
+        for (const int view : ann->Run(MissionCars)) cid->Run(TakeOver, view);
+        cid->Run([] { Net().SetRoomProps({{"pursuitLastHit", int32_t{3}}, {"pursuitAIHealth", 0.f}}); });
+        Pass(1);
+        EXPECT_TRUE(Each({ann, bob}, OnMission));
+        DriveToTheEnd(bob);
+        ExpectEnd(bob);
+    }
+    ChooseForAll("District Race");
+    ASSERT_NO_FATAL_FAILURE(Begin({ann, bob}));
+    Pass(0.5f);
+    const std::vector<int> rivals = ann->Run(MissionCars);
+    ASSERT_EQ(rivals.size(), 3u);
+    for (const int view : rivals) cid->Run(TakeOver, view);
+    Pass(0.3f);
+    for (const int view : rivals) EXPECT_TRUE(ann->Run([](int id) { return NetView::Find(id)->IsMine(); }, view));
+    DriveToTheEnd(bob);
+    ExpectEnd(bob);
+    cid->faults.clear();
+}
+
+TEST_F(ForgedCalls, AWinHasToBeDrivenAndEveryMissionEnds)
+{
+    const auto longAgo = [] { Mission()->run.longestUntil = Clock::time + 0.5; };
+    for (const char* mission : {"District Race", "Town Sprint", "Cone Slalom"}) {
+        SCOPED_TRACE(mission);
+        ChooseForAll(mission);
+        ASSERT_NO_FATAL_FAILURE(Begin({bob, cid}));
+        Pass(0.5f);
+        bob->Run([] { // each kind has its own
+            Net().SetPlayerProps({{"finished", true}, {"finishTime", 1.0}, {"hits", int32_t{99}}});
+            Relay("RPC_Mission_PlayerFinished", Target::Master, bobActor, 1.0, View());
+            Relay("RPC_Mission_RequestWinnerAnnouncement", Target::Master, bobActor, 1.0, View());
+        });
+        Pass(1);
+        EXPECT_TRUE(cid->Run(OnMission));
+        EXPECT_FALSE(ann->Run([] { return Mission()->run.winnerDetermined; }));
+
+        bob->Run([] { Mission()->SetInfiniteTimer(true); }); // and he never says that his time is up
+        cid->Run(SetClock, 0.2f);
+        Pass(1);
+        ann->Run(longAgo);
+        EXPECT_TRUE(Until(3, [&] { return !cid->Run(OnMission) && ann->Run(SignState) == int(State::Cooldown); }));
+        EXPECT_NE(ann->Run(Winner), bobActor);
+        bob->Run([] {
+            if (OnMission()) Mission()->SetTimerOverride(0.1f);
+        });
+        Pass(2);
+        for (Game* game : all) game->faults.clear(); // warnings of what was dropped
+    }
+}
 
 } // namespace

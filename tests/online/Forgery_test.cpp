@@ -197,4 +197,57 @@ TEST_F(Forgery, DrivingToAndFroThroughACarWrecksItNoFasterThanRamming)
     eve.faults.clear();
 }
 
+TEST_F(Forgery, ACarThatAppearsBesideAnotherHasNoSpeedYet)
+{
+    Game &eve = Start({"Eve"}), &bob = Start({"Bob"});
+    Join(eve), Join(bob);
+    const Vec3 place = bob.Run(orders::Position);
+    bob.Run([] { orders::Me().health = 100; });
+    for (int i = 0; i < 10; ++i) { // made, hurled, removed, made again
+        const int view = eve.Run(
+            [](Vec3 beside) {
+                const Ref<Node> car = Net().Instantiate("AI Vehicles/Suspect", beside, LookAlong({1, 0, 0}));
+                const Ref<Thrower> thrower = car->Add<Thrower>();
+                thrower->place = beside + Vec3{2.5f, 0, 0}, thrower->speed = 100;
+                return car->Get<NetView>()->Id();
+            },
+            place + Vec3{-6.5f, 0.1f, 0});
+        Pass(0.15f);
+        eve.Run([](int id) { Net().Destroy(NetView::Find(id)->node); }, view);
+        Pass(0.05f);
+    }
+    EXPECT_GT(bob.Run([] { return orders::Me().health; }), 85);
+    EXPECT_LT(Distance(bob.Run(orders::Position), place), 5);
+    eve.faults.clear(), bob.faults.clear();
+}
+
+TEST_F(Forgery, TheHostTakesNobodyOutOfTheGame)
+{
+    Game &eve = Start({"Eve"}), &bob = Start({"Bob"});
+    Join(eve), Join(bob);
+    const Vec3 place = bob.Run(orders::Position);
+    bob.Run([] { orders::Me().score_Drift = 500; });
+    Pass(1.5f);
+    const int money = bob.Run(orders::Money);
+    for (int i = 0; i < 2; ++i) {
+        eve.Run([] { Net().Destroy(CarOf(victim).node); });
+        EXPECT_TRUE(Until(0.5f, [&] { return !bob.Run([] { return bool(Gameplay().player); }); }));
+        EXPECT_TRUE(Until(3, [&] { return bob.Run(orders::HasRoomCar); }));
+        Pass(0.2f);
+    }
+    Pass(1.5f);
+    EXPECT_LT(Distance(bob.Run(orders::Position), place), 3);
+    EXPECT_LT(Distance(eve.Run(orders::CarOf, int(victim)), bob.Run(orders::Position)), 1);
+    EXPECT_EQ(bob.Run(orders::Money), money) << "the lost car's score was paid already";
+    EXPECT_TRUE(bob.Run([] { return orders::Me().CanControl(); }));
+
+    // Nor does he arrest a player with his calls, from afar or by many in one frame.
+    eve.Run([] {
+        for (int i = 0; i < 500; ++i) CarOf(victim).Call("RPC_TriggerBustingRPC", Target::Others);
+    });
+    Pass(0.1f);
+    EXPECT_LT(bob.Run([] { return orders::Me().busting; }), 15);
+    eve.faults.clear();
+}
+
 } // namespace

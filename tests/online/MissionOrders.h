@@ -112,7 +112,7 @@ protected:
         Pass(0.2f);
         ASSERT_TRUE(Until(2, [&] { return Each(players, Driving); }));
         for (Game* game : InRoom()) {
-            game->TakeFaults("trying alternatives"); // a police car may stand on the grid
+            game->Run([] { Mission()->run.shortestUntil = 0; }); // cars are put where they count
             EXPECT_EQ(game->Run(SignState), int(State::Running)) << game->name;
             EXPECT_EQ(game->Run(OnMission), std::ranges::count(players, game) == 1) << game->name;
         }

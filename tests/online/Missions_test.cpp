@@ -3,6 +3,7 @@
 #include "engine/physics/Contact.h"
 #include "engine/ui/Slider.h"
 #include "game/core/TARV.h"
+#include "game/missions/MissionRun.h"
 #include "game/missions/TARV_MissionObjective_Pursuit_Vehicle_MP.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "game/missions/TrailResult.h"
@@ -180,6 +181,9 @@ TEST_F(MissionRoom, ASuspectWhoCrashesAloneIsNobodysAndALostLastWordIsMadeUpFor)
     STEP("again", Begin({bob, cid}));
 
     // Cid rams it. Each machine sees that, on a slow line one after the other.
+    const Vec3 suspect = bob->Run([] { return Mission().As<Pursuit>()->pursuitVehicle()->node->Position(); });
+    cid->Run(orders::Place, Vec3{suspect.x, 0, suspect.z} + Vec3{0, 0, 9}, 0);
+    Pass(0.3f);
     for (Game* game : {cid, bob, ann}) {
         game->Run([] {
             Contact ram;
@@ -282,15 +286,13 @@ TEST_F(MissionRoom, TheMostHitsWinATrail)
         }
         Pass(0.2f);
         const auto count = [](std::vector<int> players, bool late) {
-            const TrailResult r = TrailResult::Of(players, late, players.size() == 1);
+            const TrailResult r = TrailResult::Of({.participants = players}, late);
             return std::vector<int>{r.winner, r.winningHits, r.secondHits};
         };
         EXPECT_EQ(ann->Run(count, actors, timedOut), result);
     }
-    for (Game* game : {bob, cid}) game->Run(orders::Leave);
-    Pass(0.3f);
-    ann->Run([] { TrailResult::Of({Net().Local().number}, true, true).Tell(); });
-    EXPECT_TRUE(Until(8, [&] { return ann->Told("Time's up!"); })) << "nobody is there to draw with";
+    ann->Run([] { TrailResult::Of({.participants = {1}}, true).Tell(); });
+    EXPECT_TRUE(Until(8, [&] { return ann->Told("Trailblazer draw!"); })) << "who is left alone";
 }
 
 } // namespace
