@@ -241,15 +241,15 @@ std::vector<Ref<VOKA_VehicleUpgrade_Decal>> AddDecals(Node& manager, const CarDa
     // Each can be read by who stands there.
     decals.push_back(
         AddDecal(panel("Body/Bonnet"), "Front", {0, skin.Top(0, bonnet), bonnet}, -up, -ahead, {0.75f, 0.75f, 0.3f}));
-    if (HasBootLid(car)) {
-        const float z = (body.rearWindow.baseZ + body.tail.z) / 2 + 0.02f;
-        decals.push_back(
-            AddDecal(panel("Body/Boot"), "Back", {0, skin.Top(0, z), z}, -up, ahead, {0.42f, 0.42f, 0.25f}));
-    } else {
-        // Above the number plate, or beside the spare wheel
-        const float height = body.rearWindow.baseY - (body.spareWheel ? 0.25f : 0.13f), size = 0.24f;
-        const Vec3 place{body.spareWheel ? -0.5f : -0.3f, height - car.rootHeight, skin.Back(height)};
-        decals.push_back(AddDecal(panel("Body/Boot"), "Back", place, ahead, up, {size, size, 0.3f}));
+    constexpr float lip = 0.34f; // m of a boot's lid that a spoiler may take
+    if (const float room = body.rearWindow.baseZ - body.tail.z - lip; room > 0.25f) {
+        const float z = body.rearWindow.baseZ - room / 2;
+        decals.push_back(AddDecal(panel("Body/Boot"), "Back", {0, skin.Top(0, z), z}, -up, ahead, {room, room, 0.25f}));
+    } else { // above the number plate, or beside the spare wheel
+        const bool onLid = HasBootLid(car);
+        const float height = onLid ? body.rearPlate + 0.22f : body.rearWindow.baseY - (body.spareWheel ? 0.25f : 0.13f);
+        const Vec3 place{onLid ? 0 : body.spareWheel ? -0.5f : -0.3f, height - car.rootHeight, skin.Back(height)};
+        decals.push_back(AddDecal(panel("Body/Boot"), "Back", place, ahead, up, {0.24f, 0.24f, 0.3f}));
     }
     const float height = 0.62f, side = skin.Side(height, door);
     for (const char* name : {"Left", "Right"}) {

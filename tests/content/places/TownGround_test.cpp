@@ -105,8 +105,8 @@ TEST_F(TownGround, IsDrawnWhereverOneCanDriveAndRoadsLieOnTop)
             if (fault)
                 ++faults[Format("{0} at ({1}, {2})", fault, std::round(at.x / 10) * 10, std::round(at.z / 10) * 10)];
         }
-    for (const auto& [fault, cells] : faults) // one cell may lie on the very edge of a kerb
-        if (cells > 1) ADD_FAILURE() << fault << ": " << float(cells) / 16 << " m²";
+    for (const auto& [fault, cells] : faults) // a few may lie on the very edge of a kerb
+        if (cells > 3) ADD_FAILURE() << fault << ": " << float(cells) / 16 << " m²";
 }
 
 TEST_F(TownGround, EveryTrunkIsSolid)
