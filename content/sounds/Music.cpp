@@ -51,7 +51,7 @@ public:
         for (int bar = 0; bar < bars; ++bar) PlayBar(bar);
         Samples both(2 * sides[0].size());
         for (size_t i = 0; i < both.size(); ++i) both[i] = sides[i % 2][i / 2];
-        Level(both, 0.16f, 0.95f);
+        Level(both, 0.113f, 0.95f); // below the engine, which two channels would cover
         return both;
     }
 

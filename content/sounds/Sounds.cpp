@@ -26,7 +26,7 @@ void OfferSounds()
 {
     for (const SoundRecipe& recipe : SoundRecipes())
         OfferAsset<Clip>(recipe.name, [](Clip& clip) {
-            clip.SetSamplesLater([&clip] { return RecordingOf("Sounds/" + Files::NameOf(clip.name)); });
+            clip.SetSamplesLater([](const std::string& name) { return RecordingOf("Sounds/" + Files::NameOf(name)); });
         });
     OfferAsset<Mixer>("VOKA_Mixer", [](Mixer& mixer) {
         mixer.Expose("VOKA_Pitch", MixerParameter::Effect::Pitch, 1);

@@ -11,6 +11,7 @@ void Clip::SetSamples(std::span<const float> from, int newChannels, int newRate)
 {
     output::Forget(*this);
     fetch = nullptr;
+    preparing = {};
     channels = std::clamp(newChannels, 1, 2);
     rate = std::max(newRate, 1);
     samples.resize(from.size() / channels * channels);
@@ -18,16 +19,34 @@ void Clip::SetSamples(std::span<const float> from, int newChannels, int newRate)
     count = int(samples.size()) / channels;
 }
 
-void Clip::SetSamplesLater(std::function<Recording()> newFetch)
+void Clip::SetSamplesLater(Fetch newFetch)
 {
     SetSamples({});
     fetch = std::move(newFetch);
 }
 
+bool Clip::Prepare()
+{
+    if (!fetch || !output::IsOpen() || output::HasCopy(*this)) return true;
+    if (!preparing)
+        preparing = Task<Prepared>::Start([fetch = fetch, name = name, rate = rate](std::stop_token) {
+            const Recording recording = fetch(name);
+            return Prepared{int(recording.samples.size()) / recording.channels, recording.channels,
+                            output::CopyOf(recording.samples, recording.channels, rate)};
+        });
+    if (!preparing.Done()) return false;
+    const Prepared prepared = std::exchange(preparing, {}).Take();
+    count = prepared.count;
+    channels = prepared.channels;
+    output::Forget(*this);
+    deviceCopy = prepared.copy;
+    return true;
+}
+
 std::span<const int16_t> Clip::Samples() const
 {
     if (samples.empty() && fetch) {
-        Recording recording = fetch();
+        Recording recording = fetch(name);
         samples = std::move(recording.samples);
         channels = recording.channels;
         count = int(samples.size()) / channels;

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Jobs.h"
 #include "engine/core/Object.h"
 
 #include <algorithm>
@@ -24,7 +25,11 @@ public:
         std::vector<int16_t> samples;
         int channels = 1;
     };
-    void SetSamplesLater(std::function<Recording()> fetch);
+    using Fetch = std::function<Recording(const std::string& name)>; // of the clip; another thread may call it
+    void SetSamplesLater(Fetch fetch);
+    // A song takes longer to fetch than a frame may last. Ask again in later frames: once this is true, it plays at
+    // once.
+    bool Prepare();
     static int16_t SixteenBits(float sample) // from -1 to 1
     {
         return int16_t(std::lround(std::clamp(sample, -1.f, 1.f) * 32767));
@@ -44,9 +49,14 @@ public:
     } deviceCopy;
 
 private:
+    struct Prepared {
+        int count = 0, channels = 1;
+        DeviceCopy copy;
+    };
+    Task<Prepared> preparing;
     mutable std::vector<int16_t> samples;
     mutable int count = 0; // of one channel; 0 until they are fetched
-    std::function<Recording()> fetch;
+    Fetch fetch;
     mutable int channels = 1;
     int rate = defaultRate;
 };

@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <mutex>
 #include <utility>
 
 #include <dlfcn.h>
@@ -56,18 +57,24 @@ struct Library {
 PitchGlide pitches([](int player, float pitch) { alSourcef(library.players[player].source, AL_PITCH, pitch); });
 
 unsigned openings = 0; // so far: buffers of an earlier one are gone
+std::mutex opening;    // held to open and close, and while another thread uses the library
 
 template<class F> void Find(F& function, const char* name) { function = reinterpret_cast<F>(alGetProcAddress(name)); }
 
 bool Begin(ALCdevice* device, const ALCint* attributes)
 {
-    library.device = device;
-    if (device) library.context = alcCreateContext(device, attributes);
-    if (!library.context || !alcMakeContextCurrent(library.context)) {
+    bool begun = false;
+    {
+        const std::lock_guard lock(opening);
+        openings++;
+        library.device = device;
+        if (device) library.context = alcCreateContext(device, attributes);
+        begun = library.context && alcMakeContextCurrent(library.context);
+    }
+    if (!begun) {
         Close();
         return false;
     }
-    openings++;
     alDistanceModel(AL_NONE);
     alDopplerFactor(0);
     Find(library.deferUpdates, "alDeferUpdatesSOFT");
@@ -119,6 +126,15 @@ Player* FindPlayer()
     return best;
 }
 
+ALuint NewBuffer(std::span<const int16_t> samples, int channels, int rate)
+{
+    ALuint buffer = 0;
+    alGenBuffers(1, &buffer);
+    alBufferData(buffer, channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples.data(),
+                 ALsizei(samples.size_bytes()), rate);
+    return buffer;
+}
+
 // The library pans nothing but mono: a stereo clip in the world is heard as a mix of its sides.
 ALuint Buffer(Clip& clip, bool inWorld)
 {
@@ -128,15 +144,11 @@ ALuint Buffer(Clip& clip, bool inWorld)
     if (buffer) return buffer;
 
     const std::span<const int16_t> samples = clip.Samples(); // may have to be fetched
-    alGenBuffers(1, &buffer);
     if (stereo && inWorld) {
         std::vector<int16_t> mix(clip.SampleCount());
         for (size_t i = 0; i < mix.size(); i++) mix[i] = int16_t((samples[2 * i] + samples[2 * i + 1]) / 2);
-        alBufferData(buffer, AL_FORMAT_MONO16, mix.data(), ALsizei(mix.size() * sizeof mix[0]), clip.Rate());
-    } else {
-        alBufferData(buffer, stereo ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples.data(),
-                     ALsizei(samples.size_bytes()), clip.Rate());
-    }
+        buffer = NewBuffer(mix, 1, clip.Rate());
+    } else buffer = NewBuffer(samples, clip.Channels(), clip.Rate());
     clip.GiveBackSamples();
     return buffer;
 }
@@ -242,6 +254,7 @@ bool OpenMemory(int rate)
 void Close()
 {
     pitches.StopThread();
+    const std::lock_guard lock(opening);
     if (library.context) {
         for (Player& player : library.players) {
             if (player.source) Free(player), alDeleteSources(1, &player.source);
@@ -326,6 +339,15 @@ void Forget(Clip& clip)
         if (buffer) alDeleteBuffers(1, &buffer);
     }
     clip.deviceCopy = {};
+}
+
+bool HasCopy(const Clip& clip) { return clip.deviceCopy.opening == openings && clip.deviceCopy.buffers[0]; }
+
+Clip::DeviceCopy CopyOf(std::span<const int16_t> samples, int channels, int rate)
+{
+    const std::lock_guard lock(opening);
+    if (!library.context) return {};
+    return {openings, {NewBuffer(samples, channels, rate), 0}};
 }
 
 } // namespace output

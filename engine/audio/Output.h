@@ -1,9 +1,9 @@
 #pragma once
+#include "engine/audio/Clip.h"
 #include "engine/math/Vec.h"
 
+#include <span>
 #include <vector>
-
-class Clip;
 
 // The device side of sound: a fixed set of players. Output.cpp is the only file that knows the sound library.
 namespace output {
@@ -37,5 +37,9 @@ void FadeOut(int player); // gives the player back, after 10 ms of fading
 void PlayOut(int player); // gives it back at the end of its clip
 
 void Forget(Clip& clip); // before it dies or changes
+
+bool HasCopy(const Clip& clip);
+// For a clip, from any thread. Empty when the device has gone meanwhile.
+Clip::DeviceCopy CopyOf(std::span<const int16_t> samples, int channels, int rate);
 
 } // namespace output

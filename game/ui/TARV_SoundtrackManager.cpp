@@ -80,8 +80,13 @@ void TARV_SoundtrackManager::Frame()
     if (source->Volume() > maximumVolume) source->SetVolume(maximumVolume);
     const Clips* clips = Fitting();
     if (!clips || clips->empty()) return;
-    const Ref<Clip> now = source->GetClip();
-    if (!now || std::find(clips->begin(), clips->end(), now) == clips->end()) PlayClip(Random::Pick(*clips));
+    const auto fits = [&](const Ref<Clip>& clip) {
+        return clip && std::find(clips->begin(), clips->end(), clip) != clips->end();
+    };
+    if (fits(source->GetClip())) return;
+    if (!fits(next)) next = Random::Pick(*clips);
+    if (next && !next->Prepare()) return; // the old song plays on meanwhile
+    PlayClip(std::exchange(next, {}));
 }
 
 std::vector<std::string> TARV_SoundtrackManager::CheckErrors()

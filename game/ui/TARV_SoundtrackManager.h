@@ -35,5 +35,6 @@ private:
     const Clips* Fitting() const; // null: whatever plays goes on
     void ApplyAudioOptions();
 
+    Ref<Clip> next; // chosen, and being fetched
     static inline Ref<TARV_SoundtrackManager> instance;
 };

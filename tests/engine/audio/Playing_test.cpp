@@ -2,8 +2,10 @@
 
 #include <AL/al.h>
 #include <AL/alc.h>
+#include <atomic>
 #include <cstdlib>
 #include <dlfcn.h>
+#include <thread>
 
 static bool deviceGone = false; // until somebody asks
 extern "C" void alcGetIntegerv(ALCdevice* device, ALCenum fact, ALCsizei size, ALCint* values) noexcept
@@ -203,7 +205,7 @@ TEST_F(SoundTest, ARecordingIsFetchedOnceForADevice)
     ASSERT_EQ(Audio::Open(AudioDevice::Memory), AudioDevice::Memory);
     int fetched = 0;
     const Ref<Clip> clip = NewAsset<Clip>("Horn");
-    clip->SetSamplesLater([&fetched] {
+    clip->SetSamplesLater([&fetched](const std::string&) {
         ++fetched;
         return Clip::Recording{std::vector<int16_t>(4410, 9999)};
     });
@@ -214,6 +216,31 @@ TEST_F(SoundTest, ARecordingIsFetchedOnceForADevice)
         EXPECT_FALSE(source->IsPlaying());
     }
     EXPECT_EQ(fetched, 1);
+}
+
+// A song is some 18 MB: whoever waits for it here stops the picture.
+TEST_F(SoundTest, AClipIsPreparedOnAnotherThread)
+{
+    ASSERT_EQ(Audio::Open(AudioDevice::Memory), AudioDevice::Memory);
+    std::atomic<int> here = 0, elsewhere = 0;
+    const Ref<Clip> clip = NewAsset<Clip>("Song");
+    clip->SetSamplesLater([&, game = std::this_thread::get_id()](const std::string& name) {
+        ++(std::this_thread::get_id() == game ? here : elsewhere);
+        EXPECT_EQ(name, "Song");
+        return Clip::Recording{std::vector<int16_t>(44100, 9999)};
+    });
+    EXPECT_FALSE(clip->Prepare());
+    while (!clip->Prepare()) std::this_thread::yield();
+    EXPECT_FLOAT_EQ(clip->Length(), 1);
+    NewSource(clip)->Play();
+    EXPECT_GT(std::ranges::max(Render(5)), 0.1f);
+    EXPECT_EQ(here, 0);
+    EXPECT_EQ(elsewhere, 1);
+
+    clip->SetSamplesLater([](const std::string&) { return Clip::Recording{std::vector<int16_t>(44100, 9999)}; });
+    EXPECT_FALSE(clip->Prepare());
+    Audio::Close(); // the copy comes too late, or just in time
+    while (!clip->Prepare()) std::this_thread::yield();
 }
 
 TEST_F(SoundTest, ADeviceThatGoesIsOpenedAgain)
