@@ -51,6 +51,7 @@ struct WheelSettings {
 class PhysicsWheel : public Collider, public WheelSettings {
 public:
     float Rpm() const { return spin * (30.f / pi); } // positive rolling forward; always finite
+    void SetRpm(float rpm) { spin = rpm * (pi / 30.f); }
     bool IsGrounded() const { return grounded; }
     void WorldPose(Vec3& position, Quat& rotation) const; // of the wheel's centre, with steer and spin
     bool GetGroundHit(GroundHit&) const;                  // false, and the record untouched, while not grounded

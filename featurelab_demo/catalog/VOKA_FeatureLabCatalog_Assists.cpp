@@ -2,7 +2,6 @@
 #include "featurelab_demo/catalog/AvailabilityReasons.h"
 #include "featurelab_demo/catalog/FeatureAccess.h"
 #include "featurelab_demo/catalog/VOKA_FeatureLabCatalog.h"
-#include "vehicle/core/VOKA_BehaviorType.h"
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_Limiter.h"
 #include "vehicle/core/VOKA_Stability.h"
@@ -13,15 +12,6 @@ namespace {
 Ref<VOKA_Stability> Stability(Context c) { return c.V()->Stability(); }
 Ref<VOKA_Input> Inputs(Context c) { return c.V()->Inputs(); }
 Ref<VOKA_Limiter> SpeedLimiter(Context c) { return Addon<&VOKA_OtherAddons::Limiter>(c); }
-
-// While on, the helper writes the body's damping in every step; off, the preset's value comes back.
-void SetSpinDamping(Context c, bool on)
-{
-    Stability(c)->angularDragHelper = on;
-    if (on) return;
-    const VOKA_BehaviorType* preset = c.V()->GetVehicleBehaviorType();
-    c.V()->Rigid()->SetAngularDamping(preset ? preset->angularDrag : 0.1f);
-}
 
 std::string AssistAuthority(Context c) { return Text(Clamp01(1 - c.V()->handbrakeInput_V)); }
 } // namespace
@@ -95,7 +85,8 @@ void VOKA_FeatureLabCatalog::BuildAssists(Entries& entries)
     entries.push_back(T("angular-drag-helper", Category::Assists, "Spin Damping Helper",
                         "Damps fast rotation as speed rises so the car resists sudden spins. Turning it off restores "
                         "normal rotation damping.",
-                        Get<Stability, &VOKA_Stability::angularDragHelper>, SetSpinDamping, Has<Stability>,
+                        Get<Stability, &VOKA_Stability::angularDragHelper>,
+                        Set<Stability, &VOKA_Stability::angularDragHelper>, Has<Stability>,
                         "Requires the optional VOKA_Stability component; the vehicle's rigid body always exists once "
                         "there is a player vehicle.",
                         ""));

@@ -5,7 +5,8 @@
 float SlipAngleOf(VOKA_CarController& car)
 {
     const Vec3 velocity = car.node->DirectionToLocal(car.Rigid() ? car.Rigid()->Velocity() : Vec3());
-    return velocity.x == 0 ? 0 : std::atan2(velocity.x, velocity.z) * radiansToDegrees;
+    constexpr float standing = 0.3f; // m/s: what is left of its motion points anywhere
+    return velocity.x == 0 || Length(velocity) < standing ? 0 : std::atan2(velocity.x, velocity.z) * radiansToDegrees;
 }
 
 std::string Replaced(std::string text, std::string_view what, std::string_view with)

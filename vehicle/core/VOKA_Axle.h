@@ -41,4 +41,6 @@ public:
 private:
     void ApplyAntiRollBar();
     void HandOn();
+    void ReadInputs();
+    void FeelGround();
 };

@@ -131,7 +131,7 @@ void VOKA_Engine::RevLimiter(VOKA_CarController& car)
         return;
     }
 
-    if (engineRPM < maxEngineRPM - 100) {
+    if (engineRPM < maxEngineRPM - limiterBand) {
         cutFuel = false;
         revLimiterTimer = 0;
         return;

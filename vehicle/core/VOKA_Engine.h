@@ -9,6 +9,7 @@
 class VOKA_Engine : public VOKA_Component {
 public:
     static constexpr int executionOrder = -7;
+    static constexpr float limiterBand = 100; // RPM below the red line, in which it cuts the fuel
 
     bool engineRunning = true;
     float minEngineRPM = 750;               // idle

@@ -1,5 +1,4 @@
 #pragma once
-#include "engine/core/Routine.h"
 #include "vehicle/core/VOKA_Component.h"
 #include "vehicle/core/VOKA_Output.h"
 #include <vector>
@@ -84,7 +83,6 @@ public:
     void Reload() override;
 
     void PhysicsStep() override;
-    void Frame() override;
     void Disabled() override;
 
     FIELDS(VOKA_Component, gearRatios, useDedicatedReverseRatio, reverseGearRatio, defaultGearState, shiftingTime,
@@ -97,7 +95,8 @@ private:
     void ShiftAutomatically(VOKA_CarController& car);
     int DownshiftGear(VOKA_CarController& car);
     bool MayShift(SemiAutomaticDNRPGear selector) const;
-    Routine ShiftTo(int gear);
+    float ReachableShiftUpRPM(VOKA_CarController& car) const;
+    void AdvanceShift();
 
-    RoutineHandle shift;
+    float shiftElapsed = -1; // s; -1: no shift of its own under way
 };

@@ -95,10 +95,12 @@ Routine VOKA_SceneManager::BuildTerrainTable()
 
 Routine VOKA_SceneManager::CheckMultithreading()
 {
+    asyncAttempted = asyncReceived = false;
     if (!VOKASettings() || !VOKASettings()->multithreading) {
         multithreadingSupported = false;
         co_return;
     }
+    asyncAttempted = true;
     const Task<bool> probe = Task<bool>::Start([](std::stop_token) { return true; });
 
     // A second of game time, and of true time: a test's clock runs ahead of the worker.
@@ -108,7 +110,8 @@ Routine VOKA_SceneManager::CheckMultithreading()
         left -= Clock::deltaTime;
         co_await NextFrame();
     }
-    multithreadingSupported = probe.Done();
+    asyncReceived = probe.Done();
+    multithreadingSupported = asyncAttempted && asyncReceived;
     if (!multithreadingSupported)
         LogWarning(
             "Multithreading is disabled on this platform, async can't be used with it. Regular methods will be used.",

@@ -45,6 +45,7 @@ public:
     std::vector<Terrains> terrains;
     bool terrainsInitialized = false;
     static inline bool multithreadingSupported = false; // background tasks work here
+    bool asyncAttempted = false, asyncReceived = false; // how that was found out
 
     void RegisterPlayer(Ref<VOKA_CarController> playerVehicle);
     void RegisterPlayer(Ref<VOKA_CarController> playerVehicle, bool isControllable);

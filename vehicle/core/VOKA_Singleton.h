@@ -2,6 +2,7 @@
 #include "engine/core/Node.h"
 #include "engine/core/Scene.h"
 #include "vehicle/core/VOKA_GenericComponent.h"
+#include <mutex>
 
 // A service of which a scene has one: found in the scene, or created on first use on a new object named after the
 // class.
@@ -11,6 +12,7 @@ public:
     // Once found it is returned also while its object is switched off. Never none, except while a scene closes.
     static Ref<T> Instance()
     {
+        const std::lock_guard lock(m_Lock); // two first calls never make two
         if (!m_Instance) m_Instance = Any<T>();
         if (!m_Instance) m_Instance = NewNode(std::string(TypeName<T>()))->template Add<T>();
         return m_Instance;
@@ -18,4 +20,5 @@ public:
 
 private:
     static inline Ref<T> m_Instance;
+    static inline std::recursive_mutex m_Lock; // a new instance may ask for itself
 };

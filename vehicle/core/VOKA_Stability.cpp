@@ -50,10 +50,12 @@ void VOKA_Stability::PhysicsStep()
     else ABSEngaged = false;
     if (steeringHelper) HelpSteering(*car, *body);
     if (tractionHelper) HelpTraction(*car, *body);
+    else ReleaseTraction();
+    const VOKA_BehaviorType* preset = car->GetVehicleBehaviorType();
     if (angularDragHelper) HelpAngularDrag(*car, *body);
+    else if (std::exchange(dampsSpin, false)) body->SetAngularDamping(preset ? preset->angularDrag : 0.1f);
     if (driftAngleLimiter) LimitDriftAngle(*car, *body);
 
-    const VOKA_BehaviorType* preset = car->GetVehicleBehaviorType();
     if (preset && preset->driftMode) StepDrift(*car, *body);
     else ResetDriftFriction();
 }
@@ -126,7 +128,8 @@ void VOKA_Stability::HelpSteering(VOKA_CarController& car, Body& body)
     const float wanted = std::pow(static_cast<float>(grounded) / static_cast<float>(wheels), 1.5f) * speedScale;
     const float rate = grounded > previousGroundedWheelCount ? 4 : 12;
     const float change = Approach(previousGroundedScaling, wanted, rate) - previousGroundedScaling;
-    previousGroundedScaling += Clamp(change, -0.15f, 0.15f);
+    const float steps = Clock::deltaTime / 0.02f; // shorter ones in slow motion
+    previousGroundedScaling += Clamp(change, -0.15f * steps, 0.15f * steps);
     previousGroundedWheelCount = grounded;
     const float scaling = previousGroundedScaling;
 
@@ -136,7 +139,7 @@ void VOKA_Stability::HelpSteering(VOKA_CarController& car, Body& body)
     // Calms the yaw.
     const float damping = 1 - 0.1f * steerHelperStrength * wheelForceFactor * scaling * currentStabilityFactor;
     const float share = Clamp01(currentStabilityFactor * scaling * wheelForceFactor * 0.5f);
-    SetYawRate(body, LerpFree(YawRate(body), damping * YawRate(body), share));
+    SetYawRate(body, YawRate(body) * std::pow(LerpFree(1, damping, share), steps));
 }
 
 // Pushes at one wheel: against sliding sideways, and to the side that the driver steers to.
@@ -198,9 +201,16 @@ void VOKA_Stability::HelpTraction(VOKA_CarController& car, Body& body)
     frontAxle->tractionHelpedSidewaysStiffness = smoothedTractionStiffness;
 }
 
+void VOKA_Stability::ReleaseTraction()
+{
+    smoothedTractionStiffness = 1;
+    if (frontAxle) frontAxle->tractionHelpedSidewaysStiffness = 1;
+}
+
 void VOKA_Stability::HelpAngularDrag(VOKA_CarController& car, Body& body)
 {
     if (body.Kinematic()) return;
+    dampsSpin = true;
     const float base = car.absoluteSpeed() * angularDragHelperStrength / 1000 * (car.IsGrounded() ? 1 : 4);
     float target = 10 * Clamp01(base);
     const float steeredBack = (std::fabs(car.steerInput_V) - std::fabs(car.steerInput_P)) * 100;
@@ -221,8 +231,9 @@ void VOKA_Stability::Reload()
     groundedFactor = 0;
     currentStabilityFactor = previousGroundedScaling = 1;
     previousGroundedWheelCount = 4;
-    driftIntensity = smoothedDriftIntensity = 0;
     ResetESPTelemetry();
+    ReleaseTraction();
+    ResetDriftFriction();
     espGeometryCached = false;
     smoothedLateralForces.clear();
     smoothedSteerForces.clear();

@@ -82,6 +82,7 @@ public:
     int previousGroundedWheelCount = 4;
     float wheelForceFactor = 0; // share of the weight on the wheels, smoothed
     float smoothedTractionStiffness = 1;
+    bool dampsSpin = false; // the angular drag helper has changed the body's own damping
     std::vector<WheelForce> smoothedLateralForces, smoothedSteerForces;
 
     float driftIntensity = 0, smoothedDriftIntensity = 0; // 0..1
@@ -139,6 +140,7 @@ private:
     void HelpWheel(VOKA_CarController& car, Body& body, const VOKA_WheelCollider& wheel, float allForce, float scaling);
     float FullSteerAngle(const VOKA_CarController& car) const;
     void HelpTraction(VOKA_CarController& car, Body& body);
+    void ReleaseTraction();
     void HelpAngularDrag(VOKA_CarController& car, Body& body);
     void LimitDriftAngle(VOKA_CarController& car, Body& body);
 

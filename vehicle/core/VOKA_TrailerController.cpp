@@ -132,6 +132,7 @@ void VOKA_TrailerController::PhysicsStep()
         wheel.Torque(throttle);
         wheel.Brake(attached ? 0 : 5000);
     }
+    if (!isSleeping) SteerWheels();
     if (carController) LimitAngle();
 }
 
@@ -158,16 +159,24 @@ void VOKA_TrailerController::Frame()
 
 void VOKA_TrailerController::AlignWheels()
 {
-    const bool forwards = Dot(Rigid()->Velocity(), node->Forward()) > 0;
-    float slip = 0;
-    int steeringWheels = 0;
     for (const TrailerWheel& wheel : trailerWheels) {
         if (!wheel.wheelModel || !wheel.wheelCollider) continue;
         Vec3 position;
         Quat rotation;
         wheel.wheelCollider->WorldPose(position, rotation);
         wheel.wheelModel->SetPose(position, rotation);
-        if (!wheel.steering) continue;
+    }
+}
+
+// They turn to where they roll without sliding.
+void VOKA_TrailerController::SteerWheels()
+{
+    constexpr float turnRate = 60; // degrees per second and unit of slip
+    const bool forwards = Dot(Rigid()->Velocity(), node->Forward()) > 0;
+    float slip = 0;
+    int steeringWheels = 0;
+    for (const TrailerWheel& wheel : trailerWheels) {
+        if (!wheel.steering || !wheel.wheelCollider) continue;
         GroundHit hit;
         wheel.wheelCollider->GetGroundHit(hit);
         slip += forwards ? hit.sidewaysSlip : -hit.sidewaysSlip;
@@ -180,7 +189,8 @@ void VOKA_TrailerController::AlignWheels()
         PhysicsWheel& collider = *wheel.wheelCollider;
         Vec3& place = wheel.localPosition;
         if (IsZero(place)) place = collider.node->LocalPosition();
-        const float angle = Clamp(collider.steerAngle + slip, -wheel.maxSteerAngle, wheel.maxSteerAngle);
+        const float angle =
+            Clamp(collider.steerAngle + slip * turnRate * Clock::deltaTime, -wheel.maxSteerAngle, wheel.maxSteerAngle);
         collider.steerAngle = angle;
         collider.node->SetLocalPosition(place + Vec3{-0.01f, 0, place.x >= 0 ? -0.015f : 0.015f} * angle);
     }

@@ -85,6 +85,7 @@ public:
 private:
     void LimitAngle();
     void AlignWheels();
+    void SteerWheels();
     Vec3 Gap(); // from its coupling to the hitch
 
     Ref<Body> _Rigid;

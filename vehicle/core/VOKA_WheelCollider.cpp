@@ -220,7 +220,6 @@ float VOKA_WheelCollider::WheelRPM()
 {
     const PhysicsWheel* wheel = WheelCollider().Pointer();
     if (!wheel) return 0;
-    if (!wheel->IsGrounded()) return _filteredRpm;
     const float raw = wheel->Rpm();
     if (std::isfinite(raw)) _filteredRpm += (raw - _filteredRpm) * FilterShare();
     return _filteredRpm;

@@ -21,13 +21,13 @@ public:
     // May rewrite both curves in every step, for example to slow the car down on oil.
     using FrictionModifier = void (*)(VOKA_WheelCollider& wheel, FrictionCurve& forward, FrictionCurve& sideways);
 
-    Ref<Node> wheelModel;         // the visible wheel; from the first frame on a pivot that holds it
-    bool alignWheels = true;      // move the model with the wheel, and mark the ground; off on far cars
-    float width = 0.25f;          // m, of skid marks
-    float camber = 0, caster = 0; // degrees, visible only
-    float offset = 0;             // m towards the middle of the car, visible only
-    float grip = 1;               // factor on the ground's stiffness
-    bool drawSkid = true;
+    Ref<Node> wheelModel;                       // the visible wheel; from the first frame on a pivot that holds it
+    bool alignWheels = true;                    // move the model with the wheel; off on far cars
+    float width = 0.25f;                        // m, of skid marks
+    float camber = 0, caster = 0;               // degrees, visible only
+    float offset = 0;                           // m towards the middle of the car, visible only
+    float grip = 1;                             // factor on the ground's stiffness
+    bool drawSkid = true;                       // off on far cars
     float deflatedRadiusMultiplier = 0.8f;      // of a flat tyre
     float deflatedStiffnessMultiplier = 0.25f;  // of a flat tyre
     float wheelbase = 2.55f, trackWidth = 1.5f; // m, for the steering angles of left and right

@@ -124,13 +124,11 @@ void VOKA_WheelCollider::ApplyFriction(PhysicsWheel& wheel)
 
 void VOKA_WheelCollider::LaySkidMark()
 {
-    int strip = std::exchange(lastSkidmark, -1);
-    if (std::exchange(lastSkidmarkGround, groundIndex) != groundIndex) strip = -1; // each ground has its own strips
+    const int strip = std::exchange(lastSkidmark, -1);
+    if (std::exchange(lastSkidmarkGround, groundIndex) != groundIndex) return; // each ground has its own strips
     const auto* ground = Ground();
     const Body* body = CarController() ? CarController()->Rigid().Pointer() : nullptr;
-    if (!drawSkid || !alignWheels || !ground || !body || !isGrounded || IsZero(wheelHit.normal) ||
-        IsZero(wheelHit.point))
-        return;
+    if (!drawSkid || !ground || !body || !isGrounded || IsZero(wheelHit.normal) || IsZero(wheelHit.point)) return;
 
     const float slide = TotalSlip() - ground->slip;
     const Vec3 velocity = body->Velocity();

@@ -162,7 +162,7 @@ void VOKA_Audio::OnCollision(const Contact& collision)
 
 void VOKA_Audio::OnCollisionRaw(Vec3 worldPoint, float impulseMagnitude)
 {
-    std::erase_if(crashAudioSources, [](const Ref<Source>& source) { return !source; });
+    while (!crashAudioSources.empty() && !crashAudioSources.front()) crashAudioSources.erase(crashAudioSources.begin());
     if (crashSound.audioClips.empty()) return;
     float strength = impulseMagnitude;
     const Ref<VOKA_CarController> car = CarController();

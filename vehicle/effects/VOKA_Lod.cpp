@@ -57,7 +57,7 @@ void VOKA_Lod::Switch()
 {
     const bool whole = currentLODLevel == 0;
     for (const Ref<VOKA_WheelCollider>& wheel : wheelColliders)
-        if (wheel) wheel->alignWheels = whole;
+        if (wheel) wheel->alignWheels = wheel->drawSkid = whole;
     Turn(audios, currentLODLevel <= 1);
     for (const Ref<VOKA_Component>& module :
          std::initializer_list<Ref<VOKA_Component>>{lights, aeroDynamics, stability, damage, particles, wheelBlur})

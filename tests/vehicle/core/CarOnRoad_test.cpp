@@ -71,6 +71,38 @@ TEST_F(CarOnRoad, SteersToTheSideAskedFor)
     EXPECT_LT(AngleBetween(right, driver.Yaw()), -10);
 }
 
+// On a slow machine, too: only the frame in which the key goes down is lost.
+TEST(CarOnAnyMachine, AnswersTheWheelInTheNextFrame)
+{
+    for (const float frame : {1 / 15.f, 1 / 30.f, 1 / 60.f}) {
+        StartTestGame(frame);
+        BuildTestPlane();
+        TestDriver driver(NewTestCar());
+        driver.Drive(1, {});
+        driver.Drive(frame, {.steerInput = 1}); // read at its end
+        driver.Drive(std::max(frame, 0.05f), {.steerInput = 1});
+        EXPECT_GT(driver.car->FrontAxle()->steerAngle, 2.9f) << frame;
+    }
+}
+
+// Off the ground nothing holds a driven wheel but its gear; what it gains there would spin the car when it lands.
+TEST_F(CarOnRoad, ItsWheelsKeepToTheGearInTheAir)
+{
+    TestDriver driver(car);
+    driver.Drive(1, {});
+    SecondsTo(driver, 50);
+    car->Rigid()->SetVelocity(car->Rigid()->Velocity() + Vec3{0, 12, 0});
+    float fastest = 0;
+    driver.Drive(2, {1, 0, 0.2f}, [&] {
+        for (const Ref<VOKA_WheelCollider>& wheel : car->AllWheelColliders())
+            fastest =
+                std::max(fastest, wheel->WheelCollider()->Rpm() * wheel->WheelCollider()->radius * 2 * pi * 0.06f);
+    });
+    EXPECT_LT(fastest, car->Gearbox()->TargetSpeeds()[size_t(car->currentGear)] * 1.3f); // km/h
+    driver.Drive(2, {1});
+    EXPECT_LT(std::fabs(AngleBetween(0, driver.Yaw())), 25);
+}
+
 TEST_F(CarOnRoad, BrakesIntoReverseAndBack)
 {
     TestDriver driver(car);

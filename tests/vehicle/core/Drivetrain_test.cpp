@@ -219,6 +219,36 @@ TEST(Gearbox, TargetSpeedsRatiosAndAutomaticShifts)
     }
 }
 
+// The limiter holds the revs below the red line, wherever somebody has put that.
+TEST(Gearbox, ShiftsUpHoweverLowTheRedLine)
+{
+    for (const float redLine : {7000.f, 5000.f}) {
+        StartTestGame();
+        BuildTestPlane();
+        TestDriver driver(NewTestCar());
+        driver.car->Gearbox()->shiftUpRPM = 7000;
+        driver.car->Engine()->maxEngineRPM = redLine;
+        driver.Drive(12, {1});
+        EXPECT_GE(driver.car->currentGear, 2) << redLine;
+    }
+}
+
+TEST(Gearbox, ShiftsTakeTheSameTimeAtEveryFrameRate)
+{
+    for (const float frame : {1 / 15.f, 1 / 30.f, 1 / 144.f}) {
+        StartTestGame(frame);
+        BuildTestPlane();
+        TestDriver driver(NewTestCar());
+        VOKA_Gearbox& gearbox = *driver.car->Gearbox();
+        gearbox.transmissionType = VOKA_Gearbox::TransmissionType::Manual;
+        driver.Drive(1, {});
+        gearbox.ShiftUp();
+        const double begin = Clock::physicsTime;
+        while (gearbox.shiftingNow) driver.Drive(frame, {});
+        EXPECT_NEAR(Clock::physicsTime - begin, gearbox.shiftingTime + 0.02, std::max(frame, 0.001f)) << frame;
+    }
+}
+
 TEST(Gearbox, ShiftsTakeTimeAndKeepTheirGuards)
 {
     StartTestGame();
@@ -242,6 +272,8 @@ TEST(Gearbox, ShiftsTakeTimeAndKeepTheirGuards)
     gearbox.currentGear = 0;
     car->speed = 21;
     gearbox.ShiftDown();
+    EXPECT_FALSE(gearbox.shiftingNow) << "too fast for reverse";
+    gearbox.ShiftToGear(-1); // by its own key
     EXPECT_FALSE(gearbox.shiftingNow) << "too fast for reverse";
     car->speed = 19;
     gearbox.ShiftDown();
@@ -305,8 +337,8 @@ TEST(Differential, SplitsByWheelSpeedAndType)
     };
     for (const auto& c : cases) {
         differential->differentialType = c.type;
-        axle.leftWheelCollider->_filteredRpm = c.left;
-        axle.rightWheelCollider->_filteredRpm = c.right;
+        ModuleBench::TurnWheel(*axle.leftWheelCollider, c.left);
+        ModuleBench::TurnWheel(*axle.rightWheelCollider, c.right);
         differential->ReceiveOutput({c.torque, 0});
         differential->PhysicsStep();
         EXPECT_NEAR(axle.producedMotorTorqueNM_Left, c.expectedLeft, 0.01f);
@@ -362,6 +394,7 @@ TEST(Axle, TurnsInputsIntoRequests)
     wheel.brakeTorque = 0;
     axle.PhysicsStep();
     EXPECT_NEAR(wheel.brakeTorque, 800, 0.1f);
+    axle.brakeInput = 0.5f;
     axle.handbrakeInput = 1;
     wheel.brakeTorque = 0;
     axle.PhysicsStep();

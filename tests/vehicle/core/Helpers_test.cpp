@@ -46,6 +46,26 @@ TEST(Helpers, TheTractionHelperLoosensTheFrontWhileTheDriverSteersIntoASlide)
     EXPECT_EQ(Measured(&VOKA_Stability::tractionHelper, false, leastGrip), 1);
 }
 
+TEST(Helpers, OneThatIsSwitchedOffWhileItActsLeavesNothingBehind)
+{
+    Measured(&VOKA_Stability::tractionHelper, true, [](TestDriver& driver) {
+        VOKA_CarController& car = *driver.car;
+        const float damping = car.Rigid()->AngularDamping();
+        car.Stability()->angularDragHelper = true;
+        driver.Drive(0.3f, {0, 0, 1}, [&] {
+            car.Rigid()->SetVelocity(car.node->DirectionToWorld({6, 0, 18}));
+            car.Rigid()->SetAngularVelocity({0, -1, 0});
+        });
+        EXPECT_LT(car.FrontAxle()->tractionHelpedSidewaysStiffness, 0.7f);
+        EXPECT_NE(car.Rigid()->AngularDamping(), damping);
+        car.Stability()->tractionHelper = car.Stability()->angularDragHelper = false;
+        driver.Drive(0.04f, {});
+        EXPECT_EQ(car.FrontAxle()->tractionHelpedSidewaysStiffness, 1);
+        EXPECT_EQ(car.Rigid()->AngularDamping(), damping);
+        return 0;
+    });
+}
+
 TEST(Helpers, TheStabilityProgrammeTakesPowerInItsNormalModeOnly)
 {
     using Mode = VOKA_Stability::ESPMode;

@@ -1,6 +1,5 @@
 #pragma once
-// A complete car that sleeps: tests set what a module reads and run its step by hand. Wheels turn as fast as they are
-// told, because a wheel without ground keeps its last reading.
+// A complete car that sleeps: tests set what a module reads and run its step by hand.
 #include "tests/vehicle/TestVehicle.h"
 
 struct ModuleBench {
@@ -42,7 +41,12 @@ struct ModuleBench {
 
     void TurnWheels(float rpm)
     {
-        for (const Ref<VOKA_WheelCollider>& wheel : car->AllWheelColliders()) wheel->_filteredRpm = rpm;
+        for (const Ref<VOKA_WheelCollider>& wheel : car->AllWheelColliders()) TurnWheel(*wheel, rpm);
+    }
+    static void TurnWheel(VOKA_WheelCollider& wheel, float rpm)
+    {
+        wheel._filteredRpm = rpm;
+        wheel.WheelCollider()->SetRpm(rpm);
     }
     void EngageGear(int gear)
     {

@@ -70,7 +70,7 @@ TEST(WheelModule, TurnsRequestsIntoTorques)
         {"but it may hold back", -100, 400, 0, 0, 0, false, 400},
     };
     for (const auto& c : cases) {
-        wheel._filteredRpm = c.rpm;
+        ModuleBench::TurnWheel(wheel, c.rpm);
         wheel.replaySlipOverride = true;
         wheel.replayForwardSlip = wheel._filteredForwardSlip = c.slip;
         bench.car->engineRunning = c.running;
