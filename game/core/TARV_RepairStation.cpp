@@ -25,7 +25,9 @@ Ref<TARV_Player> TARV_RepairStation::LocalPlayer(Ref<Collider> other)
 void TARV_RepairStation::TriggerEntered(Ref<Collider> other)
 {
     const Ref<TARV_Player> player = LocalPlayer(other);
-    if (!player || player->health >= 100 || !player->IsAlive()) return; // a wreck has nobody at its wheel
+    if (!player || !player->IsAlive()) return; // a wreck has nobody at its wheel
+    const Ref<VOKA_Damage> damage = player->CarController() ? player->CarController()->Damage() : Ref<VOKA_Damage>();
+    if (player->health >= 100 && (!damage || damage->repaired)) return; // a replay can bring back dents alone
     TARV::RepairVehicle(player);
     Inform("Vehicle repaired! Health restored to 100%");
 }

@@ -77,6 +77,7 @@ void NIVO_CarController::Enabled()
     }
     wasEnabled = true;
     OnTrafficSpawned.Raise(this);
+    if (VOKA_ReplayDirector::IsActive) return; // which shows again where it drove
     node->SetPosition(node->Position() + spawnPositionOffset);
     if (!currentWaypoint) FindClosest();
     ResetVehicle();
@@ -88,6 +89,7 @@ void NIVO_CarController::Enabled()
 void NIVO_CarController::Disabled()
 {
     OnTrafficDeSpawned.Raise(this);
+    if (VOKA_ReplayDirector::IsActive) return;
     ResetVehicle();
     outputEvent_OnDisable.Raise(outputOnDisable);
 }
@@ -112,7 +114,10 @@ bool NIVO_CarController::ShouldRunAILogic()
 
 void NIVO_CarController::Frame()
 {
-    if (VOKA_ReplayDirector::IsActive) return; // it moves the car now
+    if (VOKA_ReplayDirector::IsActive) { // it moves the car now
+        ChooseDetail();
+        return UpdateLights();
+    }
     if (ShouldRunAILogic()) {
         Inputs();
         ClampInputs();
@@ -132,7 +137,8 @@ void NIVO_CarController::Frame()
 
 void NIVO_CarController::PhysicsStep()
 {
-    if (VOKA_ReplayDirector::IsActive || gearRatios.empty()) return;
+    if (VOKA_ReplayDirector::IsActive) return FollowReplay();
+    if (gearRatios.empty()) return;
     currentSpeed = Length(Rigid()->Velocity()) * 3.6f;
     const bool runsLogic = ShouldRunAILogic();
     if (runsLogic) {

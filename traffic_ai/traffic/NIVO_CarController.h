@@ -158,7 +158,8 @@ public:
     Ref<NIVO_Lane> NextLane() const;
     void SetWaypoint(Ref<NIVO_Waypoint> waypoint); // where it stands
     void FindClosest();
-    void EnterRoad(); // switches it on, driving
+    void GoOnAfterReplay(float secondsBack); // from where it put the car
+    void EnterRoad();                        // switches it on, driving
     void ApplyReceivedColor(Colour colour);
     void MeasureBounds(); // from what is drawn
     bool ShouldRunAILogic();
@@ -207,7 +208,11 @@ private:
     bool WaitsForSomebodyWithReason() const;
     bool IsRedAhead() const;
 
+    bool IsOnItsWay() const;
+    void FindLane();
+
     void AlignWheels();
+    void FollowReplay();
     void UpdateLights();
     void Fade(Lights& lamp, float target);
     void ChooseDetail();
@@ -219,4 +224,6 @@ private:
     Ref<NetView> cachedRealtimeView;
     std::vector<Ref<Node>> hiddenParts; // while it drives unseen
     bool wasEnabled = false, hidden = false;
+    Vec3 replayedPlace;     // of the last step
+    float replayedPace = 0; // m/s
 };

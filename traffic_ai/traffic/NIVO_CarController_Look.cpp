@@ -11,6 +11,8 @@
 #include "engine/render/Renderer.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include <utility>
 
 void NIVO_CarController::AlignWheels()
 {
@@ -21,6 +23,24 @@ void NIVO_CarController::AlignWheels()
         Quat rotation;
         wheel.wheelCollider->WorldPose(position, rotation);
         wheel.wheelModel->SetPose(position, rotation);
+    }
+}
+
+// The replay moves the body alone. Wheels and brake lamps follow from its motion.
+void NIVO_CarController::FollowReplay()
+{
+    constexpr float jump = 3, braking = 1; // m in a step, m/s²
+    const Vec3 place = node->Position(), step = place - std::exchange(replayedPlace, place);
+    const float way = Dot(step, node->Forward());
+    if (std::fabs(way) > jump) return;
+    const bool backwards = VOKA_ReplayDirector::Current && VOKA_ReplayDirector::Current->IsRewinding();
+    const float pace = std::fabs(way) / Clock::deltaTime, slower = std::exchange(replayedPace, pace) - pace;
+    if (pace > 0.1f) brakeInput = (backwards ? -slower : slower) > braking * Clock::deltaTime ? 1 : 0;
+    if (!wheelAligning) return;
+    for (const Wheel& wheel : wheels) {
+        if (!wheel.wheelCollider || !wheel.wheelModel || wheel.wheelCollider->radius <= 0) continue;
+        const float turn = way / wheel.wheelCollider->radius * (180 / pi);
+        wheel.wheelModel->SetRotation(AxisAngle(turn, wheel.wheelModel->Right()) * wheel.wheelModel->Rotation());
     }
 }
 

@@ -2,6 +2,7 @@
 #include "engine/core/Clock.h"
 #include "engine/math/Random.h"
 #include "engine/math/Rotation.h"
+#include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "traffic_ai/traffic/NIVO.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
@@ -22,6 +23,56 @@ void NIVO_CarController::FindClosest()
     if (!currentWaypoint) return;
     nextWaypoint = currentWaypoint;
     pastWaypoint = currentWaypoint->previousWaypoint;
+}
+
+// ---- after a replay ----
+
+static float DistanceToLine(Vec3 place, Vec3 from, Vec3 to)
+{
+    const Vec3 way = to - from;
+    const float length = LengthSquared(way);
+    return Distance(place, from + way * (length > 0 ? Clamp01(Dot(place - from, way) / length) : 0));
+}
+
+bool NIVO_CarController::IsOnItsWay() const
+{
+    constexpr float near = 3; // m
+    return currentWaypoint && pastWaypoint &&
+           DistanceToLine(node->Position(), pastWaypoint->node->Position(), currentWaypoint->node->Position()) < near;
+}
+
+// The lane under the car that leads where it looks.
+void NIVO_CarController::FindLane()
+{
+    constexpr float turning = 5; // m that a lane at right angles counts as farther away
+    const Vec3 place = node->Position(), forward = node->Forward();
+    float least = infinity;
+    for (Ref<NIVO_Waypoint> from : NIVOSceneManager()->allWaypoints)
+        for (Ref<NIVO_Waypoint> to : {from->nextWaypoint, from->interConnectionWaypoint}) {
+            if (!to) continue;
+            const Vec3 a = from->node->Position(), b = to->node->Position();
+            const float along = Dot(Normalized(b - a), forward);
+            const float cost = DistanceToLine(place, a, b) + turning * (1 - along);
+            if (along <= 0 || cost >= least) continue;
+            least = cost;
+            SetWaypoint(to);
+            pastWaypoint = from;
+        }
+}
+
+void NIVO_CarController::GoOnAfterReplay(float secondsBack)
+{
+    if (!node->ActiveInTree() || (IsOnItsWay() && !crashed)) return;
+    const float sinceCrash = disableAfterCrash - m_disableAfterCrash, left = m_disableAfterCrash + secondsBack;
+    const bool stillCrashed = crashed && sinceCrash >= secondsBack;
+    const Vec3 velocity = Rigid()->Velocity(), spin = Rigid()->AngularVelocity();
+    ResetVehicle();
+    Rigid()->SetVelocity(velocity);
+    Rigid()->SetAngularVelocity(spin);
+    currentSpeed = Length(velocity) * 3.6f;
+    currentGear = FindEligibleGear();
+    if (stillCrashed) crashed = true, m_disableAfterCrash = left;
+    if (!IsOnItsWay()) FindLane();
 }
 
 void NIVO_CarController::Navigation()

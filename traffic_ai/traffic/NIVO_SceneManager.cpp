@@ -3,6 +3,8 @@
 #include "traffic_ai/traffic/NIVO_DontSpawnAround.h"
 #include "traffic_ai/traffic/NIVO_Lane.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
+#include "vehicle/core/VOKA_Events.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 
 template<class T> static void Leave(std::vector<Ref<T>>& list, Ref<T> gone)
 {
@@ -36,6 +38,7 @@ void NIVO_SceneManager::Enabled()
     NIVO_TrafficSpawner::OnSpawnerSpawned.Add<&NIVO_SceneManager::OnSpawner>(this);
     NIVO_DontSpawnAround::OnDontSpawnAroundSpawned.Add<&NIVO_SceneManager::OnZoneEnabled>(this);
     NIVO_DontSpawnAround::OnDontSpawnAroundDisabled.Add<&NIVO_SceneManager::OnZoneDisabled>(this);
+    VOKA_Events::OnVOKAReplayResumed.Add<&NIVO_SceneManager::OnReplayResumed>(this);
 }
 
 void NIVO_SceneManager::Disabled()
@@ -45,11 +48,19 @@ void NIVO_SceneManager::Disabled()
     NIVO_TrafficSpawner::OnSpawnerSpawned.Remove<&NIVO_SceneManager::OnSpawner>(this);
     NIVO_DontSpawnAround::OnDontSpawnAroundSpawned.Remove<&NIVO_SceneManager::OnZoneEnabled>(this);
     NIVO_DontSpawnAround::OnDontSpawnAroundDisabled.Remove<&NIVO_SceneManager::OnZoneDisabled>(this);
+    VOKA_Events::OnVOKAReplayResumed.Remove<&NIVO_SceneManager::OnReplayResumed>(this);
 }
 
 void NIVO_SceneManager::OnVehicleEnabled(Ref<NIVO_CarController> car) { Join(allVehicles.Edit(), car); }
 
 void NIVO_SceneManager::OnVehicleDisabled(Ref<NIVO_CarController> car) { Leave(allVehicles.Edit(), car); }
+
+void NIVO_SceneManager::OnReplayResumed()
+{
+    const float back = VOKA_ReplayDirector::Current ? VOKA_ReplayDirector::Current->LastResumeDiscardedSeconds() : 0;
+    for (Ref<NIVO_CarController> car : allVehicles)
+        if (car) car->GoOnAfterReplay(back);
+}
 
 void NIVO_SceneManager::OnSpawner(Ref<NIVO_TrafficSpawner> started)
 {

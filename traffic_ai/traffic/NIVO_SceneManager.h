@@ -32,6 +32,7 @@ public:
 private:
     void OnVehicleEnabled(Ref<NIVO_CarController> car);
     void OnVehicleDisabled(Ref<NIVO_CarController> car);
+    void OnReplayResumed();
     void OnSpawner(Ref<NIVO_TrafficSpawner> started);
     void OnZoneEnabled(Ref<NIVO_DontSpawnAround> zone);
     void OnZoneDisabled(Ref<NIVO_DontSpawnAround> zone);

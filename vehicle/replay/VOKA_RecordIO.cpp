@@ -25,6 +25,17 @@ void VOKA_RecordIO::Save(const RecordedClip& clip)
     if (!result) LogWarning("VOKA_RecordIO: failed to save replay '" + clip.recordName + "': " + result.error);
 }
 
+// A drive begins at its first place, so that one has to be true.
+static bool BeginsSomewhere(const RecordedClip& clip)
+{
+    constexpr float jump = 20; // m, in one step
+    const std::vector<VOKA_Recorder::VehicleTransform>& way = clip.transforms;
+    if (way.empty()) return false;
+    const Vec3 first = way[0].position;
+    return Identical(first, VOKA_ReplayLimits::Position(first)) &&
+           (way.size() < 2 || Distance(first, way[1].position) < jump);
+}
+
 // Whatever a file says, the live vehicle must be able to bear it.
 static void Clean(RecordedClip& clip)
 {
@@ -53,7 +64,7 @@ std::vector<RecordedClip> VOKA_RecordIO::LoadAll()
         LogWarning("VOKA_RecordIO: failed to load replays: " + fault);
     for (const std::string& path : Files::List(Folder(), "*.json")) {
         RecordedClip clip;
-        if (!ReadJsonFile(path, clip)) continue;
+        if (!ReadJsonFile(path, clip) || !BeginsSomewhere(clip)) continue;
         Clean(clip);
         if (clip.inputs.empty()) continue; // one of the three arrays is missing
         clips.push_back(std::move(clip));

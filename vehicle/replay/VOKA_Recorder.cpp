@@ -102,13 +102,6 @@ void VOKA_Recorder::Play(const RecordedClip& clip)
     Play();
 }
 
-// In a damaged file the first place may lie anywhere. Then the drive begins where the vehicle stands.
-static bool BeginsOnItsWay(const std::vector<VOKA_Recorder::VehicleTransform>& way)
-{
-    constexpr float jump = 20; // m, in one step
-    return way.size() > 1 && Distance(way[0].position, way[1].position) < jump;
-}
-
 void VOKA_Recorder::Play()
 {
     if (!recorded) return;
@@ -118,7 +111,7 @@ void VOKA_Recorder::Play()
     inputPlayback.Stop(); // one that was stopped in this very step would go on
     velocityPlayback.Stop();
     inputPlayback = Run(PlayInputs());
-    if (BeginsOnItsWay(recorded->transforms))
+    if (!recorded->transforms.empty())
         CarController()->node->SetPose(recorded->transforms[0].position, recorded->transforms[0].rotation);
     velocityPlayback = Run(PlayVelocities());
 }

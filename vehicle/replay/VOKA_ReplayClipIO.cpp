@@ -8,6 +8,7 @@
 #include "engine/math/Rotation.h"
 #include "engine/physics/Body.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/replay/FaultOfListing.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
@@ -188,6 +189,9 @@ struct Packer {
                                               [&](const Source& source) { return source.slot == event.slot; });
             if (vehicle == vehicles.end() || event.frame < vehicle->from || event.frame > last) continue;
             if (event.snapshotId >= 0) event.filterFlags |= VOKA_ReplayClip::ImpactFlagDamaging;
+            // A clip knows no repairs, so it leaves out the dents that one of them mends.
+            if (capture.FirstRepair(capture.Slots()[size_t(vehicle->slot)], event.frame, last))
+                event.filterFlags &= ~VOKA_Damage::ImpactFlagDamageFilter;
             event.frame -= first;
             event.slot = int32_t(vehicle - vehicles.begin());
             event.snapshotId = -1;

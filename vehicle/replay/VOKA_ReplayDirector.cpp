@@ -126,9 +126,10 @@ void VOKA_ReplayDirector::Frame()
 {
     if (Replaying()) {
         if (Net().InRoom()) StopReplay();
-    } else if (Clock::unscaledTime >= nextRefreshTime) {
-        Refresh();
+        return;
     }
+    capture->RememberBeforeRepairs();
+    if (Clock::unscaledTime >= nextRefreshTime) Refresh();
 }
 
 void VOKA_ReplayDirector::PhysicsStep()
@@ -161,10 +162,6 @@ void VOKA_ReplayDirector::RecordStep()
     if (!recordWhenNoPlayer && !player) {
         resumeCutPending = true;
         return;
-    }
-    if (player.Key() != refreshedFor) { // it is recorded from its first step on
-        refreshedFor = player.Key();
-        Refresh();
     }
     if (!FrameIsDue() && buffer->Count() > 0) {
         currentFrame = buffer->NewestFrame(); // contacts in between belong to it
@@ -268,9 +265,9 @@ VOKA_ReplayStartResult VOKA_ReplayDirector::StartReplay()
 void VOKA_ReplayDirector::BeginReplay()
 {
     worldState->Capture(*capture);
-    worldState->Freeze(*capture);
     state = ReplayState::Replaying;
-    IsActive = true;
+    IsActive = true; // before anything is switched on or off: it belongs to the replay
+    worldState->Freeze(*capture);
     paused = rewinding = false;
     playback->Begin();
     crashSlowMo = false;
@@ -378,15 +375,7 @@ bool VOKA_ReplayDirector::ResumeFromReplay()
     playback->SeekTo(frame);
     SyncTransforms();
 
-    VOKA_ReplayWorldState::Kept kept;
-    for (int slot = 0; slot < playback->SlotCount(); slot++)
-        if (playback->IsSlotPresent(slot, frame)) kept.cars.push_back(playback->SlotVehicle(slot));
-    const int64_t propFrame = frame - frame % 2; // the one that they stand in
-    for (int prop = 0; prop < buffer->MaxProps(); prop++)
-        if (const Ref<Body> body = capture->Props()[size_t(prop)];
-            body && buffer->Contains(propFrame) && buffer->Prop(propFrame, prop).present)
-            kept.bodies.push_back(body);
-
+    const VOKA_ReplayWorldState::Kept kept = playback->WhatIsShown();
     playback->End();
     worldState->Restore(kept);
     EndCameraDirection();

@@ -24,7 +24,7 @@ namespace Flags = VOKA_ReplayVehicleFlags;
 VOKA_ReplayPlayback::VOKA_ReplayPlayback(VOKA_ReplayDirector& director, VOKA_ReplayBuffer& buffer,
                                          VOKA_ReplayCapture& capture)
     : director(director), buffer(buffer), capture(capture), slots(size_t(buffer.MaxVehicles())),
-      impactIndex(size_t(buffer.MaxEvents()))
+      things(size_t(buffer.MaxProps())), impactIndex(size_t(buffer.MaxEvents()))
 {
     for (Slot& slot : slots) slot.record = std::make_shared<VOKA_Inputs>();
 }
@@ -113,6 +113,7 @@ void VOKA_ReplayPlayback::Begin()
     const int player = capture.SlotOf(scene ? scene->activePlayerVehicle : Ref<VOKA_CarController>());
     if (player >= 0) focusSlot = player;
 
+    FindThings();
     RestoreBases();
     BuildTimeline();
     Teleport(windowStart);
@@ -181,6 +182,23 @@ void VOKA_ReplayPlayback::SeekTo(int64_t target)
         }
     if (restored) director.AfterReplayDamageRestore();
     Teleport(target);
+    for (int i = 0; i < SlotCount(); i++)
+        if (IsSlotPresent(i, target)) ShowStanding(slots[size_t(i)], buffer.Vehicle(target, i));
+}
+
+// While time stands still no step brings gear, lamps and dials up to date, and a resume goes on with them.
+void VOKA_ReplayPlayback::ShowStanding(Slot& slot, const VOKA_ReplayVehicleFrame& record)
+{
+    ApplyModules(slot, record);
+    VOKA_CarController& car = *slot.car;
+    car.throttleInput_V = record.throttleV;
+    car.brakeInput_V = record.brakeV;
+    car.steerInput_V = record.steerV;
+    car.currentGear = record.gear;
+    car.reversingNow = record.gearState == uint8_t(VOKA_Gearbox::GearState::InReverseGear);
+    car.direction = car.reversingNow ? -1 : 1;
+    car.engineRPM = record.engineRPM;
+    car.speed = Dot(record.velocity, record.rotation * Vec3::Forward()) * 3.6f;
 }
 
 // The director hears of an end last: its listeners may stop the replay, and a clip's playback goes with it.
@@ -316,18 +334,67 @@ void VOKA_ReplayPlayback::Unpark(Slot& slot)
     director.ParkInterpolation(slot.rigid);
 }
 
+// ---- Loose things ----
+
+void VOKA_ReplayPlayback::FindThings()
+{
+    for (int i = 0; i < buffer.MaxProps(); i++) {
+        Thing& thing = things[size_t(i)] = {};
+        if (!capture.Props()[size_t(i)]) continue;
+        thing.appears = capture.PropAppeared(i);
+        const int64_t step = ClipMode ? 1 : 2;
+        int64_t first = std::max(windowStart, capture.PropFirstFrame(i));
+        for (first += first % step; first <= windowEnd && !buffer.Prop(first, i).present;) first += step;
+        if (first > windowEnd) continue;
+        thing.first = first;
+        if (ClipMode) thing.appears = MovesAtFirst(i, first);
+        else thing.appears |= first > std::max(windowStart, capture.PropFirstFrame(i)) + 1;
+    }
+}
+
+// A clip does not say whether a thing was there before. What comes along was not.
+bool VOKA_ReplayPlayback::MovesAtFirst(int prop, int64_t first)
+{
+    constexpr int64_t later = 10;
+    constexpr float moved = 0.05f; // m
+    const int64_t then = std::min(first + later, windowEnd);
+    return first > windowStart + 1 && buffer.Prop(then, prop).present &&
+           Distance(buffer.Prop(first, prop).position, buffer.Prop(then, prop).position) > moved;
+}
+
+// What was not recorded yet stands where it was found, unless it came from nowhere.
 void VOKA_ReplayPlayback::PoseProps(int64_t shown)
 {
-    for (int i = 0; i < buffer.MaxProps(); i++)
-        if (const Ref<Body> prop = capture.Props()[size_t(i)]; prop && !director.IsParticipantPart(prop))
-            PoseProp(i, shown);
+    for (int i = 0; i < buffer.MaxProps(); i++) {
+        const Ref<Body> prop = capture.Props()[size_t(i)];
+        const Thing& thing = things[size_t(i)];
+        if (!prop || director.IsParticipantPart(prop) || PoseProp(i, shown)) continue;
+        if (shown < thing.first && (!thing.appears || shown + 1 == thing.first)) {
+            const VOKA_ReplayPropFrame& first = buffer.Prop(thing.first, i);
+            PlaceThing(i, first.position, first.rotation);
+        } else if (thing.first >= 0 || thing.appears) SendAway(i);
+    }
+}
+
+void VOKA_ReplayPlayback::PlaceThing(int index, Vec3 position, Quat rotation)
+{
+    const Ref<Body> body = capture.Props()[size_t(index)];
+    if (std::exchange(things[size_t(index)].away, false)) director.ParkInterpolation(body);
+    body->Place(position, rotation);
+}
+
+void VOKA_ReplayPlayback::SendAway(int index)
+{
+    const Ref<Body> body = capture.Props()[size_t(index)];
+    if (std::exchange(things[size_t(index)].away, true)) return;
+    director.ParkInterpolation(body);
+    body->SetPosition(body->Position() - Vec3{0, ParkingDepth, 0});
 }
 
 bool VOKA_ReplayPlayback::PoseProp(int index, int64_t shown)
 {
     // The live buffer holds props in even frames only, a clip in all of them.
-    const int64_t step = ClipMode ? 1 : 2;
-    const int64_t f = shown - shown % step, next = f + step;
+    const int64_t f = PropFrame(shown), next = f + (ClipMode ? 1 : 2);
     const float blend = ClipMode ? Blend() : float(shown - f) / 2;
     const int64_t first = capture.PropFirstFrame(index);
     if (first < 0 || f < first || f < windowStart || !buffer.Contains(f)) return false;
@@ -339,8 +406,43 @@ bool VOKA_ReplayPlayback::PoseProp(int index, int64_t shown)
         position = Lerp(position, buffer.Prop(next, index).position, blend);
         rotation = Slerp(rotation, buffer.Prop(next, index).rotation, blend);
     }
-    capture.Props()[size_t(index)]->Place(position, rotation);
+    PlaceThing(index, position, rotation);
     return true;
+}
+
+// ---- To drive on from here ----
+
+static Vec3 SpinBetween(Quat from, Quat to) // rad, for the small turn of a step
+{
+    const Quat turn = to * Conjugate(from);
+    return Vec3{turn.x, turn.y, turn.z} * (turn.w < 0 ? -2.f : 2.f);
+}
+
+VOKA_ReplayWorldState::Kept VOKA_ReplayPlayback::WhatIsShown() const
+{
+    VOKA_ReplayWorldState::Kept kept;
+    for (int i = 0; i < SlotCount(); i++)
+        if (IsSlotPresent(i, frame)) kept.cars.push_back({slots[size_t(i)].car, capture.TanksAt(frame, i)});
+
+    const int64_t now = PropFrame(frame), step = ClipMode ? 1 : 2;
+    for (int i = 0; i < buffer.MaxProps(); i++) {
+        const Ref<Body> body = capture.Props()[size_t(i)];
+        const Thing& shown = things[size_t(i)];
+        if (!body || (shown.first < 0 && !shown.away) || !buffer.Contains(now)) continue;
+        const VOKA_ReplayPropFrame& record = buffer.Prop(now, i);
+        VOKA_ReplayWorldState::KeptBody thing{body, {}, {}, !shown.away};
+        // It goes on at the pace between this record and a neighbour.
+        const int64_t other =
+            buffer.Contains(now + step) && buffer.Prop(now + step, i).present ? now + step : now - step;
+        if (record.present && buffer.Contains(other) && buffer.Prop(other, i).present) {
+            const VOKA_ReplayPropFrame& neighbour = buffer.Prop(other, i);
+            const float seconds = buffer.StepSeconds() * float(other - now);
+            thing.velocity = (neighbour.position - record.position) / seconds;
+            thing.angularVelocity = SpinBetween(record.rotation, neighbour.rotation) / seconds;
+        }
+        kept.bodies.push_back(thing);
+    }
+    return kept;
 }
 
 // ---- After the drivetrain ----
@@ -386,7 +488,15 @@ void VOKA_ReplayPlayback::ApplyImpacts(int64_t through)
         slot.appliedImpacts++;
         if (TouchesFixedThing(event)) slot.opposedThrough = event.frame + ImpactFrames;
     }
-    for (Slot& slot : slots) slot.appliedThrough = std::max(slot.appliedThrough, through);
+    bool repaired = false;
+    for (Slot& slot : slots) {
+        if (slot.car && capture.FirstRepair(slot.car, slot.appliedThrough + 1, through)) {
+            VOKA_ReplayWorldState::RepairDespiteFaults(slot.car);
+            repaired = true;
+        }
+        slot.appliedThrough = std::max(slot.appliedThrough, through);
+    }
+    if (repaired) director.AfterReplayDamageRestore();
 }
 
 bool VOKA_ReplayPlayback::TouchesFixedThing(const VOKA_ReplayEvent& impact)

@@ -2,10 +2,10 @@
 #include "engine/core/Object.h"
 #include "vehicle/damage/VOKA_DamageData.h"
 #include "vehicle/replay/VOKA_ReplayFrames.h"
+#include "vehicle/replay/VOKA_ReplayWorldState.h"
 #include <memory>
 #include <vector>
 
-class Body;
 class VOKA_CarController;
 class VOKA_Engine;
 class VOKA_Gearbox;
@@ -55,6 +55,7 @@ public:
     Ref<VOKA_CarController> SlotVehicle(int slot) const;
     bool IsSlotPresent(int slot, int64_t frame) const;
     int AppliedImpacts(int slot) const { return Valid(slot) ? slots[size_t(slot)].appliedImpacts : 0; }
+    VOKA_ReplayWorldState::Kept WhatIsShown() const; // for a resume
 
     // Impacts worth a mark on the timeline
     int ImpactCount() const { return impactCount; }
@@ -93,6 +94,12 @@ private:
         std::unique_ptr<VOKA_DamageData::VOKA_DamageSnapshot> clipBase;
     };
 
+    struct Thing { // a prop's recording within the window
+        int64_t first = -1;
+        bool appears = false; // it was nowhere before
+        bool away = false;
+    };
+
     bool Valid(int slot) const { return slot >= 0 && slot < int(slots.size()); }
     void BindSlots();
     bool IsBound(Slot& slot); // drops a vehicle that was destroyed
@@ -102,17 +109,27 @@ private:
     void ApplyInputs(Slot& slot, const VOKA_ReplayVehicleFrame& record, bool forward);
     void ApplyModules(Slot& slot, const VOKA_ReplayVehicleFrame& record);
     void ApplySlip(int slot, int64_t shown);
+    void ShowStanding(Slot& slot, const VOKA_ReplayVehicleFrame& record);
     void Park(Slot& slot);
     void Unpark(Slot& slot);
+    void FindThings();
+    bool MovesAtFirst(int prop, int64_t first);
+    int64_t PropFrame(int64_t shown) const { return ClipMode ? shown : shown - shown % 2; } // that holds the props
     void PoseProps(int64_t shown);
     bool PoseProp(int index, int64_t shown); // false: it was not recorded then
+    void PlaceThing(int index, Vec3 position, Quat rotation);
+    void SendAway(int index);
     void ApplyImpacts(int64_t through);
     bool TouchesFixedThing(const VOKA_ReplayEvent& impact);
     void TakeUnopposedBlow(int slot);
     float Blend() const;
 
     // The damage at the playhead
-    int FirstDamagingEvent(int slot, int64_t from, int64_t to); // with a snapshot; -1 none
+    struct Change { // of the damage: an impact or a repair
+        int64_t frame = -1;
+        int snapshotId = -1; // before it; -1 there is none
+    };
+    Change FirstChange(int slot, int64_t from, int64_t to);
     void ResolveBases();
     bool ResolveBase(int slot, bool& moved, bool& nothing); // false: the window's start moved
     void RestoreBases();
@@ -128,6 +145,7 @@ private:
     VOKA_ReplayBuffer& buffer;
     VOKA_ReplayCapture& capture;
     std::vector<Slot> slots;
+    std::vector<Thing> things;    // by prop
     std::vector<int> impactIndex; // into the buffer's events
     int impactCount = 0;
     int eventCursor = 0;

@@ -15,13 +15,15 @@
 #include "vehicle/replay/VOKA_ReplayWorldState.h"
 #include <algorithm>
 
-int VOKA_ReplayPlayback::FirstDamagingEvent(int slot, int64_t from, int64_t to)
+VOKA_ReplayPlayback::Change VOKA_ReplayPlayback::FirstChange(int slot, int64_t from, int64_t to)
 {
-    for (int e = 0; e < buffer.EventCount() && buffer.EventAt(e).frame <= to; e++)
+    const VOKA_ReplayCapture::Repair* repair = capture.FirstRepair(slots[size_t(slot)].car, from, to);
+    const int64_t end = repair ? repair->frame : to;
+    for (int e = 0; e < buffer.EventCount() && buffer.EventAt(e).frame <= end; e++)
         if (const VOKA_ReplayEvent& event = buffer.EventAt(e);
             event.slot == slot && event.frame >= from && event.snapshotId >= 0)
-            return e;
-    return -1;
+            return {event.frame, event.snapshotId};
+    return repair ? Change{repair->frame, repair->snapshotId} : Change{};
 }
 
 // ---- Damage at the window's start ----
@@ -31,20 +33,19 @@ bool VOKA_ReplayPlayback::ResolveBase(int index, bool& moved, bool& nothing)
     Slot& slot = slots[size_t(index)];
     slot.baseSnapshotId = -1;
     slot.baseSnapshotFrame = -1;
-    const int e = slot.car ? FirstDamagingEvent(index, slot.start, windowEnd) : -1;
-    if (e < 0) return true;
-    const VOKA_ReplayEvent& event = buffer.EventAt(e);
-    const int64_t created = capture.SnapshotFrame(event.snapshotId);
-    if (SnapshotUsableAsBase(capture.GetSnapshot(event.snapshotId), created, slot.first, windowStart,
+    const Change change = slot.car ? FirstChange(index, slot.start, windowEnd) : Change{};
+    if (change.snapshotId < 0) return true;
+    const int64_t created = capture.SnapshotFrame(change.snapshotId);
+    if (SnapshotUsableAsBase(capture.GetSnapshot(change.snapshotId), created, slot.first, windowStart,
                              buffer.OldestFrame())) {
-        slot.baseSnapshotId = event.snapshotId;
+        slot.baseSnapshotId = change.snapshotId;
         slot.baseSnapshotFrame = created;
         return true;
     }
-    // Nobody knows the vehicle as it was before this impact, so the window can't begin before it.
+    // Nobody knows the vehicle as it was before this, so the window can't begin before it.
     moved = true;
-    nothing = event.frame >= windowEnd;
-    windowStart = nothing ? windowEnd : event.frame + 1;
+    nothing = change.frame >= windowEnd;
+    windowStart = nothing ? windowEnd : change.frame + 1;
     return false;
 }
 
@@ -130,6 +131,11 @@ bool VOKA_ReplayPlayback::ReapplyDamage(int index, int64_t from, int64_t to)
     } const quiet;
     const Node& node = *slot.car->node;
     bool any = false;
+    if (const VOKA_ReplayCapture::Repair* repair = capture.LastRepair(slot.car, from, to)) {
+        VOKA_ReplayWorldState::RepairDespiteFaults(slot.car);
+        from = repair->frame + 1;
+        any = true;
+    }
     for (int e = 0; e < buffer.EventCount() && buffer.EventAt(e).frame <= to; e++) {
         const VOKA_ReplayEvent event = buffer.EventAt(e);
         if (event.slot != index || event.frame < from || event.frame < slot.first ||
@@ -151,9 +157,8 @@ bool VOKA_ReplayPlayback::SyncDamage(int index, int64_t target)
     if (target == through) return false;
     if (ClipMode) return SyncClipDamage(index, through);
 
-    const int e = FirstDamagingEvent(index, std::max(slot.start, target + 1), through);
-    if (e < 0) return false;
-    int id = buffer.EventAt(e).snapshotId;
+    int id = FirstChange(index, std::max(slot.start, target + 1), through).snapshotId;
+    if (id < 0) return false;
     int64_t created = capture.SnapshotFrame(id);
     if (!capture.GetSnapshot(id) || created < 0) {
         id = slot.baseSnapshotId;

@@ -17,6 +17,7 @@
 #include "vehicle/effects/VOKA_Lod.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
+#include "vehicle/replay/VOKA_ReplayPlayback.h"
 #include <algorithm>
 
 template<class T, class List> static bool Contains(const List& list, const T& wanted)
@@ -48,7 +49,7 @@ void VOKA_ReplayWorldState::Capture(const VOKA_ReplayCapture& capture)
     for (const Ref<VOKA_CarController>& car : capture.Slots()) RecordVehicle(car, capture);
     for (const VehicleRecord& vehicle : vehicles)
         if (vehicle.participant) RecordParts(vehicle);
-    RecordBodies();
+    RecordBodies(capture);
     captured = true;
 }
 
@@ -138,8 +139,11 @@ void VOKA_ReplayWorldState::RecordParts(const VehicleRecord& vehicle)
         record(part);
 }
 
-void VOKA_ReplayWorldState::RecordBodies()
+void VOKA_ReplayWorldState::RecordBodies(const VOKA_ReplayCapture& capture)
 {
+    for (const Ref<Body>& prop : capture.Props())
+        if (prop && !prop->node->OwnActive() && !prop->Kinematic() && !IsParticipantPart(prop))
+            bodies.push_back({prop, MotionOf(prop), prop->DetectCollisions(), false});
     CollectBodies(allBodies);
     for (const Ref<Body>& body : allBodies) {
         if (!body || body->Kinematic() || IsParticipantPart(body)) continue;
@@ -172,10 +176,22 @@ void VOKA_ReplayWorldState::Freeze(const VOKA_ReplayCapture& capture)
     }
     for (const PartRecord& part : parts)
         if (part.rigid) part.rigid->HoldTriggers(true);
-    for (const BodyRecord& body : bodies)
-        if (body.rigid) body.rigid->SetKinematic(true);
+    for (const BodyRecord& body : bodies) {
+        if (!body.rigid) continue;
+        body.rigid->SetKinematic(true);
+        if (!body.shown) body.rigid->node->SetActive(true); // the recording says when it is in sight
+        if (IsStrangeTraffic(body.rigid, capture))
+            body.rigid->SetPosition(body.motion.position - Vec3{0, VOKA_ReplayPlayback::ParkingDepth, 0});
+    }
     ignored.clear();
     RefreshIsolation(capture);
+}
+
+// Of a clip, or too far away to be recorded: it would stand in the middle of the replayed way.
+bool VOKA_ReplayWorldState::IsStrangeTraffic(Ref<Body> body, const VOKA_ReplayCapture& capture)
+{
+    return !Contains(capture.Props(), body) && body->node->InTree<PhysicsWheel>(Which::Active) &&
+           !body->node->Get<VOKA_TrailerController>();
 }
 
 void VOKA_ReplayWorldState::FreezeParticipant(VehicleRecord& vehicle)

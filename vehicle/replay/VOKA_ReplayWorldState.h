@@ -4,6 +4,7 @@
 #include "engine/physics/Body.h"
 #include "vehicle/damage/VOKA_DamageData.h"
 #include "vehicle/damage/VOKA_DamageMechanics.h"
+#include "vehicle/replay/VOKA_ReplayCapture.h"
 #include <memory>
 #include <vector>
 
@@ -17,7 +18,6 @@ class VOKA_Input;
 class VOKA_Lights;
 class VOKA_Lod;
 class VOKA_Nos;
-class VOKA_ReplayCapture;
 class VOKA_ReplayDirector;
 class VOKA_TrailerController;
 class VOKA_WheelCollider;
@@ -83,6 +83,7 @@ public:
         Ref<Body> rigid;
         Motion motion;
         bool detectCollisions = true;
+        bool shown = true; // false: traffic that was switched off since it was recorded
     };
     struct PartRecord {
         Ref<VOKA_DetachablePart> part;
@@ -91,9 +92,21 @@ public:
         bool broken = false, shown = true; // a lost one vanishes after some seconds
         Motion motion;
     };
+    struct KeptCar {
+        Ref<VOKA_CarController> car;
+        VOKA_ReplayCapture::Tanks tanks;
+    };
+    struct KeptBody {
+        Ref<Body> body;
+        Vec3 velocity, angularVelocity;
+        bool there = true; // false: it was nowhere at that moment
+    };
     struct Kept { // that a resume leaves where the replay put them
-        std::vector<Ref<VOKA_CarController>> cars;
-        std::vector<Ref<Body>> bodies;
+        std::vector<KeptCar> cars;
+        std::vector<KeptBody> bodies;
+
+        const KeptCar* Find(Ref<VOKA_CarController> car) const;
+        const KeptBody* Find(Ref<Body> body) const;
     };
 
     explicit VOKA_ReplayWorldState(VOKA_ReplayDirector& director);
@@ -135,12 +148,15 @@ private:
 
     void RecordVehicle(Ref<VOKA_CarController> car, const VOKA_ReplayCapture& capture);
     void RecordParts(const VehicleRecord& vehicle);
-    void RecordBodies();
+    void RecordBodies(const VOKA_ReplayCapture& capture);
     Motion MotionOf(Ref<Body> body) const;
     void FreezeParticipant(VehicleRecord& vehicle);
+    static bool IsStrangeTraffic(Ref<Body> body, const VOKA_ReplayCapture& capture);
     void Isolate(const Group& a, const Group& b);
 
     void RestoreDrivetrain(const VehicleRecord& vehicle, bool keep);
+    static void RestoreTanks(const VehicleRecord& vehicle, const VOKA_ReplayCapture::Tanks& tanks);
+    static void RestoreBody(const BodyRecord& body, const KeptBody* kept);
     void RestoreModules(const VehicleRecord& vehicle);
     static void RestoreWheels(const VehicleRecord& vehicle);
     void RestoreSwitches(const VehicleRecord& vehicle);

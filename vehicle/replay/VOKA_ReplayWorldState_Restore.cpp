@@ -19,9 +19,17 @@
 #include <algorithm>
 #include <exception>
 
-template<class T> static bool IsKept(const std::vector<Ref<T>>& kept, Ref<T> wanted)
+const VOKA_ReplayWorldState::KeptCar* VOKA_ReplayWorldState::Kept::Find(Ref<VOKA_CarController> car) const
 {
-    return wanted && std::find(kept.begin(), kept.end(), wanted) != kept.end();
+    const auto found = std::find_if(cars.begin(), cars.end(), [&](const KeptCar& one) { return one.car == car; });
+    return car && found != cars.end() ? &*found : nullptr;
+}
+
+const VOKA_ReplayWorldState::KeptBody* VOKA_ReplayWorldState::Kept::Find(Ref<Body> body) const
+{
+    const auto found =
+        std::find_if(bodies.begin(), bodies.end(), [&](const KeptBody& one) { return one.body == body; });
+    return body && found != bodies.end() ? &*found : nullptr;
 }
 
 // Nodes first, then, with the physics in step, the bodies: a jointed vehicle takes its parts along, and the numbers
@@ -32,7 +40,9 @@ void VOKA_ReplayWorldState::Restore(const Kept& kept)
     pendingRelease.clear();
     for (VehicleRecord& vehicle : vehicles) {
         if (!vehicle.car) continue;
-        RestoreDrivetrain(vehicle, IsKept(kept.cars, vehicle.car));
+        const KeptCar* const goesOn = kept.Find(vehicle.car);
+        RestoreDrivetrain(vehicle, goesOn);
+        if (goesOn) RestoreTanks(vehicle, goesOn->tanks);
         if (vehicle.locked && vehicle.inputs) {
             vehicle.inputs->SetReplayInputs(neutralInputs);
             vehicle.inputs->EndReplayLock();
@@ -47,23 +57,23 @@ void VOKA_ReplayWorldState::Restore(const Kept& kept)
     ignored.clear();
 
     for (const VehicleRecord& vehicle : vehicles)
-        if (vehicle.car && vehicle.damageSnapshot && !IsKept(kept.cars, vehicle.car)) {
+        if (vehicle.car && vehicle.damageSnapshot && !kept.Find(vehicle.car)) {
             RepairDespiteFaults(vehicle.car);
             VOKA_DamageData::RestoreSnapshot(vehicle.car, vehicle.damageSnapshot.get(), true);
         }
     for (const VehicleRecord& vehicle : vehicles)
-        if (vehicle.car && !IsKept(kept.cars, vehicle.car)) RestoreModules(vehicle);
+        if (vehicle.car && !kept.Find(vehicle.car)) RestoreModules(vehicle);
     RestorePartKinematics();
 
     for (const VehicleRecord& vehicle : vehicles) {
         if (!vehicle.car || !vehicle.rigid) continue;
         vehicle.rigid->SetKinematic(vehicle.motion.kinematic);
-        PlaceNode(vehicle.rigid, vehicle.motion, IsKept(kept.cars, vehicle.car));
+        PlaceNode(vehicle.rigid, vehicle.motion, kept.Find(vehicle.car));
     }
     for (const BodyRecord& body : bodies) {
         if (!body.rigid) continue;
         body.rigid->SetKinematic(body.motion.kinematic);
-        PlaceNode(body.rigid, body.motion, IsKept(kept.bodies, body.rigid));
+        PlaceNode(body.rigid, body.motion, kept.Find(body.rigid));
     }
     for (const PartRecord& part : parts)
         if (GoesBack(part, kept)) PlaceNode(part.rigid, part.motion, false);
@@ -71,19 +81,16 @@ void VOKA_ReplayWorldState::Restore(const Kept& kept)
 
     for (const VehicleRecord& vehicle : vehicles) {
         if (!vehicle.car || !vehicle.rigid) continue;
-        if (!IsKept(kept.cars, vehicle.car)) PlaceBody(vehicle.rigid, vehicle.motion);
+        if (!kept.Find(vehicle.car)) PlaceBody(vehicle.rigid, vehicle.motion);
         RestoreSwitches(vehicle);
         vehicle.rigid->HoldTriggers(false);
     }
-    for (const BodyRecord& body : bodies) {
-        if (!body.rigid) continue;
-        body.rigid->SetDetectCollisions(body.detectCollisions);
-        if (!IsKept(kept.bodies, body.rigid)) PlaceBody(body.rigid, body.motion);
-    }
+    for (const BodyRecord& body : bodies)
+        if (body.rigid) RestoreBody(body, kept.Find(body.rigid));
     for (const VehicleRecord& vehicle : vehicles) {
         if (!vehicle.car || !vehicle.trailer) continue;
         vehicle.trailer->HoldJoint(true);
-        if (IsKept(kept.cars, vehicle.car)) vehicle.trailer->MoveAlong();
+        if (kept.Find(vehicle.car)) vehicle.trailer->MoveAlong();
     }
     for (const PartRecord& part : parts) {
         if (GoesBack(part, kept)) PlaceBody(part.rigid, part.motion);
@@ -99,7 +106,7 @@ void VOKA_ReplayWorldState::Restore(const Kept& kept)
 // A part that lay on the road before the replay and still does.
 bool VOKA_ReplayWorldState::GoesBack(const PartRecord& part, const Kept& kept) const
 {
-    return part.part && part.rigid && part.broken && part.part->broken && !IsKept(kept.cars, part.owner);
+    return part.part && part.rigid && part.broken && part.part->broken && !kept.Find(part.owner);
 }
 
 void VOKA_ReplayWorldState::PlaceNode(Ref<Body> body, const Motion& motion, bool keep)
@@ -114,6 +121,29 @@ void VOKA_ReplayWorldState::PlaceBody(Ref<Body> body, const Motion& motion)
     if (body->Kinematic()) return;
     body->SetVelocity(motion.velocity);
     body->SetAngularVelocity(motion.angularVelocity);
+}
+
+void VOKA_ReplayWorldState::RestoreBody(const BodyRecord& body, const KeptBody* kept)
+{
+    body.rigid->SetDetectCollisions(body.detectCollisions);
+    if (kept && kept->there) {
+        body.rigid->SetVelocity(kept->velocity);
+        body.rigid->SetAngularVelocity(kept->angularVelocity);
+        return;
+    }
+    PlaceBody(body.rigid, body.motion);
+    // Traffic that had not come yet goes back to where it comes from. Other things stay: a mission may need them.
+    if (!body.shown || (kept && body.rigid->node->InTree<PhysicsWheel>(Which::All))) body.rigid->node->SetActive(false);
+}
+
+// Watching used them up or filled them.
+void VOKA_ReplayWorldState::RestoreTanks(const VehicleRecord& vehicle, const VOKA_ReplayCapture::Tanks& tanks)
+{
+    if (VOKA_FuelTank* tank = vehicle.fuelTank.Pointer()) tank->fuelTankCapacity = tanks.fuel;
+    if (VOKA_Nos* nitrous = vehicle.nos.Pointer()) {
+        nitrous->timer = tanks.nitrous;
+        nitrous->SetRegenerateTimer(tanks.sinceNitrous);
+    }
 }
 
 void VOKA_ReplayWorldState::RestoreDrivetrain(const VehicleRecord& vehicle, bool keep)

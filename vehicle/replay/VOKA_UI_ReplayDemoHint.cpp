@@ -63,7 +63,7 @@ void VOKA_UI_ReplayDemoHint::Frame()
     if (director && director->State() != VOKA_ReplayDirector::ReplayState::Replaying &&
         !director->LastStartMessage().empty() && director->LastStartMessage() != shownMessage) {
         shownMessage = director->LastStartMessage();
-        if (!Net().InRoom()) Tell(shownMessage); // that refusal is a notification already
+        Tell(shownMessage);
     }
     if (!statusText || statusUntil < 0 || Clock::unscaledTime <= statusUntil) return;
     statusText->SetText("");

@@ -203,7 +203,7 @@ void VOKA_UI_ReplayPanel::ShowBlocker(bool on)
 
 bool VOKA_UI_ReplayPanel::AnyInput() const
 {
-    if (Keyboard::AnyHeld()) return true;
+    if (Keyboard::AnyHeld() || Gamepad::AnyHeld()) return true;
     if (revealBlocker && revealBlocker->node->OwnActive()) return false; // the first touch has to hit it
     const Vec2 moved = Mouse::Movement();
     return Dot(moved, moved) > 0.01f || Mouse::Held(0) || Mouse::Held(1) || Mouse::Scroll() != 0 ||

@@ -10,6 +10,7 @@
 #include "tests/vehicle/TestVehicle.h"
 #include "traffic_ai/police/TARV_AI_Cop.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
+#include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
@@ -44,17 +45,18 @@ struct BusyReplay : testing::Test {
         Any<TARV_AI_Cop>()->node->SetPose(car->node->PointToWorld({0, 0.1f, -25}), car->node->Rotation());
         for (const double end = Clock::time + seconds; Clock::time < end; pursued |= player->inPursue) OneFrame();
     }
-    // Traffic that came after the recording had passed: it stands in the way, and no frame knows of it.
+    // Traffic that comes after the recording has passed: it stands in the way, and no frame knows of it.
     void PutTrafficInTheWay()
     {
         VOKA_ReplayBuffer& buffer = *director->Buffer();
-        const std::vector<Ref<Body>>& recorded = director->Capture()->Props();
-        for (const Ref<NIVO_CarController>& other : All<NIVO_CarController>()) {
-            const int64_t frame = buffer.OldestFrame() + 400 + 500 * inTheWay;
+        for (const Ref<NIVO_CarController>& other : All<NIVO_CarController>(Which::All)) {
+            if (inTheWay.size() == 3) return;
+            if (other->node->OwnActive() || std::ranges::count(director->Capture()->Props(), other->Rigid())) continue;
+            const int64_t frame = buffer.OldestFrame() + 400 + 500 * int64_t(inTheWay.size());
             const VOKA_ReplayVehicleFrame& past = buffer.Vehicle(frame, director->Capture()->SlotOf(car));
-            if (inTheWay == 3 || std::ranges::count(recorded, other->Rigid())) continue;
+            other->node->SetActive(true);
             other->Rigid()->Place(past.position, past.rotation);
-            inTheWay++;
+            inTheWay.push_back(other);
         }
     }
     auto Standing() const
@@ -68,7 +70,7 @@ struct BusyReplay : testing::Test {
     Ref<VOKA_CarController> car;
     Ref<VOKA_ReplayDirector> director;
     bool pursued = false;
-    int inTheWay = 0;
+    std::vector<Ref<NIVO_CarController>> inTheWay;
 };
 
 TEST_F(BusyReplay, FollowsTheRecordingAndLeavesTheGameAlone)
@@ -76,7 +78,7 @@ TEST_F(BusyReplay, FollowsTheRecordingAndLeavesTheGameAlone)
     DriveWanted(60);
     ASSERT_TRUE(pursued);
     PutTrafficInTheWay();
-    ASSERT_EQ(inTheWay, 3);
+    ASSERT_EQ(inTheWay.size(), 3u);
     player->felony = 60; // there is room for more
     const auto before = Standing();
     const Vec3 position = car->Rigid()->Position();
@@ -103,6 +105,70 @@ TEST_F(BusyReplay, FollowsTheRecordingAndLeavesTheGameAlone)
     director->StopReplay();
     EXPECT_EQ(Standing(), before);
     EXPECT_TRUE(Identical(car->Rigid()->Position(), position));
+    for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+// The player hits traffic, has his car repaired and drives on until that traffic is gone. Each moment comes back as it
+// was, and he can drive on from it.
+TEST_F(BusyReplay, ShowsEveryMomentAsItWas)
+{
+    struct Moment {
+        int64_t frame;
+        std::vector<float> zones;
+        std::vector<std::pair<Ref<NIVO_CarController>, Vec3>> traffic;
+    };
+    std::vector<Moment> moments;
+    const VOKA_Damage& damage = *car->Damage();
+    const auto drive = [&](float seconds) {
+        for (int i = 1; i <= int(seconds * 50); i++) {
+            OneFrame();
+            if (i % 99) continue; // odd and even frames
+            Moment& now = moments.emplace_back(Moment{director->Buffer()->NextFrame(), damage.zoneHealth, {}});
+            for (const Ref<NIVO_CarController>& other : All<NIVO_CarController>())
+                if (Distance(other->node->Position(), car->node->Position()) < 80)
+                    now.traffic.emplace_back(other, other->Rigid()->Position());
+        }
+    };
+    drive(8);
+    const Ref<NIVO_CarController> victim = All<NIVO_CarController>()[0];
+    victim->Rigid()->Place(car->node->PointToWorld({0, 0.1f, 9}), car->node->Rotation());
+    victim->Rigid()->SetVelocity({});
+    car->Rigid()->SetVelocity(car->node->Forward() * 25);
+    drive(4);
+    ASSERT_LT(*std::ranges::min_element(damage.zoneHealth), 95);
+    const int64_t crashed = director->Buffer()->NewestFrame();
+    TARV::RepairVehicle(player);
+    drive(30);
+    ASSERT_TRUE(damage.repaired);
+
+    ASSERT_EQ(director->StartReplay(), VOKA_ReplayStartResult::Started) << director->LastStartMessage();
+    const auto seek = [&](int64_t frame) {
+        director->Seek(float(frame - director->Playback()->WindowStart()) * 0.02f);
+        ASSERT_EQ(director->Playback()->Frame(), frame);
+    };
+    int compared = 0;
+    for (size_t i = 0; i < moments.size(); i++) {
+        const Moment& moment = moments[i * 7 % moments.size()]; // to and fro
+        if (moment.frame > director->Playback()->WindowEnd()) continue;
+        seek(moment.frame);
+        for (size_t zone = 0; zone < moment.zones.size(); zone++)
+            EXPECT_NEAR(damage.zoneHealth[zone], moment.zones[zone], 2) << "frame " << moment.frame;
+        for (const auto& [other, place] : moment.traffic) {
+            compared++;
+            EXPECT_TRUE(other->node->ActiveInTree());
+            EXPECT_LT(Distance(other->Rigid()->Position(), place), 0.1f) << other->node->name << " " << moment.frame;
+        }
+    }
+    EXPECT_GT(compared, 40);
+
+    seek(crashed);
+    const VOKA_ReplayVehicleFrame then = director->Buffer()->Vehicle(crashed, director->Capture()->SlotOf(car));
+    ASSERT_TRUE(director->ResumeFromReplay());
+    EXPECT_FALSE(damage.repaired);
+    OneFrame();
+    EXPECT_EQ(car->currentGear, then.gear);
+    EXPECT_NEAR(car->engineRPM, then.engineRPM, 300);
+    EXPECT_NEAR(Length(car->Rigid()->Velocity()), Length(then.velocity), 1);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
 }
 

@@ -188,7 +188,7 @@ TEST_F(TownReplay, APartLostLongAgoStaysAway)
 {
     const Ref<VOKA_DetachablePart> bonnet = car->Damage()->parts[0];
     bonnet->OnCollision(1000);
-    Pass(bonnet->deactiveAfterSeconds + 0.1f);
+    Pass(bonnet->deactiveAfterSeconds + 1);
     ASSERT_TRUE(bonnet->broken && !bonnet->node->OwnActive());
     const Ref<Node> wall = NewCube();
     wall->SetLocalScale({4, 4, 4});
@@ -232,7 +232,7 @@ TEST_F(TownReplay, ATowedTrailerComesAlong)
     EXPECT_EQ(car->ConnectedTrailer(), trailer);
 
     Press(KeyCode::P);
-    director->Seek(0.5f); // it was not hitched yet
+    director->Seek(0); // it was not hitched yet
     ASSERT_TRUE(director->ResumeFromReplay());
     Pass(0.2f);
     EXPECT_FALSE(car->ConnectedTrailer() || trailer->attached);

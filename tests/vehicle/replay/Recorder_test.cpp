@@ -123,18 +123,19 @@ TEST_F(Recorder, DamagedFilesHarmNobody)
     write("a.json", "no json");
     write("b.json", R"({"recordName":"half","inputs":[{}]})");
     write("c.json", R"({"recordName":"wild","inputs":[{"currentGear":99,"gearState":77,"throttleInput":1e30},{}],
-        "transforms":[{"position":{"x":1e30,"y":0,"z":0},"rotation":{"x":0,"y":0,"z":0,"w":0}}],
+        "transforms":[{"position":{"x":8,"y":1,"z":0},"rotation":{"x":0,"y":0,"z":0,"w":0}}],
         "rigids":[{"velocity":{"x":1e30,"y":0,"z":-3e38}}]})");
+    write("d.json", R"({"recordName":"nowhere","inputs":[{}],"transforms":[{"position":{"x":1e30}}],"rigids":[{}]})");
     const auto clips = VOKA_RecordIO::LoadAll();
     ASSERT_EQ(clips.size(), 1u);
     EXPECT_EQ(clips[0].inputs.size(), 1u);
-    EXPECT_EQ(clips[0].transforms[0].position.x, 100000);
     EXPECT_EQ(clips[0].transforms[0].rotation.w, 1);
     EXPECT_EQ(clips[0].inputs[0].gearState, VOKA_Gearbox::GearState::InForwardGear);
     recorder->Play(clips[0]);
+    EXPECT_EQ(car->node->Position().x, 8) << "a single place is a beginning, too";
     EXPECT_LT(car->Gearbox()->currentGear, 6);
     Steps(50);
-    EXPECT_LT(Length(car->node->Position()), 1000) << "not where the file says";
+    EXPECT_LT(Length(car->node->Position()), 1000);
     EXPECT_TRUE(std::isfinite(car->engineRPM));
     EXPECT_LT(Length(car->Rigid()->Velocity()), 400);
 }
