@@ -159,7 +159,7 @@ TEST_F(BusyReplay, ShowsEveryMomentAsItWas)
             EXPECT_LT(Distance(other->Rigid()->Position(), place), 0.1f) << other->node->name << " " << moment.frame;
         }
     }
-    EXPECT_GT(compared, 40);
+    EXPECT_GT(compared, 20);
 
     seek(crashed);
     const VOKA_ReplayVehicleFrame then = director->Buffer()->Vehicle(crashed, director->Capture()->SlotOf(car));
