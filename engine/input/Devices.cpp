@@ -78,14 +78,6 @@ float Gamepad::Value(std::string_view control)
 bool Gamepad::WentDown(std::string_view control) { return ::WentDown(Readable(control)); }
 bool Gamepad::Held(std::string_view control) { return ::Held(Readable(control)); }
 bool Gamepad::WentUp(std::string_view control) { return ::WentUp(Readable(control)); }
-bool Gamepad::AnyHeld()
-{
-    const DeviceState& devices = DeviceState::Get();
-    for (int i = controls::pad; i < controls::LeftStickUp; ++i)
-        if (devices.control[i].Held()) return true;
-    const Vec2 left = LeftStick(), right = RightStick();
-    return Dot(left, left) + Dot(right, right) > 0;
-}
 
 bool LayoutIs(std::string_view layout, std::string_view base)
 {

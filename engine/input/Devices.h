@@ -56,7 +56,6 @@ public:
     static bool WentDown(std::string_view control);
     static bool Held(std::string_view control);
     static bool WentUp(std::string_view control);
-    static bool AnyHeld(); // a button, or a stick out of its middle
 };
 bool LayoutIs(std::string_view layout, std::string_view base); // is base or derives from it
 

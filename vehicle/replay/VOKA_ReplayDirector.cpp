@@ -163,6 +163,10 @@ void VOKA_ReplayDirector::RecordStep()
         resumeCutPending = true;
         return;
     }
+    if (player.Key() != refreshedFor) { // it is recorded from its first step on
+        refreshedFor = player.Key();
+        Refresh();
+    }
     if (!FrameIsDue() && buffer->Count() > 0) {
         currentFrame = buffer->NewestFrame(); // contacts in between belong to it
         return;
@@ -238,6 +242,7 @@ VOKA_ReplayStartResult VOKA_ReplayDirector::StartReplay()
         return Refuse(Result::LegacyRecorderBusy, "An VOKA_Recorder on a recorded vehicle is recording or playing.");
 
     if (!IsPlayingClip()) Refresh(); // a clip has its own choice
+    capture->FinishRepairs();
     const float seconds = playback->PrepareWindow(buffer->OldestFrame(), buffer->NewestFrame());
     if (seconds < 1)
         return Refuse(Result::BufferTooShort, "Less than 1 second is playable (" + Fixed(seconds, 2) + " s)." +

@@ -208,6 +208,7 @@ private:
     bool samplingStep = false; // this physics step opened that frame
     float sinceFrame = 0;      // s of game time
     double nextRefreshTime = 0;
+    uint64_t refreshedFor = 0; // player's vehicle
     bool resumeCutPending = false;
 
     float savedTimeScale = 1; // of the live game

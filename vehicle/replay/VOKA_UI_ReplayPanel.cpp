@@ -15,6 +15,7 @@
 #include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 #include "vehicle/replay/VOKA_UI_ReplayDragSurface.h"
 #include "vehicle/replay/VOKA_UI_ReplayScrubHandler.h"
+#include <algorithm>
 #include <cmath>
 
 static constexpr float REEVALUATE_INTERVAL = 0.5f, FADE_SECONDS = 0.3f; // s
@@ -201,9 +202,19 @@ void VOKA_UI_ReplayPanel::ShowBlocker(bool on)
     if (revealBlocker) VOKA_UIComponent::Show(revealBlocker->node, on);
 }
 
+static bool PadIsTouched()
+{
+    const Vec2 left = Gamepad::LeftStick(), right = Gamepad::RightStick();
+    if (Dot(left, left) + Dot(right, right) > 0) return true;
+    constexpr const char* buttons[] = {"buttonSouth", "buttonNorth",  "buttonEast",    "buttonWest",  "start",
+                                       "select",      "leftShoulder", "rightShoulder", "leftTrigger", "rightTrigger",
+                                       "dpad/up",     "dpad/down",    "dpad/left",     "dpad/right"};
+    return std::any_of(std::begin(buttons), std::end(buttons), Gamepad::Held);
+}
+
 bool VOKA_UI_ReplayPanel::AnyInput() const
 {
-    if (Keyboard::AnyHeld() || Gamepad::AnyHeld()) return true;
+    if (Keyboard::AnyHeld() || PadIsTouched()) return true;
     if (revealBlocker && revealBlocker->node->OwnActive()) return false; // the first touch has to hit it
     const Vec2 moved = Mouse::Movement();
     return Dot(moved, moved) > 0.01f || Mouse::Held(0) || Mouse::Held(1) || Mouse::Scroll() != 0 ||
