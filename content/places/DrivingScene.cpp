@@ -40,7 +40,7 @@ static void AddReplay()
     Authoring build;
     const Ref<VOKA_ReplayDirector> director = NewNode("VOKA_ReplayDirector")->Add<VOKA_ReplayDirector>();
     director->openAtCurrentMoment = false; // without a panel nobody would know how to go on
-    director->maxProps = 96; // the town's traffic, and the street's furniture around eight cars
+    director->maxProps = 96;               // the town's traffic, and the street's furniture around eight cars
     const auto knows = [&](const char* car) {
         if (const Ref<Node> prefab = LoadAsset<Node>(car))
             director->clipVehiclePrefabs.push_back(prefab->Get<VOKA_CarController>());
