@@ -5,6 +5,7 @@
 #include "game/core/TARV.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/core/TARV_Settings.h"
+#include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
 #include "game/ui/TARV_TutorialPopup.h"
 #include "game/ui/TARV_TutorialPopupParent.h"
 #include "game/ui/TARV_UI_MainMenuManager.h"
@@ -98,12 +99,16 @@ void TARV_TutorialManager::ShowTutorialSequence(std::span<const TutorialID> ids)
     for (const TutorialID id : ids) ShowTutorial(id);
 }
 
-// Lessons of the road wait until there is one, and those of the garage for the garage.
+// Lessons of the road wait until there is one, those of the garage for the garage, and those of the online menu until
+// it is open again.
 static bool FitsHere(const Ref<TARV_TutorialData>& lesson)
 {
     using Category = TARV_TutorialData::TutorialCategory;
-    const bool inGarage = bool(TARV_UI_MainMenuManager::Instance());
-    return lesson->category == Category::Multiplayer || inGarage == (lesson->category == Category::Progression);
+    if (lesson->category == Category::Multiplayer) {
+        const Ref<TARV_UI_MultiplayerPanel> menu = Any<TARV_UI_MultiplayerPanel>(Which::All);
+        return !menu || menu->IsOpen() || lesson->tutorialID == TARV_TutorialData::TutorialID::Multiplayer_Missions;
+    }
+    return bool(TARV_UI_MainMenuManager::Instance()) == (lesson->category == Category::Progression);
 }
 
 static bool CanBeSeen(const Node& place) { return place.ActiveInTree() && !ScreenOwner::Hides(place); }
