@@ -61,7 +61,7 @@ public:
     void Frame() override
     {
         const bool driving = !Application::phone && !ScreenOwner::Top();
-        text->SetText(driving ? PromptText(KeyCode::Enter, "buttonEast") + ": OK" : "OK");
+        text->SetText(driving ? PromptText(KeyCode::Backspace, "buttonEast") + ": OK" : "OK");
     }
 
     FIELDS(Component, text)

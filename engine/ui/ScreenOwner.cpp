@@ -146,10 +146,11 @@ void ScreenOwner::HearKeys()
     if (const Ref<ScreenPart> top = Top(); top && top->role >= Role::Menu) devices.scroll = 0; // no zoom behind it
     if (devices.typing || devices.keyboardRests) return; // Escape ends the typing first
 
-    constexpr int escape = controls::keyboard + int(KeyCode::Escape), enter = controls::keyboard + int(KeyCode::Enter);
+    constexpr int escape = controls::keyboard + int(KeyCode::Escape),
+                  answer = controls::keyboard + int(KeyCode::Backspace);
     const auto driving = [] { return !Top() || Top()->role == Role::Window; }; // no focus leads to a hint's buttons
     if (devices.control[escape].wentDown && (GoBack() || OpenMenu())) devices.Use(escape);
     else if (devices.control[controls::East].wentDown && (GoBack() || AnswerHint())) devices.Use(controls::East);
-    else if (devices.control[enter].wentDown && driving() && AnswerHint()) devices.Use(enter);
+    else if (devices.control[answer].wentDown && driving() && AnswerHint()) devices.Use(answer);
     else if (devices.control[controls::Start].wentDown && (OpenMenu() || GoBack())) devices.Use(controls::Start);
 }

@@ -66,7 +66,7 @@ TEST_F(NewPlayer, AnswersLessonsWithoutAPointer)
         Play(1);
         ASSERT_TRUE(lesson);
         if (pad) hands->Pad("buttonEast");
-        else hands->Tap(KeyCode::Enter);
+        else hands->Tap(KeyCode::Backspace);
         Play(0.1f);
         EXPECT_FALSE(lesson);
     }
