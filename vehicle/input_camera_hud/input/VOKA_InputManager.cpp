@@ -194,9 +194,11 @@ void VOKA_InputManager::ReadActions()
     read("Throttle", inputs->throttleInput);
     read("Brake", inputs->brakeInput);
     read("Steering", inputs->steerInput);
-    if (Ref<InputAction> keys = drivingMap->Find("Steering"); keys && keys->Enabled() && !PlaysWithPad()) {
+    if (Ref<InputAction> steering = drivingMap->Find("Steering"); steering && steering->Enabled()) {
         const Ref<VOKA_CarController> car = VOKASceneManager() ? VOKASceneManager()->activePlayerVehicle : nullptr;
-        inputs->steerInput = keySteering.Steer(inputs->steerInput, car ? car->absoluteSpeed() : 0);
+        const float soft = keySteering.Steer(inputs->steerInput, car ? car->absoluteSpeed() : 0);
+        const bool keys = std::fabs(inputs->steerInput) == 1; // a stick is hardly ever there, and not at once
+        if (keys && !PlaysWithPad()) inputs->steerInput = soft;
     }
     read("Handbrake", inputs->handbrakeInput);
     read("NOS", inputs->nosInput);
