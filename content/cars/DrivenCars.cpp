@@ -25,8 +25,13 @@
 #include "vehicle/effects/VOKA_PoliceLights.h"
 
 namespace {
-// The cars' own curve makes steering keys gentle at town speed. With that much less lock, drivers don't get round.
-const Curve ownSteering{{{0, 1}, {100, 0.2f}, {200, 0.15f}}};
+// Drivers keep the steering that the speeds of their lines are set for. The police need more lock, to get round.
+const Curve racerSteering{{{0, 1, 0, -0.012f},
+                           {45, 0.52f, -0.006f, -0.006f},
+                           {60, 0.46f, -0.004f, -0.004f},
+                           {100, 0.2f, -0.002f, -0.002f},
+                           {200, 0.15f}}};
+const Curve policeSteering{{{0, 1}, {100, 0.2f}, {200, 0.15f}}};
 
 // In a town: bends are tight, and walls stand close to them.
 Ref<VOKA_AI> AddDriver(Node& root)
@@ -36,6 +41,7 @@ Ref<VOKA_AI> AddDriver(Node& root)
     driver->waypointReachThreshold = 7;
     driver->raceLookAhead = 30;
     driver->lookAheadPerKph = 0.2f;
+    driver->steeringCurve = racerSteering;
 
     driver->Agent(); // the eyes look for it when they wake
     const Ref<VOKA_AIDynamicObstacleAvoidance> eyes = driver->node->Add<VOKA_AIDynamicObstacleAvoidance>();
@@ -125,7 +131,7 @@ void BuildPoliceCar(Node& root)
     const Ref<VOKA_AI> driver = AddDriver(root);
     driver->behaviour = VOKA_AI::BehaviourType::ChaseTarget;
     driver->minLookAhead = 6;
-    driver->steeringCurve = ownSteering;
+    driver->steeringCurve = policeSteering;
     driver->maxThrottle = 0.5f; // with more, it turns round in too wide a bow
     // Its way runs close to the parked cars: it must neither weave nor come out of a corner wide.
     driver->steerSensitivity = 1.4f;

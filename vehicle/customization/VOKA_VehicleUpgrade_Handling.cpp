@@ -1,7 +1,6 @@
 #include "vehicle/customization/VOKA_VehicleUpgrade_Handling.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Stability.h"
-#include "vehicle/core/VOKA_WheelCollider.h"
 
 bool VOKA_VehicleUpgrade_Handling::HasStability()
 {
@@ -19,15 +18,6 @@ void VOKA_VehicleUpgrade_Handling::UpdateStats()
     Remember(defSteerHelper, aids.steerHelperStrength);
     aids.steerHelperStrength = Upgraded(defSteerHelper, efficiency);
     aids.tractionHelperStrength = Upgraded(defHandling, efficiency);
-    FitTyres();
-}
-
-void VOKA_VehicleUpgrade_Handling::FitTyres()
-{
-    const float wanted = Upgraded(1, tyres);
-    for (const Ref<VOKA_WheelCollider>& wheel : CarController()->AllWheelColliders())
-        if (wheel) wheel->grip *= wanted / fittedTyres;
-    fittedTyres = wanted;
 }
 
 void VOKA_VehicleUpgrade_Handling::Restore()

@@ -1,24 +1,19 @@
 #pragma once
 #include "vehicle/customization/UpgradeItem.h"
-#include <vector>
 
 // Raises the vehicle's top speed.
 class VOKA_VehicleUpgrade_Speed : public UpgradeItem {
 public:
     int _speedLevel = 0;
-    float defMaxSpeed = -1;       // km/h, of the car as built
-    std::vector<float> defRatios; // likewise, of its gears
+    float defMaxSpeed = -1; // km/h, of the car as built
     float efficiency = 1.1f;
 
     int SpeedLevel() const { return _speedLevel; }
     void UpdateStats() override;
     void Restore() override;
 
-    FIELDS(UpgradeItem, _speedLevel, defMaxSpeed, defRatios, efficiency)
+    FIELDS(UpgradeItem, _speedLevel, defMaxSpeed, efficiency)
 
 protected:
     int& StoredLevel() override { return _speedLevel; }
-
-private:
-    void LengthenUpperGears(float longer);
 };

@@ -55,8 +55,7 @@ void Equip(VOKA_VehicleUpgrade_NeonManager& neons, const CarData& car)
 void Equip(VOKA_VehicleUpgrade_UpgradeManager& upgrades, const CarData&)
 {
     upgrades.Engine()->efficiency = 1.4f;
-    upgrades.Handling()->efficiency = 2;
-    upgrades.Handling()->tyres = 1.25f;
+    upgrades.Handling()->efficiency = 1.6f;
     upgrades.Speed()->efficiency = 1.2f;
 }
 

@@ -25,6 +25,7 @@ struct Figures {
     float stopping = 0;                   // m, from 100 km/h
     float grip = 0;                       // g, held sideways for a second
     float understeer = 0;                 // s²/m, the gradient that the stability programme reckons with
+    float slide = 0;                      // degrees, at most, after a pull at the handbrake in a bend
 };
 
 // One car on an endless road.
@@ -65,6 +66,7 @@ public:
         const Vec3 from = driver.Position();
         DriveUntil([&] { return car->speed < 1; }, {.brakeInput = 1});
         f.stopping = Distance(from, driver.Position());
+        Swerve(f);
         TurnIn(f);
         return f;
     }
@@ -81,6 +83,17 @@ private:
     template<class Reached> void DriveUntil(Reached&& reached, const VOKA_Inputs& inputs)
     {
         for (const double end = Clock::time + 90; !reached() && Clock::time < end;) driver.Drive(0.01f, inputs);
+    }
+
+    void Swerve(Figures& f)
+    {
+        const auto watch = [&] {
+            const Vec3 way = car->node->DirectionToLocal(car->Rigid()->Velocity());
+            f.slide = std::max(f.slide, std::fabs(std::atan2(way.x, way.z)) * radiansToDegrees);
+        };
+        Reach(110);
+        driver.Drive(0.5f, {.steerInput = 1, .handbrakeInput = 1}, watch);
+        driver.Drive(4, {.throttleInput = 0.2f}, watch);
     }
 
     // Ever tighter at the same speed, until it slides: the tyres alone, without the stability programme.
@@ -113,8 +126,8 @@ Figures Measure(const char* name, const char* how = "", Levels levels = {})
 {
     const Figures f = Trial(name, levels).Measure();
     std::printf("%-12s%-12s 0-60 %4.1f s  0-100 %4.1f s  0-150 %4.1f s  top %3.0f km/h  100-0 %4.1f m  %.2f g  "
-                "understeer %.4f\n",
-                name, how, f.to60, f.to100, f.to150, f.top, f.stopping, f.grip, f.understeer);
+                "understeer %.4f  slide %.0f\n",
+                name, how, f.to60, f.to100, f.to150, f.top, f.stopping, f.grip, f.understeer, f.slide);
     return f;
 }
 
@@ -150,7 +163,7 @@ TEST_P(CarFigures, AnUpgradeIsFeltAndMakesNothingWorse)
         float atFirst, atLast;
     } upgrades[] = {
         {" engine", {1, 0, 0}, {5, 0, 0}, [](const Figures& f) { return 1 / f.to150; }, 1.03f, 1.18f},
-        {" handling", {0, 1, 0}, {0, 5, 0}, [](const Figures& f) { return f.grip; }, 1.015f, 1.12f},
+        {" handling", {0, 1, 0}, {0, 5, 0}, [](const Figures& f) { return 1 / f.slide; }, 1.02f, 1.12f},
         {" speed", {0, 0, 1}, {0, 0, 5}, [](const Figures& f) { return f.top; }, 1.03f, 1.12f},
     };
     for (const auto& [name, first, last, gain, atFirst, atLast] : upgrades) {
@@ -217,4 +230,22 @@ TEST(CarFigures, ASteeringKeyTurnsThemAlikeAtEveryFrameRate)
         EXPECT_NEAR(turned[2], turned[1], 1.5f) << name;
         EXPECT_NEAR(turned[1], 5, 1.2f) << name;
     }
+}
+
+// The soft start of the steering keys is theirs alone.
+TEST(CarFigures, AStickKeepsItsLockWhenSomebodyTouchesAKey)
+{
+    Trial trial("Sedan", {});
+    trial.Reach(60);
+    VOKA_SceneManager::Instance()->RegisterPlayer(trial.car);
+    trial.car->Inputs()->DisableOverrideInputs();
+    DeviceFeed hands;
+    hands.PadConnected("Gamepad");
+    hands.Pad("leftStick/x", 0.8f);
+    for (int i = 0; i < 3; ++i) OneFrame();
+    const float steered = trial.car->Inputs()->inputs->steerInput;
+    EXPECT_GT(steered, 0.5f);
+    hands.Key(KeyCode::L, true);
+    OneFrame();
+    EXPECT_EQ(trial.car->Inputs()->inputs->steerInput, steered);
 }
