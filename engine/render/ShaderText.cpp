@@ -46,6 +46,17 @@ std::string Switches(ShaderKind kind, int variant)
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";
     };
     const auto bit = [&](const char* name, bool on) { define(name, on); };
+    if (kind == ShaderKind::Veil) {
+        bit("GLOW", variant & variantGlow);
+        bit("CORNERS", variant & variantCorners);
+    }
+    if (kind == ShaderKind::Finish) {
+        bit("FAST_EDGES", variant & variantFastEdges);
+        bit("FINE_EDGES", variant & variantFineEdges);
+        bit("VEIL", variant & variantVeil);
+        bit("COLOURS", variant & variantColours);
+    }
+    if (kind == ShaderKind::Veil || kind == ShaderKind::Finish) variant = 0; // none of a surface
     bit("TEXTURED", variant & variantTextured);
     define("LIGHTS", LampPlaces(variant));
     bit("SHADOWS", variant & variantShadows);

@@ -70,6 +70,8 @@ enum ShaderVariant : uint16_t {
     variantFixedLamps = 256, // a fixed thing below fixed lamps
     variantLights = 512,     // once or twice: places for 4 or 8 lamps
 };
+enum VeilVariant : uint16_t { variantGlow = 1, variantCorners = 2 };
+enum FinishVariant : uint16_t { variantFastEdges = 1, variantFineEdges = 2, variantVeil = 4, variantColours = 8 };
 constexpr int shaderVariants = 3 * variantLights;
 constexpr int LampVariant(int lamps) { return (lamps + 3) / 4 * variantLights; }
 constexpr int LampPlaces(int variant) { return variant / variantLights * 4; }
@@ -96,8 +98,8 @@ constexpr int VariantBits(ShaderKind kind)
     if (kind == ShaderKind::Lit) return lit | variantGloss | variantFixedLamps;
     if (IsLit(kind)) return lit;
     if (kind < ShaderKind::Depth && kind != ShaderKind::Decal) return surface;
-    if (kind == ShaderKind::Finish) return variantTextured | variantCutout | variantGloss | variantShadows;
-    return kind == ShaderKind::Veil ? variantGloss | variantShadows : 0;
+    if (kind == ShaderKind::Finish) return variantFastEdges | variantFineEdges | variantVeil | variantColours;
+    return kind == ShaderKind::Veil ? variantGlow | variantCorners : 0;
 }
 
 enum TextureUnit { // where programs find their pictures

@@ -82,8 +82,7 @@ void Effects::MakeVeil(Pictures& own, bool glows, bool corners)
     if (corners) FindCorners(own);
     const int w = std::max(own.width / 2, 1), h = std::max(own.height / 2, 1);
     DrawInto(Made(own.veil, DrawnKind::Pixels, w, h).framebuffer, w, h);
-    const Program& program =
-        Shaders::Use(ShaderKind::Veil, (glows ? variantGloss : 0) | (corners ? variantShadows : 0));
+    const Program& program = Shaders::Use(ShaderKind::Veil, (glows ? variantGlow : 0) | (corners ? variantCorners : 0));
     if (glows) pen.UseTexture(unitEmissionMap, own.glow[0]->texture);
     if (corners) pen.UseTexture(unitNoiseMap, own.corners->texture);
     const Vec4 halfPixel{0.5f / float(w), 0.5f / float(h), 0, 0};
@@ -99,7 +98,7 @@ void Effects::Draw(const Camera& camera, uint32_t framebuffer, int fullWidth, in
     const bool corners = Render::settings.ambientOcclusion && !camera.target && !camera.orthographic;
     const bool veiled = glows || corners;
     const bool fine = camera.antiAliasing == AntiAliasing::Smaa;
-    const int smooth = fine ? variantCutout : camera.antiAliasing == AntiAliasing::Fxaa ? variantTextured : 0;
+    const int smooth = fine ? variantFineEdges : camera.antiAliasing == AntiAliasing::Fxaa ? variantFastEdges : 0;
 
     gl.Disable(GL_DEPTH_TEST);
     gl.Disable(GL_CULL_FACE);
@@ -109,7 +108,7 @@ void Effects::Draw(const Camera& camera, uint32_t framebuffer, int fullWidth, in
     if (veiled) MakeVeil(own, glows, corners);
     if (fine) FindEdges(own);
 
-    const int variant = smooth | (graded ? variantGloss : 0) | (veiled ? variantShadows : 0);
+    const int variant = smooth | (graded ? variantColours : 0) | (veiled ? variantVeil : 0);
     // A smaller picture is finished first and then drawn larger; one without effects needs only the second.
     const bool twice = variant != 0 && (own.width != fullWidth || own.height != fullHeight);
     if (twice)

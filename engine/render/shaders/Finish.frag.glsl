@@ -1,11 +1,11 @@
-// Edges, fast (TEXTURED) or fine (CUTOUT), the veil (SHADOWS), colours (GLOSS).
+// FAST_EDGES or FINE_EDGES, the VEIL, COLOURS.
 in vec2 vUv;
 uniform sampler2D baseMap, noiseMap, emissionMap;
 // object 0: one pixel, glow, vignette; 1: tint, contrast; 2: saturation
 out vec4 outColour;
 void main()
 {
-#if TEXTURED
+#if FAST_EDGES
     const vec3 luma = vec3(.3, .59, .11);
     ivec2 at = ivec2(gl_FragCoord.xy), last = ivec2(screen.xy) - 1;
     vec4 here = texelFetch(baseMap, at, 0);
@@ -31,7 +31,7 @@ void main()
         float w = dot(wide, luma);
         c = w < least || w > most ? near : wide;
     }
-#elif CUTOUT
+#elif FINE_EDGES
     ivec2 at = ivec2(gl_FragCoord.xy), last = ivec2(screen.xy) - 1;
     vec4 here = texelFetch(baseMap, at, 0);
     vec3 c = here.rgb;
@@ -50,11 +50,11 @@ void main()
     vec4 here = texture(baseMap, vUv);
     vec3 c = here.rgb;
 #endif
-#if SHADOWS
+#if VEIL
     vec4 veil = texture(noiseMap, vUv);
     c = c * (1. - (1. - veil.a) * min(here.a * 2., 1.)) + veil.rgb * object[0].z;
 #endif
-#if GLOSS
+#if COLOURS
     vec2 off = vUv - .5;
     c *= 1. - dot(off, off) * object[0].w * 2.;
     c = mix(vec3(dot(c, vec3(.3, .59, .11))), c, object[2].x);

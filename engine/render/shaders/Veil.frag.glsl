@@ -1,4 +1,4 @@
-// Glow (GLOSS) and dark corners (SHADOWS) in one picture of half the size, so that the last pass reads them at once.
+// GLOW and dark CORNERS in one picture of half the size, so that the last pass reads them at once.
 in vec2 vUv;
 uniform sampler2D emissionMap, noiseMap;
 // object 0: half a pixel
@@ -6,10 +6,10 @@ out vec4 outColour;
 void main()
 {
     outColour = vec4(0, 0, 0, 1);
-#if GLOSS
+#if GLOW
     outColour.rgb = texture(emissionMap, vUv).rgb;
 #endif
-#if SHADOWS
+#if CORNERS
     outColour.a = texture(noiseMap, vUv + object[0].xy).r; // between four of its pixels: their pattern evens out
 #endif
 }
