@@ -51,8 +51,7 @@ static void ListCars(TARV_PlayerVehicles& list)
 static void FillNetSettings(NetSettings& settings)
 {
     settings.applicationId = "b7a1f0c4-52d3-4e6b-8f19-3c0d7e2a9b51";
-    for (const char* code : {"us", "eu", "asia", "jp", "au", "usw", "sa", "cae", "in", "kr", "tr", "ru"})
-        settings.regions.push_back({code});
+    for (const NetRegion& region : netRegions) settings.regions.push_back({std::string(region.code)});
 }
 
 void OfferGameSettings()

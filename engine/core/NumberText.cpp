@@ -1,4 +1,5 @@
 #include "engine/core/NumberText.h"
+#include "engine/core/Utf8.h"
 
 #include <algorithm>
 #include <charconv>
@@ -132,17 +133,10 @@ void GroupThousands(std::string& text)
     while (at > start + 3) text.insert(at -= 3, 1, ',');
 }
 
-std::string_view Trimmed(std::string_view text)
-{
-    while (!text.empty() && (text.front() == ' ' || text.front() == '\t')) text.remove_prefix(1);
-    while (!text.empty() && (text.back() == ' ' || text.back() == '\t')) text.remove_suffix(1);
-    if (text.size() > 1 && text.front() == '+' && text[1] != '-') text.remove_prefix(1);
-    return text;
-}
-
 template<class T> bool Parse(std::string_view text, T& out)
 {
     text = Trimmed(text);
+    if (text.size() > 1 && text.front() == '+' && text[1] != '-') text.remove_prefix(1);
     T value{};
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
     if (error != std::errc{} || end != text.data() + text.size()) return false;

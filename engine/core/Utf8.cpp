@@ -12,6 +12,13 @@ std::string_view FirstCharacters(std::string_view text, int count)
     return text.substr(0, end);
 }
 
+std::string_view Trimmed(std::string_view text)
+{
+    constexpr std::string_view white = " \t\n\v\f\r";
+    const size_t first = std::min(text.find_first_not_of(white), text.size());
+    return text.substr(first, text.find_last_not_of(white) + 1 - first);
+}
+
 char32_t NextCharacter(std::string_view& text)
 {
     if (text.empty()) return 0;

@@ -1,4 +1,5 @@
 #include "engine/net/Messages.h"
+#include "engine/net/Regions.h"
 
 #include <algorithm>
 
@@ -52,8 +53,7 @@ bool IsApplicationId(std::string_view id)
 
 bool IsRegion(std::string_view code)
 {
-    constexpr std::string_view codes[] = {"us", "eu", "asia", "jp", "au", "usw", "sa", "cae", "in", "kr", "tr", "ru"};
-    return std::find(std::begin(codes), std::end(codes), code) != std::end(codes);
+    return std::ranges::find(netRegions, code, &NetRegion::code) != std::end(netRegions);
 }
 
 ByteWriter Start(Message kind)

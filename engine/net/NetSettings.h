@@ -1,12 +1,13 @@
 #pragma once
 // Where the room services are, and which game this is to them.
 #include "engine/core/Assets.h"
+#include "engine/net/Regions.h"
 #include "engine/net/Transport.h"
 
 class NetSettings : public Asset {
 public:
     struct Region {
-        std::string code; // us eu asia jp au usw sa cae in kr tr ru
+        std::string code; // of netRegions
         std::string host = "127.0.0.1";
         int port = usualServicePort;
         FIELDS(void, code, host, port)

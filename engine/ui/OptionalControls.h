@@ -1,6 +1,7 @@
 #pragma once
 // Controls that content may leave out: each of these does nothing without its control.
 #include "engine/ui/Controls.h"
+#include "engine/ui/Optional.h"
 
 // The method hears of each click or change, once however often it is wired.
 template<auto Method, class C, class T> void Wire(Ref<C> control, T* target)
@@ -14,17 +15,28 @@ template<auto Method, class C, class T> void Wire(Ref<C> control, T* target)
     else listen(control->changed);
 }
 
+inline void Show(Ref<Component> part, bool on)
+{
+    if (part) Show(part->node, on);
+}
+
 inline void Allow(Ref<Control> control, bool usable)
 {
     if (control && control->OwnInteractable() != usable) control->SetInteractable(usable);
 }
 
-// Both are silent.
+// All are silent.
 inline void Preset(Ref<Slider> slider, float min, float max, float value)
 {
     if (!slider) return;
     slider->SetRange(min, max);
     slider->SetSilently(value);
+}
+inline void Preset(Ref<Dropdown> dropdown, std::vector<std::string> options, int index)
+{
+    if (!dropdown) return;
+    dropdown->SetOptions(std::move(options));
+    dropdown->SetSilently(index);
 }
 inline void Preset(Ref<Toggle> toggle, bool on)
 {

@@ -1,4 +1,5 @@
 #include "game/multiplayer/TARV_ChatManager.h"
+#include "engine/core/Utf8.h"
 #include "engine/math/Numbers.h"
 #include "engine/net/Client.h"
 #include "game/core/NamedLog.h"

@@ -1,11 +1,11 @@
 #include "game/multiplayer/TARV_UI_ChatPanel.h"
+#include "engine/core/Utf8.h"
 #include "engine/input/Devices.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Optional.h"
 #include "engine/ui/ScreenOwner.h"
 #include "engine/ui/UiGroup.h"
 #include "game/core/NamedLog.h"
-#include "game/multiplayer/PlayerWords.h"
 #include "game/multiplayer/TARV_ChatManager.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
@@ -144,7 +144,7 @@ void Chat::SendMessage()
 {
     if (!InRoom()) return;
     if (!inputField) return panelLog.Warn("Input field is null");
-    const std::string text = Trimmed(inputField->GetText());
+    const std::string text(Trimmed(inputField->GetText()));
     if (const Ref<TARV_ChatManager> chat = TARV_ChatManager::Instance(); chat && !text.empty()) chat->SendMessage(text);
     DeactivateChatInput();
 }

@@ -3,8 +3,9 @@
 #include "engine/core/NumberText.h"
 #include "engine/math/Random.h"
 #include "engine/net/Client.h"
-#include "engine/ui/Controls.h"
+#include "engine/net/Regions.h"
 #include "engine/ui/Optional.h"
+#include "engine/ui/OptionalControls.h"
 #include "engine/ui/TextGraphic.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
@@ -21,16 +22,6 @@
 using Lesson = TARV_TutorialData::TutorialID;
 using Menu = TARV_UI_MultiplayerPanel;
 
-namespace {
-constexpr struct {
-    const char *label, *code;
-} regions[] = {{"Best Region (Auto)", ""}, {"US - USA East", "us"},      {"EU - Europe", "eu"},
-               {"Asia", "asia"},           {"JP - Japan", "jp"},         {"AU - Australia", "au"},
-               {"USW - USA West", "usw"},  {"SA - South America", "sa"}, {"CAE - Canada East", "cae"},
-               {"IN - India", "in"},       {"KR - South Korea", "kr"},   {"TR - Turkey", "tr"},
-               {"RU - Russia", "ru"}};
-} // namespace
-
 std::string Menu::NewRoomName()
 {
     const std::string& nickname = Net().Local().nickname;
@@ -40,38 +31,33 @@ std::string Menu::NewRoomName()
 int Menu::GetRegionDropdownIndex(std::string code)
 {
     for (char& letter : code) letter = letter >= 'A' && letter <= 'Z' ? char(letter + 32) : letter;
-    for (int i = 1; i < int(std::size(regions)); ++i)
-        if (code == regions[i].code) return i;
-    return 0;
+    const auto region = std::ranges::find(netRegions, code, &NetRegion::code);
+    return region == std::end(netRegions) ? 0 : int(region - netRegions) + 1; // the first entry is no region
 }
 
 std::string Menu::GetSelectedRegionCode() const
 {
     const int index = regionDropdown ? regionDropdown->Index() : 0;
-    return index > 0 && index < int(std::size(regions)) ? regions[index].code : "";
+    return index > 0 && index <= int(std::size(netRegions)) ? std::string(netRegions[index - 1].code) : "";
 }
 
 void Menu::Created()
 {
     if (!TARV_NetworkAvailability::IsInstalled()) SetEnabled(false);
-    const auto wire = [this]<auto Method>(Ref<Button> button)
-    {
-        if (button) button->click.Add<Method>(this);
-    };
-    wire.operator()<&Menu::OnConfirmEnterClicked>(confirmEnterButton);
-    wire.operator()<&Menu::OnConfirmCancelClicked>(confirmCancelButton);
-    wire.operator()<&Menu::OnQuickJoinClicked>(quickJoinButton);
-    wire.operator()<&Menu::OnCreateRoomClicked>(createRoomButton);
-    wire.operator()<&Menu::OnBrowseRoomsClicked>(browseRoomsButton);
-    wire.operator()<&Menu::ShowJoinByCode>(joinByCodeButton);
-    wire.operator()<&Menu::OnBackClicked>(backButton);
-    wire.operator()<&Menu::OnConfirmCreateClicked>(confirmCreateButton);
-    wire.operator()<&Menu::OnConfirmJoinClicked>(confirmJoinButton);
-    wire.operator()<&Menu::RefreshRoomList>(refreshButton);
-    wire.operator()<&Menu::OnLeaveRoomClicked>(leaveRoomButton);
+    Wire<&Menu::OnConfirmEnterClicked>(confirmEnterButton, this);
+    Wire<&Menu::OnConfirmCancelClicked>(confirmCancelButton, this);
+    Wire<&Menu::OnQuickJoinClicked>(quickJoinButton, this);
+    Wire<&Menu::OnCreateRoomClicked>(createRoomButton, this);
+    Wire<&Menu::OnBrowseRoomsClicked>(browseRoomsButton, this);
+    Wire<&Menu::ShowJoinByCode>(joinByCodeButton, this);
+    Wire<&Menu::OnBackClicked>(backButton, this);
+    Wire<&Menu::OnConfirmCreateClicked>(confirmCreateButton, this);
+    Wire<&Menu::OnConfirmJoinClicked>(confirmJoinButton, this);
+    Wire<&Menu::RefreshRoomList>(refreshButton, this);
+    Wire<&Menu::OnLeaveRoomClicked>(leaveRoomButton, this);
     for (const Ref<Button>& button : {cancelCreateButton, cancelJoinButton, backFromBrowseButton})
-        wire.operator()<&Menu::ShowMainMenu>(button);
-    if (maxPlayersSlider) maxPlayersSlider->changed.Add<&Menu::OnMaxPlayersChanged>(this);
+        Wire<&Menu::ShowMainMenu>(button, this);
+    Wire<&Menu::OnMaxPlayersChanged>(maxPlayersSlider, this);
     SwitchAll({mainPanel, multiplayerConfirmPanel, roomLobbySection, missionDropdown, readyToggle, startButton}, false);
 }
 
@@ -124,11 +110,10 @@ void Menu::ShowConfirmation()
           "Join the online multiplayer experience!\n\n- Race against other players\n- Create or join "
           "rooms\n- Instant gameplay - no waiting!\n\nDo you want to enter multiplayer mode?");
     Write(regionInfoText, "Select your preferred region for optimal connection:");
-    if (!regionDropdown) return;
-    std::vector<std::string> labels;
-    for (const auto& region : regions) labels.push_back(region.label);
-    regionDropdown->SetOptions(std::move(labels));
-    regionDropdown->SetSilently(GetRegionDropdownIndex(TARV_SaveGameManager::LoadedData().preferredRegion));
+    std::vector<std::string> names{"Best Region (Auto)"};
+    for (const NetRegion& region : netRegions) names.emplace_back(region.name);
+    Preset(regionDropdown, std::move(names),
+           GetRegionDropdownIndex(TARV_SaveGameManager::LoadedData().preferredRegion));
 }
 
 void Menu::HidePanel()

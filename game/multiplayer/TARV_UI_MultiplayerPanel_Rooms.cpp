@@ -1,10 +1,10 @@
 // The four ways into a room, and the way out. A marker that opened the menu does the asking.
 #include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
+#include "engine/core/Utf8.h"
 #include "engine/net/Client.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Optional.h"
-#include "game/multiplayer/PlayerWords.h"
 #include "game/multiplayer/RoomRequests.h"
 #include "game/multiplayer/TARV_Marker_Multiplayer.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
@@ -15,7 +15,7 @@
 using Lesson = TARV_TutorialData::TutorialID;
 using Menu = TARV_UI_MultiplayerPanel;
 
-static std::string NameIn(Ref<TextInput> input) { return input ? Trimmed(input->GetText()) : std::string(); }
+static std::string NameIn(Ref<TextInput> input) { return std::string(input ? Trimmed(input->GetText()) : ""); }
 
 bool Menu::BeginInLobby(const std::string& loadingWords)
 {

@@ -4,8 +4,8 @@
 #include "engine/math/Numbers.h"
 #include "engine/net/Client.h"
 #include "engine/render/Render.h"
-#include "engine/ui/Controls.h"
 #include "engine/ui/Optional.h"
+#include "engine/ui/OptionalControls.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
@@ -18,41 +18,14 @@
 #include "game/ui/PictureOptions.h"
 #include "game/ui/TARV_UI_Informer.h"
 
-namespace {
-void ShowPart(Ref<Component> part, bool on)
-{
-    if (part) Show(part->node, on);
-}
-
-void Set(Ref<Slider> slider, float min, float max, bool wholeNumbers, float value)
-{
-    if (!slider) return;
-    slider->SetRange(min, max);
-    slider->SetWholeNumbers(wholeNumbers);
-    slider->SetSilently(value);
-}
-
-void Set(Ref<Dropdown> dropdown, std::vector<std::string> options, int index)
-{
-    if (!dropdown) return;
-    dropdown->SetOptions(std::move(options));
-    dropdown->SetSilently(index);
-}
-
-void Set(Ref<Toggle> toggle, bool on)
-{
-    if (toggle) toggle->SetSilently(on);
-}
-} // namespace
-
 // ---- life ----
 
 void TARV_UI_Options::Created()
 {
     const bool developer = TARV_DebugPanel::Allowed();
-    ShowPart(controlsButton, !Application::phone);
-    ShowPart(debugPanelButton, developer);
-    ShowPart(developmentBuildInfoText, developer);
+    Show(controlsButton, !Application::phone);
+    Show(debugPanelButton, developer);
+    Show(developmentBuildInfoText, developer);
 }
 
 void TARV_UI_Options::Enabled()
@@ -119,15 +92,16 @@ void TARV_UI_Options::ApplyDrawDistancePreset()
 
 void TARV_UI_Options::RefreshGraphicsControls()
 {
-    Set(drawDistanceSlider, 100, 1500, false, TARV::GetDrawDistance());
-    Set(shadowResolutionDropdown, {"Low", "Medium", "High", "Very High"}, TARV::GetShadowResolution());
-    Set(realtimeLightsSlider, 0, 8, true, float(TARV::GetMaxRealtimeLights()));
-    Set(antialiasingDropdown, {"Disabled", "FXAA", "SMAA"}, TARV::GetAntialiasingMode());
-    Set(softShadowsToggle, TARV::GetSoftShadows());
-    Set(autoHandbrakeToggle, TARV::GetAutoHandbrake());
-    Set(imageFXToggle, TARV::GetImageEffects());
-    Set(shadowsToggle, TARV::GetShadows());
-    Set(trafficDensitySlider, 0, 2, false, TARV::GetTrafficDensity());
+    Preset(drawDistanceSlider, 100, 1500, TARV::GetDrawDistance());
+    Preset(shadowResolutionDropdown, {"Low", "Medium", "High", "Very High"}, TARV::GetShadowResolution());
+    if (realtimeLightsSlider) realtimeLightsSlider->SetWholeNumbers(true);
+    Preset(realtimeLightsSlider, 0, 8, float(TARV::GetMaxRealtimeLights()));
+    Preset(antialiasingDropdown, {"Disabled", "FXAA", "SMAA"}, TARV::GetAntialiasingMode());
+    Preset(softShadowsToggle, TARV::GetSoftShadows());
+    Preset(autoHandbrakeToggle, TARV::GetAutoHandbrake());
+    Preset(imageFXToggle, TARV::GetImageEffects());
+    Preset(shadowsToggle, TARV::GetShadows());
+    Preset(trafficDensitySlider, 0, 2, TARV::GetTrafficDensity());
     ShowNumbers();
 }
 
@@ -140,7 +114,7 @@ void TARV_UI_Options::ShowNumbers()
 
 void TARV_UI_Options::RefreshOnlineControls()
 {
-    ShowPart(multiplayerConnectButton, TARV_NetworkAvailability::IsInstalled());
+    Show(multiplayerConnectButton, TARV_NetworkAvailability::IsInstalled());
     if (multiplayerConnectButton) multiplayerConnectButton->SetInteractable(!Net().Connected());
     const bool othersDriveTraffic = Net().InRoom() && TARV_NetworkManager::Instance() && !Net().IsMaster();
     if (trafficDensitySlider) trafficDensitySlider->SetInteractable(!othersDriveTraffic);

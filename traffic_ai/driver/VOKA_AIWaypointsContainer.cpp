@@ -1,5 +1,6 @@
 #include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
 #include "engine/core/NumberText.h"
+#include "engine/math/Numbers.h"
 #include "engine/physics/Queries.h"
 
 void VOKA_AIWaypointsContainer::GetAllWaypoints()
@@ -10,8 +11,7 @@ void VOKA_AIWaypointsContainer::GetAllWaypoints()
 
 Vec3 VOKA_AIWaypointsContainer::CatmullRom(Vec3 p0, Vec3 p1, Vec3 p2, Vec3 p3, float t)
 {
-    return 0.5f * (2 * p1 + (p2 - p0) * t + (2 * p0 - 5 * p1 + 4 * p2 - p3) * (t * t) +
-                   (3 * p1 - p0 - 3 * p2 + p3) * (t * t * t));
+    return ::CatmullRom(p0, p1, p2, p3, t);
 }
 
 void VOKA_AIWaypointsContainer::SmoothWaypoints()

@@ -17,14 +17,6 @@
 
 // ---- Names ----
 
-static std::string_view Trimmed(std::string_view text)
-{
-    constexpr std::string_view white = " \t\n\v\f\r";
-    const size_t first = text.find_first_not_of(white);
-    return first == std::string_view::npos ? std::string_view()
-                                           : text.substr(first, text.find_last_not_of(white) - first + 1);
-}
-
 static bool SameLetters(std::string_view a, std::string_view b)
 {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(),

@@ -1,5 +1,6 @@
 #include "game/multiplayer/lobby/VOKA_RealtimeManager.h"
 #include "engine/core/NumberText.h"
+#include "engine/core/Utf8.h"
 #include "engine/math/Random.h"
 #include "engine/net/Client.h"
 #include "engine/ui/Optional.h"
@@ -169,7 +170,7 @@ void VOKA_RealtimeManager::Unlist(const std::string& name)
 
 void VOKA_RealtimeManager::Chat(Ref<TextInput> inputField)
 {
-    const std::string text = Trimmed(inputField->GetText());
+    const std::string text(Trimmed(inputField->GetText()));
     if (text.empty()) return;
     node->Get<NetView>()->Call("RPCChat", Target::AllBuffered, Net().Local().nickname, text);
     inputField->SetText("");
