@@ -166,7 +166,7 @@ void AddCarEffects(Node& root, const CarData& car)
     blur->offset = {car.tyre.width * 0.48f, 0, 0};
 
     const Ref<VOKA_CharacterController> driver = root.Add<VOKA_CharacterController>();
-    driver->animator = AddDriver(*body, car, steeringWheel);
+    driver->animator = AddDriverFigure(*body, car, steeringWheel);
     driver->driverSteeringParameter = driver->animator->steering;
     driver->driverShiftingGearParameter = driver->animator->shifting;
     driver->driverDangerParameter = driver->animator->danger;

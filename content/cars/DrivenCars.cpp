@@ -34,7 +34,7 @@ const Curve racerSteering{{{0, 1, 0, -0.012f},
 const Curve policeSteering{{{0, 1}, {100, 0.2f}, {200, 0.15f}}};
 
 // In a town: bends are tight, and walls stand close to them.
-Ref<VOKA_AI> AddDriver(Node& root)
+Ref<VOKA_AI> AddAiDriver(Node& root)
 {
     const Ref<VOKA_CarController> car = root.Get<VOKA_CarController>();
     const Ref<VOKA_AI> driver = NewNode("VOKA_AI", car->OtherAddonsManager()->node)->Add<VOKA_AI>();
@@ -57,7 +57,7 @@ Ref<VOKA_AI> AddDriver(Node& root)
 }
 
 // They look as they were made, not as the player tuned his car of that kind, and grip, whichever handling he likes.
-void BuildPlainCar(Node& root)
+void BuildStockCar(Node& root)
 {
     BuildCar(root);
     DestroyNow(root.InTree<VOKA_Customizer>(Which::All));
@@ -69,8 +69,8 @@ void BuildPlainCar(Node& root)
 
 void BuildRacer(Node& root)
 {
-    BuildPlainCar(root);
-    const Ref<VOKA_AIDynamicObstacleAvoidance> eyes = AddDriver(root)->node->Get<VOKA_AIDynamicObstacleAvoidance>();
+    BuildStockCar(root);
+    const Ref<VOKA_AIDynamicObstacleAvoidance> eyes = AddAiDriver(root)->node->Get<VOKA_AIDynamicObstacleAvoidance>();
     eyes->safetyMargin = 1.4f;  // it meets standing cars,
     eyes->maxSteerInput = 0.5f; // and passes them without leaving the road
 }
@@ -80,13 +80,13 @@ void BuildRacer(Node& root)
 Ref<VOKA_AI> BuildMissionCar(Node& root, const char* model)
 {
     const std::string name = std::exchange(root.name, model);
-    BuildPlainCar(root);
+    BuildStockCar(root);
     root.name = name;
     root.Get<VOKA_CarController>()->neverAutoRegister = true;
     root.InTree<VOKA_Stability>(Which::All)->steerHelperStrength = 0.1f; // the speeds of its line are set for this
     root.Add<VOKA_RealtimeSync>();
 
-    const Ref<VOKA_AI> driver = AddDriver(root);
+    const Ref<VOKA_AI> driver = AddAiDriver(root);
     driver->waypointReachThreshold = 9;
     driver->lookAheadPerKph = 0.25f;
     driver->minLookAhead = 8;
@@ -126,9 +126,9 @@ void AddPoliceBands(Node& root) // along both sides, between the wheels
 
 void BuildPoliceCar(Node& root)
 {
-    BuildPlainCar(root);
+    BuildStockCar(root);
     AddPoliceBands(root);
-    const Ref<VOKA_AI> driver = AddDriver(root);
+    const Ref<VOKA_AI> driver = AddAiDriver(root);
     driver->behaviour = VOKA_AI::BehaviourType::ChaseTarget;
     driver->minLookAhead = 6;
     driver->steeringCurve = policeSteering;

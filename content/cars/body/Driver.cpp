@@ -68,7 +68,7 @@ Ref<Node> Part(Ref<Node> parent, const char* name, Ref<Mesh> (*build)(), Vec3 pl
 
 } // namespace
 
-Ref<DriverAnimator> AddDriver(Node& body, const CarData& car, Ref<Node> steeringWheel)
+Ref<DriverAnimator> AddDriverFigure(Node& body, const CarData& car, Ref<Node> steeringWheel)
 {
     const Ref<Node> seat = NewNode("Driver", &body);
     seat->SetLocalPose(DriversSeat(car), {});

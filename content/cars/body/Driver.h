@@ -6,4 +6,4 @@ class Node;
 struct CarData;
 
 // A driver at the steering wheel, with hands that follow it. The figure stands below `body`.
-Ref<DriverAnimator> AddDriver(Node& body, const CarData& car, Ref<Node> steeringWheel);
+Ref<DriverAnimator> AddDriverFigure(Node& body, const CarData& car, Ref<Node> steeringWheel);
