@@ -10,7 +10,7 @@ constexpr Colour gap{0.24f, 0.24f, 0.25f, 1}, seal{0.07f, 0.07f, 0.08f, 1}, fram
 
 class LineDrawer {
 public:
-    LineDrawer(const Skin& s, const BodyLines& l, const CarData& c) : skin(s), lines(l), car(c) {}
+    LineDrawer(const Skin& s, const CarData& c) : skin(s), car(c) {}
 
     // Along the places where the function is 0, as far as they lie within `where` (negative inside).
     template<class Line, class Where> void Draw(Colour colour, float width, Line&& line, Where&& where)
@@ -116,7 +116,6 @@ private:
     }
 
     const Skin& skin;
-    const BodyLines& lines;
     const CarData& car;
     std::vector<Point> points; // of the line under way
     std::unordered_map<uint64_t, int> pointOn;
@@ -126,7 +125,7 @@ private:
 MeshParts DrawPanelLines(const Skin& skin, const BodyLines& lines, const CarData& car)
 {
     const BodyData& body = car.body;
-    LineDrawer drawer(skin, lines, car);
+    LineDrawer drawer(skin, car);
     const auto everywhere = [](Vec3) { return -1.f; };
     const auto onPaint = [&](Vec3 p) {
         return -std::min({lines.Arch(p), lines.SideWindow(p), lines.WindscreenGlass(p), lines.RearGlass(p),

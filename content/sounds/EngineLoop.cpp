@@ -179,6 +179,6 @@ Samples EngineLoop(const EngineRecording& r)
     Recorded recorded = Record(r);
     const double lag = Lag(MeanCycle(recorded), MiddleCycle(r.make)) * recorded.cycle;
     const size_t start = NearestZero(recorded.loop, size_t(lag));
-    std::ranges::rotate(recorded.loop, recorded.loop.begin() + std::ptrdiff_t(start));
+    std::rotate(recorded.loop.begin(), recorded.loop.begin() + std::ptrdiff_t(start), recorded.loop.end());
     return std::move(recorded.loop);
 }

@@ -7,7 +7,7 @@ void NearestRegion::Begin(std::vector<Place> places, const Transport& like)
     probes.clear();
     start = like.Now();
     for (Place& place : places) {
-        Probe& probe = probes.emplace_back(std::move(place), like.Another());
+        Probe& probe = probes.emplace_back(Probe{std::move(place), like.Another()});
         probe.line->Open(probe.place.address, {});
     }
 }

@@ -9,7 +9,7 @@ constexpr float slack = 0.01f; // pixels; drivers round corners to a grid
 
 float Turn(Vec2 a, Vec2 b, Vec2 c) { return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x); } // > 0: to the left
 
-bool LeftOf(Vec2 a, Vec2 b, Vec2 point)
+int LeftOf(Vec2 a, Vec2 b, Vec2 point) // a number: three are joined without a branch
 {
     return Turn(a, b, point) >= -slack * (std::fabs(b.x - a.x) + std::fabs(b.y - a.y));
 }

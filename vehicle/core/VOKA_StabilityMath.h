@@ -50,7 +50,7 @@ inline Vec3* KnownForceOf(std::vector<VOKA_Stability::WheelForce>& forces, const
 inline Vec3& ForceOf(std::vector<VOKA_Stability::WheelForce>& forces, const VOKA_WheelCollider& wheel)
 {
     if (Vec3* known = KnownForceOf(forces, wheel)) return *known;
-    return forces.emplace_back(wheel.Key()).force;
+    return forces.emplace_back(VOKA_Stability::WheelForce{wheel.Key()}).force;
 }
 
 } // namespace stability

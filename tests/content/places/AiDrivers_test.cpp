@@ -199,7 +199,7 @@ TEST_F(AiDrivers, PoliceFollowWhoeverLeavesTheStreets)
                                                    {"yard", {60, 0, 200}},
                                                    {"lawn", {-100, 0, 310}}};
     for (const auto& [name, place] : places) {
-        const auto miss = [&](Vec3 junction) { return std::fabs(Distance(junction, place) - 70); };
+        const auto miss = [at = place](Vec3 junction) { return std::fabs(Distance(junction, at) - 70); };
         const Vec3 near = *std::ranges::min_element(TownPlan::District().junctions, {}, miss);
         VOKA::Transport(player->CarController(), place + Vec3{0, 0.6f, 0}, {});
         VOKA::Transport(cop->CarController(), near + Vec3{0, 0.5f, 0}, {});

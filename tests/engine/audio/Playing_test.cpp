@@ -8,7 +8,7 @@
 #include <thread>
 
 static bool deviceGone = false; // until somebody asks
-extern "C" void alcGetIntegerv(ALCdevice* device, ALCenum fact, ALCsizei size, ALCint* values) noexcept
+extern "C" void alcGetIntegerv(ALCdevice* device, ALCenum fact, ALCsizei size, ALCint* values)
 {
     constexpr ALCenum connected = 0x313;
     if (fact == connected && std::exchange(deviceGone, false)) {

@@ -97,7 +97,7 @@ void Frame(ByteReader& in)
 {
     now = in.Read<double>();
     while (in.Left()) {
-        Transport::Event& event = arrived.emplace_back(Transport::Event::Kind(in.Read<uint8_t>()));
+        Transport::Event& event = arrived.emplace_back(Transport::Event{Transport::Event::Kind(in.Read<uint8_t>())});
         event.channel = NetChannel(in.Read<uint8_t>());
         event.cause = Cause(in.Read<uint8_t>());
         const std::string bytes = in.Text();

@@ -30,7 +30,8 @@ using ESPDrive = Drive<ESPSample>;
 TEST(StabilityVerdicts, YawControlMustBrakeTheRightWheelOften)
 {
     const VehicleSample idle, engaged{.espEngaged = true};
-    for (const auto& [type, wheel] : {std::pair{Aid::Oversteer, 1}, std::pair{Aid::Understeer, 3}}) {
+    for (const Aid type : {Aid::Oversteer, Aid::Understeer}) {
+        const int wheel = type == Aid::Oversteer ? 1 : 3;
         VehicleSample correct = engaged, wrong = engaged;
         correct.brakeTorque[size_t(wheel)] = wrong.brakeTorque[size_t(wheel) - 1] = 51;
         const auto passes = [&](int correctSteps, int wrongSteps) {
