@@ -7,9 +7,11 @@ packages=(
     libfreetype-dev libfontconfig-dev                      # text
     libopenal-dev libbullet-dev librecast-dev libenet-dev  # sound, bodies, paths, network
     libtbb-dev libstb-dev nlohmann-json3-dev
-    libgtest-dev libbenchmark-dev
     libgl1-mesa-dri fonts-roboto-unhinted                  # at run time: drawing without a graphics card, letters
 )
+
+# ./test and ./bench set GAME_TESTS=ON; who plays needs none of this.
+[ "${GAME_TESTS:-}" != ON ] || packages+=(libgtest-dev libbenchmark-dev)
 
 preset=release build_folder=build
 
@@ -49,18 +51,24 @@ list_edited_sources() {
     if cmp -s $list $list.new; then rm $list.new; else mv $list.new $list; fi
 }
 
-# configure: makes the build folder ready. A folder that was copied from elsewhere is configured anew.
+# configure: makes the build folder ready. Switches that are not set stay as they were there. A folder that was copied
+# from elsewhere is configured anew.
 configure() {
     export CCACHE_SLOPPINESS=pch_defines,time_macros
     mkdir -p $build_folder
     list_edited_sources
     local known
     known=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' $build_folder/CMakeCache.txt 2>/dev/null) || true
-    local warnings=${GAME_WERROR:-$(sed -n 's/^GAME_WERROR:BOOL=//p' $build_folder/CMakeCache.txt 2>/dev/null || true)}
-    [ -f $build_folder/build.ninja ] && [ "$known" = "$PWD" ] &&
-        grep -qx "GAME_WERROR:BOOL=$warnings" $build_folder/CMakeCache.txt && return
+    local name before value switches=() changed=
+    for name in GAME_WERROR GAME_TESTS; do
+        before=$(sed -n "s/^$name:BOOL=//p" $build_folder/CMakeCache.txt 2>/dev/null) || true
+        value=${!name:-$before}
+        [ -z "$value" ] || switches+=(-D "$name=$value")
+        [ "$value" = "$before" ] || changed=yes
+    done
+    [ -f $build_folder/build.ninja ] && [ "$known" = "$PWD" ] && [ -z "$changed" ] && return
     [ "$known" = "$PWD" ] && known=
-    cmake --preset $preset ${known:+--fresh} -D GAME_WERROR="${warnings:-OFF}" >&2 || { say "The build could not be configured."; exit 1; }
+    cmake --preset $preset ${known:+--fresh} "${switches[@]}" >&2 || { say "The build could not be configured."; exit 1; }
 }
 
 # Without a terminal: a line for each tenth of a long build.

@@ -17,6 +17,5 @@ static NetAddress AddressTried()
 std::string TARV_NetworkAvailability::NoServiceHint()
 {
     const NetAddress address = AddressTried();
-    return "Nothing answers at " + address.host + ":" + std::to_string(address.port) +
-           ". Start the program room_server there.";
+    return "Nothing answers at " + address.host + ":" + std::to_string(address.port) + ". Start the room server there.";
 }

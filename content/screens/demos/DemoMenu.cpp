@@ -66,7 +66,7 @@ void AddContent(VOKA_DemoAIO& menu)
     AddGroup(page, "On the test field", onField);
     AddGroup(page, "For developers", forDevelopers);
     menu.realtimeButtons = AddGroup(page, "Online", online);
-    page.AddText("Both need the program room_server.", looks::small, looks::dimText);
+    page.AddText("Both need a room server.", looks::small, looks::dimText);
 }
 
 } // namespace
