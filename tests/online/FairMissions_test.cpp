@@ -105,8 +105,8 @@ TEST_F(FairMissions, EachStartsFromAPlaceOfHisOwnWhereverOthersStand)
                 EXPECT_TRUE(other == one || apart > 5.5f) << one->name << " and " << other->name << ": " << apart;
             }
     };
-    for (const auto& [mission, players] :
-         {std::pair{"Town Sprint", Players{ann, bob}}, std::pair{"District Race", Players{ann, bob, cid}}}) {
+    for (const char* mission : {"Town Sprint", "District Race"}) {
+        const Players players = mission[0] == 'T' ? Players{ann, bob} : Players{ann, bob, cid};
         SCOPED_TRACE(mission);
         ChooseForAll(mission);
         const Vec3 first = dan->Run([] {
