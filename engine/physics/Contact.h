@@ -3,6 +3,7 @@
 // and other body (or other static collider). Valid during the call.
 #include "engine/core/Object.h"
 #include "engine/math/Vec.h"
+#include "engine/physics/Layers.h"
 #include <span>
 
 class Collider;
@@ -12,8 +13,10 @@ struct ContactPoint {
 };
 
 struct Contact {
-    std::span<const ContactPoint> points; // strongest first, at most 8
+    std::span<const ContactPoint> points; // strongest first, at most 8; of a new contact the first is the blow's middle
     Vec3 impulse;                         // N·s on this body: all points, normal and friction, of this step
-    Vec3 relativeVelocity;                // m/s of this body against the other at the first point, before the hit
+    Vec3 relativeVelocity;                // m/s of this body against the other there, before the hit
     Ref<Collider> other, own;             // those of the strongest point; other = none when it is gone
+
+    LayerMask OtherLayer() const; // of the collider; the first one when it is gone
 };

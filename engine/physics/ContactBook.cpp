@@ -36,14 +36,17 @@ void OrderEnds(std::vector<ContactReport>& list, size_t from)
     std::ranges::sort(list.begin() + from, list.end(), {}, &ContactReport::number);
 }
 
-void AddPoint(ContactReport& report, const btManifoldPoint& point, btScalar sign)
+void AddPoint(ContactReport& report, const btManifoldPoint& point, btScalar sign, BodyCore* const bodies[2])
 {
     report.impulse += sign * (point.m_normalWorldOnB * point.m_appliedImpulse +
                               point.m_lateralFrictionDir1 * point.m_appliedImpulseLateral1);
     if (point.m_appliedImpulseLateral2 != 0)
         report.impulse += sign * (point.m_lateralFrictionDir2 * point.m_appliedImpulseLateral2);
-    if (const float strength = float(point.m_appliedImpulse); strength > 0)
-        report.Add({FromBullet(point.getPositionWorldOnB()), FromBullet(point.m_normalWorldOnB * sign)}, strength);
+    const float strength = float(point.m_appliedImpulse);
+    if (strength <= 0) return;
+    const btVector3& at = point.getPositionWorldOnB();
+    report.Add({FromBullet(at), FromBullet(point.m_normalWorldOnB * sign)}, strength,
+               FromBullet(VelocityBefore(bodies[0], at) - VelocityBefore(bodies[1], at)));
 }
 } // namespace
 
@@ -62,6 +65,7 @@ void ContactBook::TakeImpulses(btDispatcher& dispatcher, uint32_t step)
         else if (Deepest(m) < apart)
             if (auto touch = touches.find(KeyOf(m)); touch != touches.end()) touch->second.lastNear = step;
     }
+    for (ContactReport& report : reports) report.PutMiddleFirst();
     EndOld(step);
 }
 
@@ -87,18 +91,12 @@ void ContactBook::Add(btPersistentManifold& m, const ManifoldSides& sides, uint3
     for (int p = 0; p < m.getNumContacts(); ++p) {
         btManifoldPoint& point = m.getContactPoint(p);
         const float strength = float(point.m_appliedImpulse);
-        const bool strongest = strength > touch.strongest;
-        if (strongest) {
+        if (strength > touch.strongest) {
             touch.strongest = strength;
             touch.colliders[0] = &colliders[0]->owner;
             touch.colliders[1] = &colliders[1]->owner;
         }
-        if (report) AddPoint(*report, point, swapped ? -1 : 1);
-        if (report && strongest) {
-            const btVector3& at = point.getPositionWorldOnB();
-            report->relativeVelocity =
-                FromBullet(VelocityBefore(touch.body[0], at) - VelocityBefore(touch.body[1], at));
-        }
+        if (report) AddPoint(*report, point, swapped ? -1 : 1, touch.body);
         if (touch.firstStep == step) // a hit is over: the next step must not begin with its impulse
             point.m_appliedImpulse = point.m_appliedImpulseLateral1 = point.m_appliedImpulseLateral2 = 0;
     }

@@ -9,15 +9,40 @@ uint32_t CallbacksOf(const Node& node)
     return callbacks;
 }
 
-void ContactReport::Add(const ContactPoint& point, float size) // strongest first
+LayerMask Contact::OtherLayer() const { return LayerBit(other ? other->node->layer : 0); }
+
+void ContactReport::Add(const ContactPoint& point, float size, Vec3 velocity) // strongest first
 {
     int place = count;
     while (place > 0 && strength[place - 1] < size) --place;
     if (place == 8) return;
     if (count < 8) ++count;
-    for (int i = count - 1; i > place; --i) points[i] = points[i - 1], strength[i] = strength[i - 1];
+    for (int i = count - 1; i > place; --i) {
+        points[i] = points[i - 1];
+        strength[i] = strength[i - 1];
+        velocities[i] = velocities[i - 1];
+    }
     points[place] = point;
     strength[place] = size;
+    velocities[place] = velocity;
+    relativeVelocity = velocities[0];
+}
+
+// Two flat faces meet at their corners, and which of them is pushed most is chance: the blow acts between them.
+void ContactReport::PutMiddleFirst()
+{
+    if (kind != ReportKind::Began || count < 2) return;
+    constexpr float sameFace = 0.9f; // cosine
+    Vec3 middle, velocity;
+    float pushed = 0;
+    for (int i = 0; i < count; ++i) {
+        if (Dot(points[i].normal, points[0].normal) < sameFace) continue;
+        middle += (points[i].point - points[0].point) * strength[i];
+        velocity += velocities[i] * strength[i];
+        pushed += strength[i];
+    }
+    points[0].point += middle / pushed;
+    relativeVelocity = velocity / pushed;
 }
 
 namespace {

@@ -14,9 +14,11 @@ struct ContactReport {
     Ref<Collider> colliders[2];
     ContactPoint points[8];     // normals into side 0
     float strength[8];          // N·s
+    Vec3 velocities[8];         // of side 0 against side 1 there, before the hit
     btVector3 impulse{0, 0, 0}; // on side 0
-    Vec3 relativeVelocity;      // of side 0 against side 1
-    void Add(const ContactPoint&, float size);
+    Vec3 relativeVelocity;      // of side 0 against side 1, at the first point
+    void Add(const ContactPoint&, float size, Vec3 velocity);
+    void PutMiddleFirst();
 };
 struct TriggerReport {
     uint32_t callback;

@@ -90,10 +90,7 @@ void VOKA_Particles::StepBlowouts()
 
 // ---- collisions ----
 
-bool VOKA_Particles::Passes(const Contact& collision) const
-{
-    return collision.other && collisionFilter & LayerBit(collision.other->node->layer);
-}
+bool VOKA_Particles::Passes(const Contact& collision) const { return collisionFilter & collision.OtherLayer(); }
 
 void VOKA_Particles::OnCollision(const Contact& collision)
 {

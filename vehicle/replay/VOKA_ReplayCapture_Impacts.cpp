@@ -20,7 +20,7 @@ void VOKA_ReplayCapture::OnCollision(Ref<VOKA_CarController> car, const Contact&
     const int slot = SlotOf(car);
     if (slot < 0) return;
 
-    const LayerMask layer = collision.other ? LayerBit(collision.other->node->layer) : 0;
+    const LayerMask layer = collision.OtherLayer();
     const VOKA_Damage* damage = car->Damage().Pointer();
     const VOKA_Particles* particles = car->Particles().Pointer();
     VOKA_ReplayEvent event;

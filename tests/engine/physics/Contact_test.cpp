@@ -79,6 +79,7 @@ TEST_F(Contact_, OneReportHoldsTheWholeHit)
                     EXPECT_LT(-first.impulse.z, 1.05f * exact);
                     EXPECT_LT(first.normal.z, -0.99f) << "out of the other, into the reporter";
                     EXPECT_NEAR(first.relativeVelocity.z, speed, 0.02f * speed);
+                    if (degrees == 0) { EXPECT_NEAR(first.point.x, 0, 0.1f) << "between the corners that touch"; }
                     EXPECT_GT(theirs->hits[0].normal.z, 0.99f);
                     EXPECT_NEAR(theirs->hits[0].impulse.z, -first.impulse.z, 1);
                     EXPECT_TRUE(first.other && first.other->node->TopParent() == hit);

@@ -52,7 +52,7 @@ inline Ref<Node> Ground() { return Block({0, -0.5f, 0}, {1000, 1, 1000}, "ground
 struct Reports : Component { // what a node was told, and what a test wants to happen then
     struct Hit {
         char kind; // b, s, e
-        Vec3 impulse, normal, relativeVelocity;
+        Vec3 impulse, normal, relativeVelocity, point;
         Ref<Collider> other;
     };
     std::vector<Hit> hits;
@@ -65,7 +65,8 @@ struct Reports : Component { // what a node was told, and what a test wants to h
     }
     void Note(char kind, const Contact& c)
     {
-        hits.push_back({kind, c.impulse, c.points.empty() ? Vec3{} : c.points[0].normal, c.relativeVelocity, c.other});
+        const ContactPoint first = c.points.empty() ? ContactPoint{} : c.points[0];
+        hits.push_back({kind, c.impulse, first.normal, c.relativeVelocity, first.point, c.other});
     }
     void ContactBegan(const Contact& c) override
     {

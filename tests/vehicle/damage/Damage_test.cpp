@@ -133,7 +133,7 @@ TEST_F(Damage, ZonesLoseHealthByPlaceAndStrength)
 TEST_F(Damage, AWallDentsTheFrontOnly)
 {
     const Ref<Node> wall = NewNode("Wall");
-    wall->SetPosition({0, 2, 12});
+    wall->SetPosition({3.5f, 2, 12}); // before one lamp: the body's boxes have vertices at their corners alone
     wall->Add<BoxCollider>()->size = {6, 4, 1};
     while (car->node->Position().z < 7) {
         car->Rigid()->SetVelocity({0, 0, 14});

@@ -233,7 +233,7 @@ TEST_F(Replay, ResumesAsOftenAsTheGameAllows)
 TEST_F(Replay, ShowsTheDamageOfEachMoment)
 {
     const Ref<Node> wall = NewNode("Wall");
-    wall->SetPosition({0, 1.5f, 45});
+    wall->SetPosition({10.5f, 1.5f, 45}); // before one lamp: the body has vertices at its corners alone
     wall->Add<BoxCollider>()->size = {20, 3, 2};
     const Ref<VOKA_Damage> damage = NewNode("VOKA_Damage", car->node)->Add<VOKA_Damage>();
     Steps(60);
