@@ -20,10 +20,5 @@ void ParentConstraint::PoseAll()
 
 void ParentConstraint::Pose()
 {
-    const Vec3 wanted = source->PointToWorld(offset);
-    Vec3 place = node->Position();
-    if (movesX) place.x = wanted.x;
-    if (movesY) place.y = wanted.y;
-    if (movesZ) place.z = wanted.z;
-    node->SetPose(place, turns ? source->Rotation() : node->Rotation());
+    node->SetPose(source->PointToWorld(offset), turns ? source->Rotation() : node->Rotation());
 }

@@ -9,15 +9,14 @@ public:
     static constexpr bool onePerNode = true;
 
     Ref<Node> source;
-    Vec3 offset;                                      // m, in the source's frame
-    bool movesX = true, movesY = true, movesZ = true; // world axes along which it is held; the others stay free
-    bool turns = true;                                // takes the source's rotation
+    Vec3 offset;       // m, in the source's frame
+    bool turns = true; // takes the source's rotation
     bool active = true;
 
     void Created() override;
     void Destroyed() override;
 
-    FIELDS(Component, source, offset, movesX, movesY, movesZ, turns, active)
+    FIELDS(Component, source, offset, turns, active)
 
 private:
     static void PoseAll();

@@ -168,6 +168,7 @@ private:
     bool HurtZone(float strength); // true: its health changed
     void DentMeshes(float strength);
     void DentMesh(size_t index, Vec3 legacyDirection, float strength);
+    Vec3 NearestAuthored(size_t index, Vec3 point) const; // in the mesh's frame
     void PushWheels(float strength);
     void HurtParts(float strength);
     void HurtLamps(float strength);

@@ -14,12 +14,9 @@
 
 void VOKA_Damage::OnCollision(const Contact& collision)
 {
-    if (!IsEnabled() || collision.points.empty()) return;
-    const Ref<Body> other = collision.other ? collision.other->AttachedBody() : Ref<Body>();
-    const int layer = other ? other->node->layer : collision.other ? collision.other->node->layer : 0; // 0: it is gone
-    if (!(damageFilter & LayerBit(layer))) return;
+    if (!IsEnabled() || collision.points.empty() || !(damageFilter & collision.OtherLayer())) return;
     const ContactPoint& first = collision.points[0];
-    ApplyImpact(first.point, first.normal, Length(collision.impulse), true, layer);
+    ApplyImpact(first.point, first.normal, Length(collision.impulse), true, 0);
 }
 
 float VOKA_Damage::ImpactStrength(float rawImpulseMagnitude) const
@@ -95,6 +92,13 @@ void VOKA_Damage::DentMeshes(float strength)
         if (meshFilters[i] && meshFilters[i]->mesh && meshFilters[i]->node->OwnActive()) DentMesh(i, inwards, strength);
 }
 
+Vec3 VOKA_Damage::NearestAuthored(size_t index, Vec3 point) const
+{
+    if (index < octrees.size() && octrees[index]) return octrees[index]->FindNearestVertex(point);
+    LogError("Invalid Octree or mesh index.", this);
+    return {};
+}
+
 void VOKA_Damage::DentMesh(size_t index, Vec3 legacyDirection, float strength)
 {
     const Model& model = *meshFilters[index];
@@ -107,7 +111,7 @@ void VOKA_Damage::DentMesh(size_t index, Vec3 legacyDirection, float strength)
         octree = std::make_unique<VOKA_Octree>(model);
         for (const Vec3 vertex : authored) octree->Insert(vertex);
     }
-    if (LengthSquared(octree->FindNearestVertex(point) - point) > reach) return;
+    if (LengthSquared(NearestAuthored(index, point) - point) > reach) return;
 
     const Vec3 direction = deformationDirectionMode == DeformationDirectionMode::Corrected
                                ? model.node->DirectionToLocal(contactNormalWorld)

@@ -82,6 +82,11 @@ public:
     std::span<const int> BatchCounts() const { return View(batchCounts); }
     std::span<const int> BatchStretchCounts() const { return View(batchStretchCounts); }
     std::span<const int> VertexParticles() const { return View(vertexParticles); }
+    std::span<const Vec3> ParticleBuildPositions() const { return View(particleBuildPositions); }
+    std::span<const Vec3> VertexBuildPositions() const { return View(vertexBuildPositions); }
+    std::span<const Vec3> AnchorSnapshot() const { return View(anchorSnapshot); }
+    std::span<const float> RestLengthSnapshot() const { return View(restLengthSnapshot); }
+    std::span<const Vec3> PositionSnapshot() const { return View(positionSnapshot); }
 
     // Stepping. Between scheduling and the wait for the handle nobody else touches the island.
     bool ScheduleStep(const SolveParams& solveParams, JobHandle& handle); // false: asleep, frozen or disposed

@@ -121,6 +121,7 @@ private:
     struct AsyncBlueprintResult {
         int generation = 0;
         std::unique_ptr<VOKA_DeformationIsland::IslandBlueprint> blueprint;
+        std::exception_ptr exception; // of the build
         bool canceled = false;
     };
     struct AsyncBlueprintWork {

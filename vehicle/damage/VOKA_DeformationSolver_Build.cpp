@@ -90,7 +90,11 @@ try {
                                       damage.damagedMeshData[index].meshVerts, activeBuildParams);
         auto work = [input = std::move(input), generation](std::stop_token stop) {
             AsyncBlueprintResult result{.generation = generation};
-            if (!stop.stop_requested()) result.blueprint = Island::BuildBlueprint(input);
+            try {
+                if (!stop.stop_requested()) result.blueprint = Island::BuildBlueprint(input);
+            } catch (const std::exception&) {
+                result.exception = std::current_exception();
+            }
             result.canceled = stop.stop_requested();
             return result;
         };
@@ -107,10 +111,13 @@ void VOKA_DeformationSolver::AdvanceAsync(VOKA_Damage& damage, int wanted)
     // Only what is done is read: this thread never waits for a worker. The test clock would run away from them, so
     // there it does wait, and a run repeats on any machine.
     int ready = 0;
-    const auto done = [&] { return asyncBlueprintWork[buildCursor + ready].task.Done(); };
     for (; ready < wanted; ++ready) {
-        while (Clock::TestClock() && !done()) std::this_thread::sleep_for(std::chrono::microseconds(50));
-        if (!done()) break;
+        const auto place = static_cast<size_t>(buildCursor + ready);
+        if (place >= asyncBlueprintWork.size() || !asyncBlueprintWork[place].task)
+            return FallBackToSync("an async work item was missing");
+        const auto& task = asyncBlueprintWork[place].task;
+        while (Clock::TestClock() && !task.Done()) std::this_thread::sleep_for(std::chrono::microseconds(50));
+        if (!task.Done()) break;
     }
     for (int slots = VOKA_DeformationBudget::TryClaimBuildSlots(ready); slots > 0; --slots) {
         AsyncBlueprintWork& work = asyncBlueprintWork[buildCursor];
@@ -122,6 +129,11 @@ void VOKA_DeformationSolver::AdvanceAsync(VOKA_Damage& damage, int wanted)
         AsyncBlueprintResult result;
         try {
             result = work.task.Take();
+        } catch (const std::exception& e) {
+            return FallBackToSync("a blueprint task faulted", &e);
+        }
+        try {
+            if (result.exception) std::rethrow_exception(result.exception);
         } catch (const std::exception& e) {
             return FallBackToSync("background topology construction failed", &e);
         }

@@ -3,6 +3,7 @@
 #include "engine/core/ParentConstraint.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Model.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
@@ -39,6 +40,8 @@ void VOKA_DetachablePart::Created()
     FollowTilt();
     orgStrength = strength;
     partColliders = node->AllInTree<Collider>(Which::All);
+    box = node->InTree<BoxCollider>(Which::All);
+    if (box) builtBox = Box::Around(box->centre, box->size);
     const Ref<VOKA_Settings> settings = VOKASettings();
     if (settings)
         for (const Ref<Collider>& collider : partColliders)
@@ -106,20 +109,35 @@ void VOKA_DetachablePart::BreakOff()
     SetAttached(false);
     node->SetParent({});
     After<&VOKA_DetachablePart::Hide>(deactiveAfterSeconds);
-    VOKA_Events::Event_OnVOKAPartDetached(CarController(), this);
+    VOKA_Events::Event_OnVOKAPartDetached(CarController(), this); // its last dents are written then
+    FitBox();
+}
+
+// Crumpled metal lies on the ground as it is now, not as it was built.
+void VOKA_DetachablePart::FitBox()
+{
+    if (!box) return;
+    Box shape;
+    node->EachInTree<Model>(Which::Active, [&](Model& model) {
+        if (!model.mesh || !model.mesh->readable) return;
+        for (const Vec3 vertex : model.mesh->Vertices())
+            shape.Include(box->node->PointToLocal(model.node->PointToWorld(vertex)));
+    });
+    if (shape.IsEmpty()) return;
+    box->centre = shape.Centre();
+    box->size = shape.Size();
 }
 
 void VOKA_DetachablePart::Hide() { node->SetActive(false); }
 
 // A part that moves by itself is drawn between two steps, or it would jerk through every slow-motion crash. A loose one
-// keeps only its hinge's height.
+// no longer leans with the visible body: its place is that of the physics.
 void VOKA_DetachablePart::SetAttached(bool attached)
 {
     settling.Stop();
     if (Rigid()) rigid->SetInterpolation(attached ? Interpolation::None : Interpolation::Interpolate);
     if (!tilt) return;
-    tilt->movesX = tilt->movesZ = tilt->turns = attached;
-    tilt->active = !broken;
+    tilt->active = attached;
 }
 
 void VOKA_DetachablePart::PhysicsStep()
@@ -137,6 +155,10 @@ void VOKA_DetachablePart::OnRepair()
     StopCall<&VOKA_DetachablePart::Hide>();
     broken = false;
     strength = orgStrength;
+    if (box) {
+        box->centre = builtBox.Centre();
+        box->size = builtBox.Size();
+    }
     if (!Joint()) joint = node->Add<SixAxisJoint>();
     jointProperties.SetProperties(*joint);
     VOKA_Joint::LockPart(*joint);

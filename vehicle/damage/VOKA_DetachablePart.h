@@ -1,9 +1,11 @@
 #pragma once
+#include "engine/math/Box.h"
 #include "vehicle/core/VOKA_Component.h"
 #include "vehicle/damage/VOKA_Joint.h"
 #include <vector>
 
 class Body;
+class BoxCollider;
 class Collider;
 class ParentConstraint;
 
@@ -56,10 +58,13 @@ private:
     void MovePivotToAnchor();
     void CheckJoint();
     void BreakOff();
+    void FitBox();
     void Hide();
     void FollowTilt();
     void SetAttached(bool attached);
     Routine Settle();
 
+    Ref<BoxCollider> box;
+    Box builtBox;           // as it is on the vehicle, in its own frame
     RoutineHandle settling; // after a repair
 };
