@@ -223,12 +223,6 @@ void VOKA_Camera::StartAutoFocus(Routine sequence)
 
 // ---- modes ----
 
-// A wreck is no longer followed: the choice would show only with the next vehicle.
-void VOKA_Camera::OnChangeCameraPressed()
-{
-    if (HasLiveTarget()) ChangeCamera();
-}
-
 void VOKA_Camera::ChangeCamera()
 {
     if (VOKA_ReplayDirector::IsActive) return;

@@ -144,6 +144,8 @@ public:
     Ref<VOKA_CinematicCamera> CinematicCamera();
     Ref<VOKA_FixedCamera> ExistingFixedCamera();
     float CameraSmoothDelta() const; // s; 1 during a forced frozen update
+    Vec3 OccludeRay(Vec3 place);     // where the vehicle is seen from on the way there; zero: the view is clear
+    bool TooNear(Vec3 place);        // from there the vehicle would fill the view, or be seen from inside
 
     void Created() override;
     void Enabled() override;
@@ -175,7 +177,7 @@ private:
     void ResetToMount(Ref<Node> mount, float fieldOfView);
     void ResetTop();
     void ResetTruckTrailer();
-    void OnChangeCameraPressed();
+    void OnChangeCameraPressed() { ChangeCamera(); }
     void OnLookBack(bool state) { lookBackNow = state; }
     void OnHoldOrbit(bool state) { orbitHolding = state; }
 
@@ -204,7 +206,6 @@ private:
     void ApplyShake();
     bool ViewIsBlocked();
     LayerMask ObstacleLayers();
-    Vec3 OccludeRay(); // zero: the view is clear
     void InteriorAudioMuffle();
 
     // VOKA_Camera_Orbit.cpp

@@ -36,7 +36,7 @@ float VOKA_Camera::DynamicPitch(float degreesPerUnit) const
 void VOKA_Camera::StayClearOfObstacles()
 {
     if (!useOcclusion) return;
-    occluded = OccludeRay();
+    occluded = OccludeRay(node->Position());
     if (!IsZero(occluded)) node->SetPosition(OverTheRoof(occluded));
 }
 
@@ -176,7 +176,7 @@ void VOKA_Camera::ApplyShake()
 {
     if (!TPSShake) return;
     const float amount = 0.1f * Clamp01(cameraTarget.playerVehicle->speed / 260);
-    const float t = float(Clock::sceneTime * 3);
+    const float t = NoisePlace(Clock::sceneTime * 3);
     const Vec3 offset = node->Right() * (amount * (Noise(t, 0) - 0.5f)) + node->Up() * (amount * (Noise(0, t) - 0.5f));
     node->SetPose(node->Position() + offset, node->Rotation() * Euler(0, 0, 4 * amount * (Noise(t, t) - 0.5f)));
 }
@@ -190,7 +190,10 @@ void VOKA_Camera::FPS()
 }
 
 // A view that has just been chosen still stands where the old one was: that place says nothing.
-bool VOKA_Camera::ViewIsBlocked() { return useOcclusion && cameraMode == lastCameraMode && !IsZero(OccludeRay()); }
+bool VOKA_Camera::ViewIsBlocked()
+{
+    return useOcclusion && cameraMode == lastCameraMode && !IsZero(OccludeRay(node->Position()));
+}
 
 void VOKA_Camera::WHEEL()
 {
@@ -201,7 +204,9 @@ void VOKA_Camera::FIXED()
 {
     FixedCamera()->node->SetParent({});
     if (!useOcclusion) return;
-    if (const Vec3 clear = OccludeRay(); !IsZero(clear)) FixedCamera()->node->SetPosition(clear);
+    const Vec3 clear = OccludeRay(node->Position());
+    if (!IsZero(clear) && TooNear(clear)) FixedCamera()->ChangePosition();
+    else if (!IsZero(clear)) FixedCamera()->node->SetPosition(clear);
 }
 
 void VOKA_Camera::CINEMATIC()
@@ -238,9 +243,9 @@ LayerMask VOKA_Camera::ObstacleLayers()
            ~LayerBit(cachedVOKADetachableLayer);
 }
 
-Vec3 VOKA_Camera::OccludeRay()
+Vec3 VOKA_Camera::OccludeRay(Vec3 place)
 {
-    const Vec3 from = GetPlayerPosition(), way = node->Position() - from;
+    const Vec3 from = GetPlayerPosition(), way = place - from;
     const float distance = Length(way);
     if (distance < 0.01f) return {};
     const int count = SphereAll(from, 0.2f, way / distance, distance, occlusionHits, ObstacleLayers());
@@ -251,6 +256,14 @@ Vec3 VOKA_Camera::OccludeRay()
         return hit.point + hit.normal * 0.2f;
     }
     return {};
+}
+
+bool VOKA_Camera::TooNear(Vec3 place)
+{
+    constexpr float near = 1; // m
+    const Vec3 half = cameraTarget.HalfSize() + Vec3{near, near, near};
+    const Vec3 local = cameraTarget.playerVehicle->node->DirectionToLocal(place - GetPlayerPosition());
+    return std::abs(local.x) < half.x && std::abs(local.y) < half.y && std::abs(local.z) < half.z;
 }
 
 void VOKA_Camera::InteriorAudioMuffle()

@@ -143,7 +143,8 @@ void VOKA_CrashCamera::UpdateShot()
     const float distance = shotStartDistance * (1 - 0.25f * eased); // closes in to three quarters
     const Vec3 place = VOKA_ShotScoring::CandidatePosition(anchor, shotAzimuth, shotElevation, distance);
     bool crosses;
-    if (!VOKA_ShotScoring::IsSightlineBlocked(place, anchor, occlusionMask, subject->node, sightlineBuffer, crosses))
+    if (!VOKA_ShotScoring::IsImpactHidden(place, anchor, AnchorNormal(), occlusionMask, subject->node, sightlineBuffer,
+                                          crosses))
         node->SetPosition(place);
     node->LookAt(anchor);
 }
@@ -184,8 +185,7 @@ void VOKA_CrashCamera::EndSequence()
     if (!InSequence) return;
     const Ref<VOKA_SceneManager> manager = VOKASceneManager();
     const Ref<VOKA_Camera> camera = manager ? manager->activePlayerCamera : nullptr;
-    const bool shows = camera && camera->cameraMode == VOKA_Camera::CameraMode::CRASH; // else the player chose a view
-    if (shows && cameraModePushed) {
+    if (camera && cameraModePushed) {
         camera->cameraMode = previousCameraMode;
         camera->ResetCamera();
     }

@@ -36,16 +36,25 @@ void VOKA_FixedCamera::ChangePosition()
     Ref<VOKA_CarController> vehicle = WatchedVehicle(VOKASceneManager());
     if (!vehicle) return;
 
-    const Vec3 from = vehicle->node->Position();
-    const Vec3 direction = AxisAngle(Random::Range(-15.f, 15.f), vehicle->node->Up()) * vehicle->node->Forward();
+    VOKA_Camera& camera = *VOKASceneManager()->activePlayerCamera;
+    for (const float around : {0.f, 45.f, -45.f, 90.f, -90.f, 135.f, -135.f, 180.f}) { // ahead, if there is room
+        const float angle = around + Random::Range(-15.f, 15.f);
+        node->SetPosition(PlaceAlong(*vehicle, AxisAngle(angle, vehicle->node->Up()) * vehicle->node->Forward()));
+        if (const Vec3 clear = camera.OccludeRay(node->Position()); !IsZero(clear)) node->SetPosition(clear);
+        if (!camera.TooNear(node->Position())) return;
+    }
+    node->SetPosition(vehicle->node->Position() + Vec3::Up() * Random::Range(2.5f, 7.5f)); // shut in: from above
+}
+
+Vec3 VOKA_FixedCamera::PlaceAlong(const VOKA_CarController& vehicle, Vec3 direction)
+{
+    constexpr float beforeObstacle = 3; // m
+    const Vec3 from = vehicle.node->Position();
     const int count = RayAll(from, direction, maxDistance, raycastHitsBuffer);
     for (int i = 0; i < count; ++i) {
         const RayHit& hit = raycastHitsBuffer[i];
-        if (!hit.collider || hit.collider->trigger || hit.collider->node->IsBelow(*vehicle->node)) continue;
-        node->SetPosition(hit.point); // at the obstacle, 3 m back toward the vehicle
-        node->LookAt(from);
-        node->Move({0, 0, 3});
-        return;
+        if (!hit.collider || hit.collider->trigger || hit.collider->node->IsBelow(*vehicle.node)) continue;
+        return hit.point - direction * beforeObstacle;
     }
-    node->SetPosition(from + Vec3::Up() * Random::Range(2.5f, 7.5f) + direction * (maxDistance * 0.9f));
+    return from + Vec3::Up() * Random::Range(2.5f, 7.5f) + direction * (maxDistance * 0.9f);
 }

@@ -3,6 +3,8 @@
 #include "vehicle/core/VOKA_Singleton.h"
 #include <array>
 
+class VOKA_CarController;
+
 // The roadside view: stands, looks after the vehicle, and jumps ahead when it has gone by.
 class VOKA_FixedCamera : public VOKA_Singleton<VOKA_FixedCamera> {
 public:
@@ -21,5 +23,7 @@ public:
     FIELDS(VOKA_GenericComponent, maxDistance, minimumFOV, maximumFOV)
 
 private:
+    Vec3 PlaceAlong(const VOKA_CarController& vehicle, Vec3 direction);
+
     std::array<RayHit, 16> raycastHitsBuffer;
 };

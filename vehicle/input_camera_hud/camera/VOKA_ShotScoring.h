@@ -14,9 +14,11 @@ struct VOKA_ShotScoring {
     static bool SelectImpactShot(Vec3 anchor, Vec3 normal, Vec3 carCentre, float shotDistance, LayerMask occlusionMask,
                                  Ref<Node> subjectRoot, std::span<RayHit> hitBuffer, Vec3& position);
 
-    // The subject's own colliders do not block; they are told apart.
+    // The subject's own colliders do not block; they are told apart. A view from within something else is blocked.
     static bool IsSightlineBlocked(Vec3 from, Vec3 to, LayerMask occlusionMask, Ref<Node> subjectRoot,
                                    std::span<RayHit> hitBuffer, bool& subjectCrossesLine);
+    static bool IsImpactHidden(Vec3 from, Vec3 anchor, Vec3 normal, LayerMask occlusionMask, Ref<Node> subjectRoot,
+                               std::span<RayHit> hitBuffer, bool& subjectCrossesLine);
 
     // Degrees clockwise from world forward, seen from above, and above the horizon.
     static Vec3 CandidatePosition(Vec3 anchor, float azimuthDegrees, float elevationDegrees, float distance);
