@@ -77,25 +77,29 @@ void TARV_Camera_Enhanced::WatchLanding(VOKA_CarController& car)
         if (fall >= minimumLandingHeight)
             ManualShake(Clamp01(fall / fullFall) * landingShakeIntensity, landingShakeDuration, landingShakeFrequency,
                         landingShakeMagnitude);
-        airborneStartHeight = height;
-    } else if (!grounded && !wasGrounded) airborneStartHeight = std::max(airborneStartHeight, height);
+    } else if (!grounded) airborneStartHeight = wasGrounded ? height : std::max(airborneStartHeight, height);
     wasGrounded = grounded;
 }
 
 void TARV_Camera_Enhanced::WatchDrift(VOKA_CarController& car)
 {
     driftCheckTimer += Clock::deltaTime;
-    if (driftCheckTimer < driftCheckInterval) {
-        currentDriftIntensity -= currentDriftIntensity * Clamp01(Clock::deltaTime * driftTransitionSpeed * 0.5f);
-        return;
+    if (driftCheckTimer >= driftCheckInterval) {
+        driftCheckTimer = 0;
+        measuredDrift = DriftOf(car);
     }
-    driftCheckTimer = 0;
+    currentDriftIntensity =
+        Lerp(currentDriftIntensity, measuredDrift, FollowShare(driftTransitionSpeed, Clock::deltaTime));
+}
+
+float TARV_Camera_Enhanced::DriftOf(VOKA_CarController& car)
+{
     const std::vector<Ref<VOKA_WheelCollider>>& wheels = car.AllWheelColliders();
     float slip = 0;
     for (size_t i = wheels.empty() ? 0 : std::min(wheels.size() - 1, size_t(2)); i < std::min(wheels.size(), size_t(4));
          ++i)
         if (wheels[i] && wheels[i]->driftMode) slip = std::max(slip, std::fabs(wheels[i]->SidewaysSlip()));
-    currentDriftIntensity = Clamp01(2 * slip);
+    return Clamp01(2 * slip);
 }
 
 float TARV_Camera_Enhanced::SpeedEffect() const
@@ -110,7 +114,7 @@ void TARV_Camera_Enhanced::ShakeWithSpeed()
     const float effect = SpeedEffect();
     if (effect <= 0) return;
     if (Clock::time - cachedNoiseTime > noiseDuration) {
-        const float at = float(Clock::time * (8 + 4 * effect));
+        const float at = NoisePlace(Clock::time * (8 + 4 * effect));
         const auto wave = [](float x, float y) { return 2 * (Noise(x, y) - 0.5f); };
         cachedNoiseValues = {wave(at, 0), wave(0, at), wave(at, at)};
         cachedNoiseTime = Clock::time;
@@ -158,7 +162,7 @@ void TARV_Camera_Enhanced::OnMissionCompleted()
 void TARV_Camera_Enhanced::OnLocalPlayerSpawned()
 {
     if (!VOKACamera()) return;
-    lastSpeed = smoothedSpeed = airborneStartHeight = currentDriftIntensity = additiveFOV = 0;
+    lastSpeed = smoothedSpeed = airborneStartHeight = currentDriftIntensity = measuredDrift = additiveFOV = 0;
     wasGrounded = true;
     additiveShakeOffset = {};
     additiveShakeRotation = {};
@@ -221,16 +225,17 @@ void TARV_Camera_Enhanced::StopEffects()
 void TARV_Camera_Enhanced::ResetAllEffects()
 {
     StopEffects();
-    currentDriftIntensity = 0;
+    currentDriftIntensity = measuredDrift = 0;
 }
 
 Routine TARV_Camera_Enhanced::Shake(float intensity, float duration, float frequency, float magnitude)
 {
+    constexpr double allWaves = 20 * double(pi); // after which all the waves below begin anew
     for (float elapsed = 0; elapsed < duration; co_await NextFrame()) {
         if (!node->ActiveInTree()) co_return;
         if (Clock::timeScale <= 0) continue;
         elapsed += Clock::deltaTime;
-        const float k = intensity * (1 - elapsed / duration), t = float(Clock::time * frequency);
+        const float k = intensity * (1 - elapsed / duration), t = float(std::fmod(Clock::time * frequency, allWaves));
         const float x = k * std::sin(t) * std::cos(1.3f * t), y = k * std::cos(0.8f * t) * std::sin(1.1f * t),
                     z = k * std::sin(1.2f * t) * std::cos(0.9f * t);
         additiveShakeOffset = Vec3{x, y, 0} * (0.15f * magnitude);

@@ -100,6 +100,7 @@ private:
     bool Works(); // a chase view of a living vehicle, time running
     void WatchLanding(VOKA_CarController& car);
     void WatchDrift(VOKA_CarController& car);
+    static float DriftOf(VOKA_CarController& car); // 0..1
     void ShakeWithSpeed();
     void WatchBrakes(VOKA_CarController& car);
     float SpeedEffect() const; // 0..1, below 0 when slower
@@ -112,6 +113,7 @@ private:
     Ref<VOKA_Camera> vokaCamera;
     RoutineHandle shake, viewEffect;
     float driftCheckTimer = 0; // s
+    float measuredDrift = 0;   // 0..1, the intensity follows it
     double cachedNoiseTime = 0;
     Vec3 cachedNoiseValues;
     struct Pose {

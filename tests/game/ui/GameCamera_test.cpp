@@ -126,6 +126,37 @@ TEST_F(GameCamera, LandingsSpeedAndHardBrakingMoveTheView)
     }
 }
 
+TEST_F(GameCamera, ADriftMovesTheViewWithoutJerks)
+{
+    effects->enableSpeedEffects = false;
+    for (const float frame : {1 / 15.f, 1 / 60.f, 1 / 144.f}) {
+        Clock::UseTestClock(frame);
+        car->Rigid()->Place({0, 0.47f, 0}, {});
+        effects->ResetAllEffects();
+        Run(1);
+        float strongest = 0, leap = 0, last = effects->currentDriftIntensity; // leap: as if it went on for a second
+        for (const double end = Clock::time + 2; Clock::time < end;) {
+            for (const Ref<VOKA_WheelCollider>& wheel : car->AllWheelColliders()) wheel->driftMode = true;
+            car->Rigid()->SetVelocity(car->node->Forward() * 12 + car->node->Right() * 8);
+            OneFrame();
+            strongest = std::max(strongest, effects->currentDriftIntensity);
+            leap = std::max(
+                leap, std::fabs(effects->currentDriftIntensity - std::exchange(last, effects->currentDriftIntensity)) /
+                          frame);
+        }
+        EXPECT_GT(strongest, 0.6f) << frame;
+        EXPECT_LT(leap, effects->driftTransitionSpeed * 1.01f) << frame;
+    }
+}
+
+TEST_F(GameCamera, AHopBelowAHillIsNoFall)
+{
+    rig->enableCollisionEffects = effects->enableDriftEnhancement = effects->enableSpeedEffects = false;
+    effects->airborneStartHeight = 20; // landed up there, and rolled down since
+    car->Rigid()->SetVelocity({0, 2, 0});
+    EXPECT_LT(Largest(1.5f), 1e-3f);
+}
+
 TEST_F(GameCamera, OffsetsDoNotPileUpWhenTheRigOnlyEases)
 {
     rig->enableCollisionEffects = false;
