@@ -8,14 +8,14 @@
 #include "vehicle/input_camera_hud/camera/VOKA_UI_PhotoMode.h"
 
 namespace {
-// A drag over the picture turns the photo camera.
+// A drag over the picture turns the view around the car.
 class PhotoDrag : public Component, public PointerHandler {
 public:
     void Drag(PointerEvent& drag) override
     {
-        if (drag.button != PointerButton::Primary) return; // the free camera reads the other button itself
+        if (drag.button != PointerButton::Primary) return; // the other one turns the free camera
         constexpr float degreesAcross = 220;               // for the height of the screen
-        VOKA_PhotoMode::Instance()->Turn(drag.delta * (degreesAcross / float(Screen::Height())));
+        VOKA_PhotoMode::Instance()->TurnOrbit(drag.delta * (degreesAcross / float(Screen::Height())));
     }
 };
 

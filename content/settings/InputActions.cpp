@@ -66,7 +66,7 @@ void AddCamera(ActionMap& map)
 {
     map.Add("MouseInput", ActionKind::Vector)
         .Bind(BindingId(300), "Mouse/delta", 0.1f)
-        .Bind(BindingId(301), "Gamepad/rightStick", 2);
+        .BindSpeed(BindingId(301), "Gamepad/rightStick", 120);
     AddPresses(map, {{310, "Change Camera", "Keyboard/c", "Gamepad/buttonNorth"},
                      {312, "Look Back", "Keyboard/b", "Gamepad/rightStickPress"},
                      {314, "Hold", "Mouse/rightButton", nullptr}});

@@ -1,4 +1,5 @@
 #include "engine/input/ActionReader.h"
+#include "engine/core/Clock.h"
 #include "engine/core/Frame.h"
 #include "engine/input/ActionAsset.h"
 #include "engine/input/DeviceState.h"
@@ -84,7 +85,8 @@ Vec2 ActionReader::Evaluate(const InputAction& action) const
         const bool key = path.shape == ControlPath::Single && path.control < controls::mouse;
         if ((key && devices.keyboardRests) || (devices.actionsRest && path.control < controls::RightStickUp))
             return Vec2{};
-        return devices.Read(path) * action.bindings[i].scale;
+        const Binding& binding = action.bindings[i];
+        return devices.Read(path) * (binding.isSpeed ? binding.scale * Clock::unscaledDelta : binding.scale);
     };
     Vec2 best;
     const size_t count = std::min(action.bindings.size(), action.paths.size());

@@ -2,6 +2,10 @@
 #include "engine/input/ActionReader.h"
 #include "engine/input/DeviceState.h"
 
+#include <algorithm>
+#include <cctype>
+#include <ranges>
+
 void InputAction::Enable()
 {
     if (enabled) return;
@@ -33,6 +37,13 @@ InputAction& InputAction::Bind(std::string id, std::string path, float scale)
     return *this;
 }
 
+InputAction& InputAction::BindSpeed(std::string id, std::string path, float perSecond)
+{
+    Bind(std::move(id), std::move(path), perSecond);
+    bindings.back().isSpeed = true;
+    return *this;
+}
+
 InputAction& InputAction::BindAxis(std::string id, std::string negativeId, std::string negative, std::string positiveId,
                                    std::string positive)
 {
@@ -42,9 +53,16 @@ InputAction& InputAction::BindAxis(std::string id, std::string negativeId, std::
     return *this;
 }
 
+static bool SameId(std::string_view a, std::string_view b)
+{
+    const auto digit = [](unsigned char c) { return c != '-'; };
+    const auto lower = [](unsigned char c) { return std::tolower(c); };
+    return std::ranges::equal(a | std::views::filter(digit), b | std::views::filter(digit), {}, lower, lower);
+}
+
 int InputAction::BindingWithId(std::string_view id) const
 {
     for (size_t i = 0; i < bindings.size(); ++i)
-        if (bindings[i].id == id) return int(i);
+        if (SameId(bindings[i].id, id)) return int(i);
     return -1;
 }

@@ -7,7 +7,7 @@
 
 namespace {
 constexpr float alwaysShown = 75; // m; things as near may throw shadows into sight
-constexpr size_t frames = 12;     // in which each thing gets its turn
+constexpr float turnTime = 0.2f;  // s, in which each thing gets its turn
 constexpr int points = 15;        // of a box: nine on its top, four at its feet, two in the middle
 
 Vec3 PointOf(const Box& box, int i)
@@ -81,7 +81,8 @@ void HiddenThings::BeforePicture()
     const Vec3 eye = camera->node->Position();
     const bool jumped = Distance(eye, lastEye) > 15 || Clock::frame != lastFrame + 1; // a new view starts complete
     lastEye = eye, lastFrame = Clock::frame;
-    for (size_t left = jumped ? things.size() : things.size() / frames + 1; left > 0; --left) {
+    const float share = jumped ? 1 : std::min(Clock::unscaledDelta / turnTime, 1.f);
+    for (size_t left = std::min(size_t(share * float(things.size())) + 1, things.size()); left > 0; --left) {
         next = (next + 1) % things.size();
         if (things[next].renderer) things[next].renderer->SetEnabled(CanBeSeen(things[next], eye));
     }

@@ -7,8 +7,8 @@
 class Renderer;
 
 // Saves drawing what nobody can see: small things far away, and streets that lie behind houses.
-// Each thing is looked at every few frames, so it comes back a moment after it comes into sight; near ones always show.
-// A frame that is not drawn costs nothing.
+// Each thing is looked at five times a second, so it comes back a moment after it comes into sight; near ones always
+// show. A frame that is not drawn costs nothing.
 class HiddenThings : public Component {
 public:
     void Add(Ref<Renderer>, float distance = 5000, float from = 0); // m between which it is worth drawing

@@ -134,7 +134,7 @@ void UiNavigation::ReadDirections(bool keyboard)
             const bool anew = WentDown(control, keyboard);
             if (!anew && (control != movedWith || Clock::unscaledTime < nextMove)) continue;
             movedWith = control;
-            nextMove = Clock::unscaledTime + (anew ? firstRepeat : repeat);
+            nextMove = anew ? Clock::unscaledTime + firstRepeat : std::max(nextMove + repeat, Clock::unscaledTime);
             devices.Use(control);
             Move(direction.way);
         }

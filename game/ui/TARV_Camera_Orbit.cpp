@@ -18,6 +18,8 @@ static float WheelNotches()
     return !below || below->Get<TARV_UI_Drag>() ? Mouse::Scroll() / perNotch : 0;
 }
 
+static bool PointerHeld() { return Mouse::Held(0) || TouchScreen::PrimaryPressed(); }
+
 static Vec2 StickAsDrag()
 {
     constexpr float unitsPerSecond = 40;
@@ -83,10 +85,14 @@ void TARV_Camera_Orbit::Turn(Vec2 drag)
 {
     const float sixtieths = Clock::deltaTime * 60;
     if (sixtieths <= 0) return;
+    sinceDrag += sixtieths;
     const bool dragged = Length(drag) > 0;
-    if (dragged) velocity = drag / sixtieths;
-    else if (orbiting || Length(velocity) <= minVelocityThreshold) velocity = {};
-    const Vec2 way = velocity * (sixtieths * inputSensitivity);
+    if (dragged) { // a screen reports a finger 60 times a second, however many frames there are
+        velocity = drag / std::max(sixtieths, std::min(sinceDrag, 1.f));
+        sinceDrag = 0;
+    } else if (orbiting || Length(velocity) <= minVelocityThreshold) velocity = {};
+    const bool swings = !dragged && !PointerHeld();
+    const Vec2 way = (swings ? velocity * sixtieths : drag) * inputSensitivity;
     x += way.x * xSpeed;
     y = ClampAngle(y + way.y * ySpeed, yMinLimit, yMaxLimit);
     if (!dragged) velocity = velocity * std::pow(momentumDamping, sixtieths);

@@ -43,4 +43,6 @@ private:
     void ZoomOrIdle(float notches);
     void Turn(Vec2 drag);
     void Move();
+
+    float sinceDrag = 0; // 1/60 s
 };

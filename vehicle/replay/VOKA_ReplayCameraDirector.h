@@ -28,6 +28,7 @@ public:
     void FocusPrevious() { StepFocus(-1); }
     void OrbitInput(Vec2 deltaPixels, float zoomDelta); // m
     void FreeInput(Vec3 move, Vec2 look);               // holds until the next call
+    void FreeTurn(Vec2 degrees);                        // at once
     void ForceCameraUpdate();                           // once, although time stands still
 
     VOKA_ReplayDirector& Director() const { return director; }

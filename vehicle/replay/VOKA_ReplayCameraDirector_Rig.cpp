@@ -124,6 +124,12 @@ void VOKA_ReplayCameraDirector::FreeInput(Vec3 move, Vec2 look)
     freeLookInput = length > 1 ? look / length : look;
 }
 
+void VOKA_ReplayCameraDirector::FreeTurn(Vec2 degrees) // the next frame keeps the pitch within its limits
+{
+    freeYaw += degrees.x;
+    freePitch -= degrees.y;
+}
+
 void VOKA_ReplayCameraDirector::UpdateFree(Node& rig, float dt)
 {
     const bool keys = !VOKA_InputManager::IsTypingInInputField();

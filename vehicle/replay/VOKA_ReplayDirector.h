@@ -110,6 +110,7 @@ public:
     void FocusPrevious();
     void OrbitInput(Vec2 deltaPixels, float zoomDelta); // m
     void FreeInput(Vec3 move, Vec2 look);
+    void FreeTurn(Vec2 degrees);
     bool IsCrashSlowMoActive() const { return Replaying() && crashSlowMo && !rewinding && speed >= 1; }
     VOKA_ReplayCameraDirector* CameraDirector() const { return cameraDirector.get(); }
 

@@ -204,6 +204,11 @@ void VOKA_ReplayDirector::FreeInput(Vec3 move, Vec2 look)
     if (Replaying()) cameraDirector->FreeInput(move, look);
 }
 
+void VOKA_ReplayDirector::FreeTurn(Vec2 degrees)
+{
+    if (Replaying()) cameraDirector->FreeTurn(degrees);
+}
+
 // ---- Driving aids while time runs backwards ----
 
 void VOKA_ReplayDirector::NeutraliseRewindAssists()

@@ -402,10 +402,10 @@ void VOKA_UI_ReplayPanel::FocusNext()
 
 void VOKA_UI_ReplayPanel::OnSurfaceDrag(PointerEvent& event)
 {
-    constexpr float FREE_DRAG_LOOK_SCALE = 0.02f; // for each pixel
+    constexpr float FREE_DRAG_DEGREES_PER_PIXEL = 0.03f;
     if (!director || !shown) return;
     if (director->ActiveShot() == Shot::Orbit) return director->OrbitInput(event.delta, 0);
-    if (director->ActiveShot() == Shot::Free) return director->FreeInput({}, event.delta * FREE_DRAG_LOOK_SCALE);
+    if (director->ActiveShot() == Shot::Free) return director->FreeTurn(event.delta * FREE_DRAG_DEGREES_PER_PIXEL);
     if (const Ref<VOKA_Camera> camera = VOKASceneManager()->activePlayerCamera) {
         camera->OnDrag(event);
         camera->orbitHolding = true;

@@ -328,6 +328,23 @@ TEST_F(TownReplay, ThePanelServesKeysAndMouse)
     for (int i = 0; i < 3; ++i) feed.Wheel(1), Pass(0.1f);
     Pass(0.5f);
     EXPECT_LT(away(), before - 0.3f);
+    press(panel->desktop.shotButtons[4]->node);
+    ASSERT_EQ(director->SelectedShot(), VOKA_ReplayDirector::ReplayShot::Free);
+    for (const float rate : {15.f, 60.f, 144.f}) { // a drag turns the free camera as far, and a resting hand not at all
+        Clock::UseTestClock(1 / rate);
+        feed.MouseTo({500, 400});
+        feed.MouseButton(0, true);
+        OneFrame();
+        feed.MouseTo({540, 400}); // it begins
+        Pass(0.1f);
+        const float yaw = camera->Angles().y;
+        for (int x = 560; x <= 740; x += 20) feed.MouseTo({float(x), 400}), OneFrame();
+        Pass(0.5f);
+        EXPECT_NEAR(std::remainder(camera->Angles().y - yaw, 360.f), 6, 0.05f) << rate;
+        feed.MouseButton(0, false);
+        OneFrame();
+    }
+    Clock::UseTestClock(0.02f);
     press(panel->desktop.focusPrevButton->node);
     EXPECT_EQ(director->FocusVehicle(), car);
     press(panel->desktop.playPauseButton->node);

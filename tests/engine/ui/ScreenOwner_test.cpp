@@ -115,6 +115,22 @@ TEST_F(Owner, AControlThatGreysOutHandsTheFocusToItsNeighbour)
     EXPECT_EQ(Focus(), Ref<Control>(buttons[2]));
 }
 
+TEST_F(Owner, AHeldKeyMovesASliderAsFastAtAnyFrameRate)
+{
+    const Ref<Slider> slider = NewSlider("Slider", Part(ScreenRole::Menu)->node, 0, 1, 0);
+    OneFrame();
+    Tap(KeyCode::Right);
+    for (const float rate : {15.f, 60.f, 144.f}) {
+        Clock::UseTestClock(1 / rate);
+        slider->SetValue(0);
+        feed->Key(KeyCode::Right, true);
+        for (int i = 0; i < int(1.2f * rate); ++i) OneFrame();
+        feed->Key(KeyCode::Right, false);
+        OneFrame();
+        EXPECT_NEAR(slider->Value(), 0.5f, 0.051f) << rate; // at once, after 0.4 s, and every 0.09 s from then on
+    }
+}
+
 TEST_F(Owner, AGamepadWorksEveryKindOfControl)
 {
     const Ref<Node> page = Part(ScreenRole::Menu)->node;

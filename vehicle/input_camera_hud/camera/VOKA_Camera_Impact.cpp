@@ -25,7 +25,7 @@ ModeWeights WeightsOf(VOKA_Camera::CameraMode mode)
     }
 }
 constexpr Vec3 kickDirection{0, 0.2f, -1};
-constexpr float longestSpringStep = 0.05f; // s; the stiffest view turns unstable above 0.07
+constexpr float longestSpringStep = 0.0167f; // s; longer ones weaken the shake, and from 0.07 on it grows
 float Wave(float x, float y) { return 2 * (Noise(x, y) - 0.5f); }
 } // namespace
 
@@ -105,7 +105,7 @@ void VOKA_Camera::PlacePivot()
     Vec3 offset = collisionPos * (weights.translation * collisionTranslationMultiplier);
     Vec3 angles = collisionRotEuler * (weights.rotation * collisionRotationMultiplier);
     if (collisionRumbleDecay > 0) {
-        const float f = float(Clock::sceneTime * 35), g = float(Clock::sceneTime * 15);
+        const float f = NoisePlace(Clock::sceneTime * 35), g = NoisePlace(Clock::sceneTime * 15);
         const float level = collisionRumbleDecay * collisionRumbleIntensity;
         offset += Vec3{0.015f * Wave(f, 0) + 0.03f * Wave(g + 5, 0), 0.03f * Wave(0, g + 15) + 0.015f * Wave(0, f),
                        0.015f * Wave(f, f) + 0.03f * Wave(g + 25, g + 25)} *

@@ -129,11 +129,10 @@ void VOKA_PhotoMode::Frame()
     else UpdateOrbit(cameraMode == PhotoCameraMode::AutoOrbit);
 }
 
-void VOKA_PhotoMode::Turn(Vec2 degrees) // the next frame keeps the pitch within its limits
+void VOKA_PhotoMode::TurnOrbit(Vec2 degrees) // the next frame keeps the pitch within its limits
 {
-    const bool free = cameraMode == PhotoCameraMode::FreeCam;
-    (free ? freeYaw : orbitYaw) += degrees.x;
-    (free ? freePitch : orbitPitch) -= degrees.y;
+    orbitYaw += degrees.x;
+    orbitPitch -= degrees.y;
 }
 
 void VOKA_PhotoMode::UpdateOrbit(bool automatic)
@@ -144,9 +143,9 @@ void VOKA_PhotoMode::UpdateOrbit(bool automatic)
     orbitYaw += look.x + (automatic ? autoOrbitSpeed * dt : 0);
     orbitPitch = Clamp(orbitPitch - look.y, -10.f, 80.f);
 
-    const float scroll = Mouse::Scroll();
-    const float zoom = scroll > 0 ? -zoomSpeed : scroll < 0 ? zoomSpeed : 0;
-    distance = Clamp(distance + zoom - touchRightStick.y * touchZoomSpeed * dt, minDistance, maxDistance);
+    const float notches = Mouse::Scroll() / 120; // a touch pad turns the wheel by small parts
+    distance =
+        Clamp(distance - notches * zoomSpeed - touchRightStick.y * touchZoomSpeed * dt, minDistance, maxDistance);
 
     photoCameraGO->SetPosition(OrbitPivot() + Euler(orbitPitch, orbitYaw, 0) * Vec3{0, 0, -distance});
     photoCameraGO->LookAt(OrbitPivot());

@@ -49,8 +49,8 @@ public:
     void SetCameraMode(PhotoCameraMode mode);
     void CyclePhotoCameraMode();
     void SetFieldOfView(float fov);
-    void Turn(Vec2 degrees);    // as a drag to the right and up does
-    std::string CapturePhoto(); // path of the picture, which is written with this frame
+    void TurnOrbit(Vec2 degrees); // as a drag to the right and up does; the free camera is none of its business
+    std::string CapturePhoto();   // path of the picture, which is written with this frame
 
     void Frame() override;
     void Destroyed() override { ExitPhotoMode(); } // not when switched off: a replay may end it then

@@ -11,7 +11,12 @@ void VOKA_UI_Joystick::Release()
 
 void VOKA_UI_Joystick::PointerDown(PointerEvent& event)
 {
-    if (finger == nobody) finger = event.id;
+    if (finger != nobody) return;
+    finger = event.id;
+    if (!backgroundSprite) return;
+    const Area pad = backgroundSprite->Rect();
+    const Vec3 middle{pad.x + pad.width / 2, pad.y + pad.height / 2, 0};
+    joystickPosition = ScreenPoint(backgroundSprite->node->PointToWorld(middle), CameraOf(event));
 }
 void VOKA_UI_Joystick::PointerUp(PointerEvent& event)
 {
@@ -20,13 +25,14 @@ void VOKA_UI_Joystick::PointerUp(PointerEvent& event)
 
 void VOKA_UI_Joystick::Drag(PointerEvent& event)
 {
-    Vec2 point;
+    Vec2 point, middle;
     if (event.id != finger || !backgroundSprite) return;
-    if (!PointIn(*backgroundSprite, event.position, event.pressCamera, point)) return;
-    const Area pad = backgroundSprite->Rect();
-    const float radius = pad.width / 2;
+    if (!PointIn(*backgroundSprite, event.position, CameraOf(event), point) ||
+        !PointIn(*backgroundSprite, joystickPosition, CameraOf(event), middle))
+        return;
+    const float radius = backgroundSprite->Rect().width / 2;
     if (radius <= 0) return;
-    inputVector = (point - Vec2{pad.x + pad.width / 2, pad.y + pad.height / 2}) / radius;
+    inputVector = (point - middle) / radius;
     if (const float length = Length(inputVector); length > 1) inputVector = inputVector / length;
     if (handleSprite) handleSprite->SetAnchoredPosition(inputVector * radius);
 }

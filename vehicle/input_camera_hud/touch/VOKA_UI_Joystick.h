@@ -3,6 +3,7 @@
 #include "engine/ui/PointerEvent.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UIComponent.h"
 
+class Camera;
 class UiRect;
 
 // A stick for the thumb. It is measured from where the pad stands at that moment.
@@ -10,6 +11,8 @@ class VOKA_UI_Joystick : public VOKA_UIComponent, public PointerHandler {
 public:
     Ref<UiRect> backgroundSprite, handleSprite; // pad and knob
     Vec2 inputVector;                           // -1..1 each
+    Vec2 joystickPosition;                      // middle of the pad at the press, screen
+    Ref<Camera> _refCam;                        // that shows the pad; else the one under which it was pressed
 
     float inputHorizontal() const { return inputVector.x; }
     float inputVertical() const { return inputVector.y; }
@@ -25,6 +28,7 @@ public:
 
 private:
     static constexpr int nobody = -100;
+    Ref<Camera> CameraOf(const PointerEvent& event) const { return _refCam ? _refCam : event.pressCamera; }
     void Release();
     int finger = nobody; // that holds it; others are ignored
 };

@@ -7,10 +7,9 @@
 #include "engine/ui/PointerHooks.h"
 #include "engine/ui/UiGroup.h"
 
-static float DegreesFromUp(Vec2 direction) // 0..180
+static float DegreesFromUp(Vec2 direction) // clockwise, -180..180
 {
-    const float length = Length(direction);
-    return length < 1e-15f ? 0 : std::acos(Clamp(direction.y / length, -1.f, 1.f)) * radiansToDegrees;
+    return std::atan2(direction.x, direction.y) * radiansToDegrees;
 }
 
 void VOKA_UI_SteeringWheelController::SteeringWheelInit()
@@ -86,8 +85,8 @@ void VOKA_UI_SteeringWheelController::FollowFinger()
 {
     const Vec2 arm = steeringWheelTouchPos - steeringWheelCenter;
     steeringWheelNewAngle = DegreesFromUp(arm);
-    const float turned = steeringWheelNewAngle - steeringWheelTempAngle;
-    if (Length(arm) > steeringWheelCenterDeadZoneRadius) steeringWheelAngle += arm.x > 0 ? turned : -turned;
+    if (Length(arm) > steeringWheelCenterDeadZoneRadius)
+        steeringWheelAngle += AngleBetween(steeringWheelTempAngle, steeringWheelNewAngle);
     steeringWheelAngle = Clamp(steeringWheelAngle, -steeringWheelMaximumsteerAngle, steeringWheelMaximumsteerAngle);
     steeringWheelTempAngle = steeringWheelNewAngle;
 }

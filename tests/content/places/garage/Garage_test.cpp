@@ -280,6 +280,27 @@ TEST_F(InGarage, TheCameraFollowsTheHandAndThenCirclesAgain)
     Pass(0.6f);
     EXPECT_TRUE(orbit.orbiting);
 
+    for (const float rate : {30.f, 60.f, 240.f}) { // a finger is reported 60 times a second, rests, and lifts
+        Clock::UseTestClock(1 / rate);
+        feed.Touch(0, TouchPhase::Began, {640, 500});
+        Pass(0.1f);
+        yaw = orbit.x;
+        double reported = Clock::unscaledTime;
+        for (int report = 1; report <= 12;) {
+            for (; report <= 12 && reported + 1 / 60. < Clock::unscaledTime + 1e-6; ++report, reported += 1 / 60.)
+                feed.Touch(0, TouchPhase::Moved, {640 + 10.f * float(report), 500});
+            OneFrame();
+        }
+        OneFrame();
+        const float turned = orbit.x - yaw;
+        EXPECT_NEAR(turned, 120 * 0.02f * orbit.inputSensitivity * orbit.xSpeed, 0.5f) << rate;
+        Pass(0.5f);
+        EXPECT_NEAR(orbit.x - yaw, turned, 0.01f) << "under a resting finger, " << rate;
+        feed.Touch(0, TouchPhase::Ended, {760, 500});
+        OneFrame();
+    }
+    Clock::UseTestClock(0.02f);
+
     const float before = orbit.targetDistance;
     feed.MouseTo({100, 560}); // over the car's figures
     feed.Wheel(3);

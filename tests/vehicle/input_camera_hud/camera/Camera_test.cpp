@@ -176,15 +176,43 @@ TEST_F(Cameras, OrbitBeginsAtThePresentViewAndReturns)
     VOKA_InputManager::OnLookBackCamera.Raise(false);
 
     DeviceFeed feed;
-    feed.Wheel(-2);
-    OneFrame();
-    EXPECT_NEAR(rig->zoomScroll, -0.24f, 1e-4f);
+    for (const float rate : {15.f, 60.f, 144.f}) {
+        Clock::UseTestClock(1 / rate);
+        const float before = rig->zoomScroll;
+        feed.Wheel(-2);
+        OneFrame();
+        EXPECT_NEAR(rig->zoomScroll, before - 0.2f, 1e-4f) << rate;
+    }
+    Clock::UseTestClock(0.02f);
 
     rig->ChangeCamera(Mode::FPS);
     driver.Drive(0.2f, {});
     rig->OnDrag({.delta = {300, 0}});
     driver.Drive(0.5f, {});
     EXPECT_NEAR(Apart(ViewYaw(), driver.Yaw()), 30, 2);
+}
+
+TEST_F(Cameras, TheRoadsideViewNeverStandsInTheCar)
+{
+    const Ref<VOKA_CarController> car = NewCar();
+    const Ref<BoxCollider> house = NewNode("House")->Add<BoxCollider>();
+    house->size = {30, 8, 10};
+    for (const float gap : {0.1f, 1.f, 2.f, 3.f, 5.f, 12.f}) { // m before the car's nose
+        house->node->SetPosition({0, 4, 2.15f + gap + 5});
+        for (int i = 0; i < 10; ++i) {
+            rig->FixedCamera()->node->SetPosition({0, 3, -200}); // too far away
+            rig->ChangeCamera(Mode::FIXED);
+            Run(0.1f);
+            const Vec3 from = FromCar();
+            EXPECT_FALSE(std::abs(from.x) < 1.5f && std::abs(from.z) < 2.8f)
+                << gap << " m: " << from.x << ", " << from.z;
+            EXPECT_FALSE(AnyInSphere(Eye()->Position(), 0.1f, allLayers, Triggers::Ignore)) << gap;
+            EXPECT_LT(AwayFromCar(), 10) << gap;
+            rig->ChangeCamera(Mode::TPS);
+            OneFrame();
+        }
+    }
+    EXPECT_TRUE(car);
 }
 
 TEST_F(Cameras, WhatStandsBetweenMovesTheViewNearer)

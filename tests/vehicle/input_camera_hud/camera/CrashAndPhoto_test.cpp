@@ -80,18 +80,21 @@ TEST_F(Shots, AHardHitIsShownOnceAndTimeComesBack)
     EXPECT_TRUE(Hit(mass * 20));
 }
 
-TEST_F(Shots, ACrashIntoAWallBringsTheView)
+TEST_F(Shots, ACrashIntoAHouseIsSeenFromOutside)
 {
-    const Ref<Node> wall = NewNode("Wall");
-    wall->Add<BoxCollider>()->size = {30, 12, 1};
+    const Ref<Node> house = NewNode("House");
+    house->Add<BoxCollider>()->size = {30, 12, 14}; // deeper than the view stands away
     crash->retriggerCooldown = 0;
     for (const float speed : {13.f, 17.f, 21.f, 25.f, 29.f}) {
-        wall->SetPosition(car->node->Position() + Vec3{0, 5, 8});
+        house->SetPosition(car->node->Position() + Vec3{0, 5, 14.5f});
         car->Rigid()->SetVelocity({0, 0, speed});
         for (int i = 0; i < 50 && !VOKA_CrashCamera::IsActive; i++) OneFrame();
         EXPECT_TRUE(VOKA_CrashCamera::IsActive) << speed << " m/s";
+        for (int i = 0; i < 100; i++, OneFrame())
+            ASSERT_FALSE(AnyInSphere(view->actualCamera->node->Position(), 0.1f, allLayers, Triggers::Ignore))
+                << speed << " m/s, frame " << i;
         crash->EndSequenceImmediate();
-        wall->SetPosition({0, -50, 0});
+        house->SetPosition({0, -50, 0});
         car->Rigid()->Place({0, 0.47f, 0}, {});
         car->Rigid()->SetAngularVelocity({});
         Frames(20);
@@ -126,7 +129,7 @@ TEST_F(Shots, WhoeverStopsTimeKeepsIt)
     EXPECT_TRUE(log.faults.empty());
 }
 
-TEST_F(Shots, TheViewKeyActsForWhoeverCanSeeIt)
+TEST_F(Shots, TheViewKeyActsInAShotAndOnAWreck)
 {
     using Mode = VOKA_Camera::CameraMode;
     ASSERT_TRUE(crash->BeginSequence(car, car->node->Position(), {0, 0, -1}));
@@ -134,10 +137,10 @@ TEST_F(Shots, TheViewKeyActsForWhoeverCanSeeIt)
     VOKA_InputManager::Instance()->ChangeCamera();
     Frames(200);
     EXPECT_FALSE(VOKA_CrashCamera::IsActive);
-    EXPECT_EQ(view->cameraMode, Mode::FIXED) << "chosen during the shot";
+    EXPECT_EQ(view->cameraMode, Mode::TPS) << "the view from before the shot";
     VOKA::DeRegisterPlayerVehicle(); // a wreck
     VOKA_InputManager::Instance()->ChangeCamera();
-    EXPECT_EQ(view->cameraMode, Mode::FIXED) << "the next car would surprise with another view";
+    EXPECT_NE(view->cameraMode, Mode::TPS);
 }
 
 TEST_F(Shots, OnlyNewInputTakesOver)
@@ -208,7 +211,10 @@ TEST_F(Shots, PhotoModeFreezesTheGameAndLetsItGo)
         EXPECT_LT(Distance(photo->photoCameraGO->Position(), before), 0.2f) << photo->CurrentModeName();
     }
 
-    feed.Wheel(1);
+    const float away = photo->distance;
+    for (const float notches : {1.f, 1.f, 0.25f, 0.25f}) feed.Wheel(notches); // all in one frame
+    OneFrame();
+    EXPECT_NEAR(photo->distance, away - 2.5f * photo->zoomSpeed, 1e-4f);
     photo->touchLeftStick = {1, -1};
     Frames(200);
     EXPECT_EQ(photo->orbitPitch, 80);

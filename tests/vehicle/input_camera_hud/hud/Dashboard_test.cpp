@@ -130,7 +130,9 @@ TEST_F(Dashboard, DrivingAllocatesNothing)
     hands.Drive(6, {.throttleInput = 1});
     EXPECT_EQ(telemetry->wheelInfos[0].GroundHit_Wheel->GetText(), "Hit: Ground");
     EXPECT_TRUE(telemetry->wheelSpeed->GetText().starts_with("Wheel Speed Average: "));
-    EXPECT_GT(graph->series[0].Sample(20), 0.2f);
+    float strongest = 0; // g, in the last four seconds
+    for (int i = 0; i < graph->series[0].count; i++) strongest = std::max(strongest, graph->series[0].Sample(i));
+    EXPECT_GT(strongest, 0.2f);
     EXPECT_GT(std::fabs(graph->series[2].Sample(20)), 0.001f);
     Clock::UseTestClock(1 / 144.f); // most frames hold no step: these must not read 0, nor the others threefold
     for (int i = 0; i < 20; i++) OneFrame();

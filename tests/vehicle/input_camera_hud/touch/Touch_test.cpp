@@ -99,6 +99,19 @@ TEST_F(Touch, TheWheelTurnsAndReturns)
     Frames(6);
     EXPECT_EQ(hub->steerInput, 0);
 
+    for (const int step : {120, 40, 20}) { // degrees that a quick hand turns in one frame, over the wheel's top
+        const auto at = [&](int angle) {
+            const float a = float(angle) * degreesToRadians;
+            return centre + Vec2{std::sin(a), std::cos(a)} * 80;
+        };
+        Finger(0, TouchPhase::Began, at(-60));
+        for (int angle = -60 + step; angle <= 60; angle += step) Finger(0, TouchPhase::Moved, at(angle));
+        OneFrame();
+        EXPECT_NEAR(hub->steerInput, 120 / 270.f, 0.011f) << step;
+        Finger(0, TouchPhase::Ended, at(60));
+        Frames(12);
+    }
+
     Finger(0, TouchPhase::Began, centre + Vec2{80, 0}); // a tap, without a drag
     Finger(0, TouchPhase::Ended, centre + Vec2{80, 0});
     EXPECT_FALSE(hub->steeringWheel->IsPressed());
