@@ -3,10 +3,13 @@
 #include "content/screens/PadPictures.h"
 #include "engine/core/Preferences.h"
 #include "engine/input/Prompt.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputActions.h"
 #include "vehicle/input_camera_hud/input/VOKA_RebindSaveLoad.h"
 #include "vehicle/input_camera_hud/input/VOKA_UI_RebindInput.h"
 #include "vehicle/input_camera_hud/input/VOKA_UI_RebindInputReset.h"
+#include "vehicle/replay/VOKA_Recorder.h"
 
 namespace {
 constexpr float actionEnds = 0.44f, keyEnds = 0.72f; // of a row's width
@@ -98,6 +101,20 @@ Prompt& AddPrompt(Ref<Node> parent)
     return prompt;
 }
 
+// Only some cars carry a recorder; for the others its key would do nothing.
+class RecorderRow : public Component {
+public:
+    Ref<Node> row;
+
+    void Enabled() override // whenever the page opens
+    {
+        const Ref<VOKA_CarController> car = VOKA_SceneManager::Instance()->activePlayerVehicle;
+        row->SetActive(car && car->node->InTree<VOKA_Recorder>(Which::All));
+    }
+
+    FIELDS(Component, row)
+};
+
 const Binding* BindingOf(const InputAction& action, const Key& row, bool pad)
 {
     for (const Binding& binding : action.bindings) {
@@ -146,6 +163,7 @@ void AddRows(Ref<Node> list, Prompt& prompt, VOKA_UI_RebindInputReset& reset)
         if (!action) continue;
         const Ref<Node> line = NewRect(row.name, list)->node;
         SetHeight(line, 44);
+        if (row.action == std::string_view("Record")) reset.node->Add<RecorderRow>()->row = line;
         NewText("Action", line, row.name, looks::body + 1)->Rect().Fill();
         for (const bool pad : {false, true})
             if (const auto cell = AddCell(line, row, action, pad, prompt)) reset.rebindInputs.push_back(cell);

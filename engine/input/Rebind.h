@@ -1,5 +1,6 @@
 #pragma once
 // Waits for the next control that the player moves, and binds it.
+#include "engine/core/Fields.h"
 #include "engine/input/ActionAsset.h"
 #include <functional>
 
@@ -49,6 +50,8 @@ inline Event<const BoundControlsChange&> boundControlsChanged;
 struct DisplayOptions {
     bool ignoreOverrides = false;
     bool withDevice = false; // "W [Keyboard]"
+
+    FIELDS(void, ignoreOverrides, withDevice)
 };
 // What a player reads: "W", "A/D", "Left Trigger". Layout and control are those of the binding, "Gamepad" and
 // "buttonSouth"; for a pad binding the layout is that of the pad in use. Both may be null.

@@ -85,12 +85,27 @@ const VOKA_InputManager::Press VOKA_InputManager::presses[] = {
     {&Manager::replayMap, "Feature Lab", &Performed<&Manager::OnPerformed<&Manager::FeatureLab>>},
 };
 
+// Nothing that fails here reaches the frame; what can go on goes on.
+template<class Work> void VOKA_InputManager::Guarded(std::string_view whatFailed, Work&& work)
+{
+    try {
+        work();
+    } catch (const std::exception& fault) {
+        LogError(std::string(whatFailed) + fault.what(), this);
+    }
+}
+
 void VOKA_InputManager::Attach(bool on)
 {
     if (eventsSubscribed == on) return;
-    for (const Press& press : presses)
-        if (Ref<ActionMap> map = this->*press.map)
-            if (Ref<InputAction> action = map->Find(press.action)) press.attach(*action, this, on);
+    const auto attach = [&](Ref<ActionMap> VOKA_InputManager::*map) {
+        for (const Press& press : presses)
+            if (press.map == map && this->*map)
+                if (Ref<InputAction> action = (this->*map)->Find(press.action)) press.attach(*action, this, on);
+    };
+    Guarded("Failed to subscribe to driving map events: ", [&] { attach(&VOKA_InputManager::drivingMap); });
+    Guarded("Failed to subscribe to camera map events: ", [&] { attach(&VOKA_InputManager::cameraMap); });
+    Guarded("Failed to subscribe to replay map events: ", [&] { attach(&VOKA_InputManager::replayMap); });
     eventsSubscribed = on;
 }
 
@@ -112,9 +127,11 @@ void VOKA_InputManager::Enabled()
     if (!actions) return LogWarning("VOKA_InputActions.Instance is null. Input system will not be initialized.", this);
     inputActionsInstance = actions->inputActions;
     if (!inputActionsInstance) return LogWarning("InputActions asset is null in VOKA_InputActions.Instance", this);
-    CacheMaps();
-    inputActionsInstance->Enable();
-    Attach(true);
+    Guarded("Failed to initialize input system: ", [&] {
+        Guarded("Failed to cache action maps: ", [&] { CacheMaps(); });
+        inputActionsInstance->Enable();
+        Attach(true);
+    });
 }
 
 void VOKA_InputManager::CacheMaps()
@@ -139,12 +156,14 @@ void VOKA_InputManager::Disabled()
 void VOKA_InputManager::Paused(bool state)
 {
     if (!inputActionsInstance || overrideInputs) return;
-    if (!state) {
-        if (!inputActionsInstance->Enabled()) inputActionsInstance->Enable();
-    } else if (inputActionsInstance->Enabled()) {
-        inputActionsInstance->Disable();
-        ResetInputValues();
-    }
+    Guarded("VOKA_InputManager: Error handling application pause: ", [&] {
+        if (!state) {
+            if (!inputActionsInstance->Enabled()) inputActionsInstance->Enable();
+        } else if (inputActionsInstance->Enabled()) {
+            ResetInputValues();
+            inputActionsInstance->Disable();
+        }
+    });
 }
 
 // ---- the shared record ----
@@ -177,7 +196,7 @@ void VOKA_InputManager::Frame()
     if (overrideInputs) return;
     Ref<VOKA_Settings> settings = VOKASettings();
     if (settings && settings->mobileControllerEnabled) ReadTouchControls();
-    else ReadActions();
+    else Guarded("Error reading keyboard inputs: ", [&] { ReadActions(); });
     if (IsTypingInInputField()) { // the look vector goes on
         const Vec2 look = inputs->mouseInput;
         inputs->Clear();

@@ -75,6 +75,7 @@ private:
     struct Press; // a discrete action and its handler
     static const Press presses[];
     bool IsInstance(); // a second manager leaves devices and handlers alone
+    template<class Work> void Guarded(std::string_view whatFailed, Work&& work);
     void CacheMaps();
     void Attach(bool on);
     void ReadActions();

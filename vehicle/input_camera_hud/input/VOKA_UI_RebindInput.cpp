@@ -102,10 +102,10 @@ void VOKA_UI_RebindInput::PerformInteractiveRebind(InputAction& action, int bind
     m_RebindOperation = std::make_unique<Rebind>(
         action, binding,
         [this, &action, binding, allCompositeParts](Rebind&) {
-            Finish(action);
+            Finish(action, true);
             if (allCompositeParts && IsPart(action, binding + 1)) PerformInteractiveRebind(action, binding + 1, true);
         },
-        [this, &action](Rebind&) { Finish(action); });
+        [this, &action](Rebind&) { Finish(action, false); });
     Prompt(action, binding);
     m_RebindStartEvent.Raise(*this, *m_RebindOperation);
     m_RebindOperation->Start();
@@ -114,7 +114,7 @@ void VOKA_UI_RebindInput::PerformInteractiveRebind(InputAction& action, int bind
 void VOKA_UI_RebindInput::Prompt(const InputAction& action, int binding)
 {
     const std::string& expected = m_RebindOperation->expected;
-    if (m_RebindOverlay) m_RebindOverlay->SetActive(true);
+    Show(m_RebindOverlay, true);
     if (m_RebindText) {
         const Binding& bound = action.bindings[size_t(binding)];
         const std::string part = bound.isPart ? "Binding '" + bound.part + "'. " : "";
@@ -124,13 +124,14 @@ void VOKA_UI_RebindInput::Prompt(const InputAction& action, int binding)
         m_BindingText->SetText("<Waiting...>");
 }
 
-// Taken or cancelled: the row is as before, and the action works again.
-void VOKA_UI_RebindInput::Finish(InputAction& action)
+// The row is as before, and the action works again. Who hears of a cancelled one still sees the overlay.
+void VOKA_UI_RebindInput::Finish(InputAction& action, bool taken)
 {
     const std::unique_ptr<Rebind> operation = std::move(m_RebindOperation);
     action.Enable();
-    if (m_RebindOverlay) m_RebindOverlay->SetActive(false);
+    if (taken) Show(m_RebindOverlay, false);
     m_RebindStopEvent.Raise(*this, *operation);
+    Show(m_RebindOverlay, false);
     UpdateBindingDisplay();
 }
 

@@ -56,11 +56,11 @@ public:
     void Enabled() override;
     void Disabled() override;
 
-    FIELDS(VOKA_UIComponent, m_Action, m_BindingId, m_ActionLabel, m_BindingText, m_RebindOverlay, m_RebindText,
-           m_UpdateBindingUIEvent, m_RebindStartEvent, m_RebindStopEvent)
+    FIELDS(VOKA_UIComponent, m_Action, m_BindingId, m_DisplayStringOptions, m_ActionLabel, m_BindingText,
+           m_RebindOverlay, m_RebindText, m_UpdateBindingUIEvent, m_RebindStartEvent, m_RebindStopEvent)
 
 private:
     void UpdateActionLabel();
     void Prompt(const InputAction& action, int bindingIndex);
-    void Finish(InputAction& action);
+    void Finish(InputAction& action, bool taken);
 };
