@@ -34,7 +34,7 @@ void VOKA_ColorPickerBySliders::Frame()
     color = {redSlider->Value(), greenSlider->Value(), blueSlider->Value(), 1};
     const Ref<VOKA_Customizer> customizer = Customizer();
     if (!customizer) return;
-    if (Same(color, oldColor)) return Enabled(); // follows what a button chose meanwhile
+    if (Same(color, oldColor)) return;
     oldColor = color;
     if (colorType == ColorType::Paint) {
         if (const auto paints = customizer->PaintManager()) paints->Paint(color);

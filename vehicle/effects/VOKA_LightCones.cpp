@@ -154,6 +154,11 @@ void VOKA_LightCones::SetRealHeadlightsDisabled(bool disable)
     else if (_built) TrimRealLights();
 }
 
+void VOKA_LightCones::Enabled()
+{
+    if (_built && disableRealHeadlights) TrimRealLights();
+}
+
 void VOKA_LightCones::Disabled()
 {
     HideEverything();

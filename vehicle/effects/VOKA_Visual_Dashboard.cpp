@@ -20,7 +20,7 @@ void VOKA_Visual_Dashboard::RPMDial::Update(float value)
     dial->SetLocalRotation(dialOrgRotation * AxisAngle(-multiplier * value, axis));
     if (!text) return;
     char number[16];
-    std::snprintf(number, sizeof number, "%.0f", value);
+    std::snprintf(number, sizeof number, "%.0f", std::round(value)); // halves away from zero
     text->text = number;
 }
 
