@@ -25,7 +25,7 @@ Quat Limits::Rotation(Quat rotation, Quat last)
 
 static void LimitVehicle(VOKA_ReplayBuffer& buffer, int slot)
 {
-    constexpr float mostRPM = 30000, mostPsi = 60, mostSlip = 50;
+    constexpr float mostRPM = 30000, mostWheelRPM = 5000, mostPsi = 60, mostSlip = 50;
     Quat last;
     for (int64_t frame = buffer.OldestFrame(); frame <= buffer.NewestFrame(); frame++) {
         VOKA_ReplayVehicleFrame& r = buffer.Vehicle(frame, slot);
@@ -41,6 +41,7 @@ static void LimitVehicle(VOKA_ReplayBuffer& buffer, int slot)
         r.turboPsi = Limits::Between(r.turboPsi, 0, mostPsi);
         for (int w = 0; w < buffer.MaxWheelsPerVehicle(); w++) {
             VOKA_ReplayWheelFrame& wheel = buffer.Wheel(frame, slot, w);
+            wheel.rpm = Limits::Between(wheel.rpm, -mostWheelRPM, mostWheelRPM);
             wheel.forwardSlip = Limits::Between(wheel.forwardSlip, -mostSlip, mostSlip);
             wheel.sidewaysSlip = Limits::Between(wheel.sidewaysSlip, -mostSlip, mostSlip);
         }

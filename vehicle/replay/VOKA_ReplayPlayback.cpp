@@ -183,13 +183,18 @@ void VOKA_ReplayPlayback::SeekTo(int64_t target)
     if (restored) director.AfterReplayDamageRestore();
     Teleport(target);
     for (int i = 0; i < SlotCount(); i++)
-        if (IsSlotPresent(i, target)) ShowStanding(slots[size_t(i)], buffer.Vehicle(target, i));
+        if (IsSlotPresent(i, target)) ShowStanding(i, target);
 }
 
 // While time stands still no step brings gear, lamps and dials up to date, and a resume goes on with them.
-void VOKA_ReplayPlayback::ShowStanding(Slot& slot, const VOKA_ReplayVehicleFrame& record)
+void VOKA_ReplayPlayback::ShowStanding(int index, int64_t shown)
 {
+    Slot& slot = slots[size_t(index)];
+    const VOKA_ReplayVehicleFrame& record = buffer.Vehicle(shown, index);
     ApplyModules(slot, record);
+    for (size_t w = 0; w < std::min(slot.wheels.size(), size_t(buffer.MaxWheelsPerVehicle())); w++)
+        if (const Ref<PhysicsWheel> wheel = slot.wheels[w] ? slot.wheels[w]->WheelCollider() : Ref<PhysicsWheel>())
+            wheel->SetRpm(Rewinding ? -buffer.Wheel(shown, index, int(w)).rpm : buffer.Wheel(shown, index, int(w)).rpm);
     VOKA_CarController& car = *slot.car;
     car.throttleInput_V = record.throttleV;
     car.brakeInput_V = record.brakeV;
@@ -491,7 +496,7 @@ void VOKA_ReplayPlayback::ApplyImpacts(int64_t through)
     bool repaired = false;
     for (Slot& slot : slots) {
         if (slot.car && capture.FirstRepair(slot.car, slot.appliedThrough + 1, through)) {
-            VOKA_ReplayWorldState::RepairDespiteFaults(slot.car);
+            RepairWhole(slot.car);
             repaired = true;
         }
         slot.appliedThrough = std::max(slot.appliedThrough, through);

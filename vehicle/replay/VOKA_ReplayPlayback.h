@@ -109,7 +109,7 @@ private:
     void ApplyInputs(Slot& slot, const VOKA_ReplayVehicleFrame& record, bool forward);
     void ApplyModules(Slot& slot, const VOKA_ReplayVehicleFrame& record);
     void ApplySlip(int slot, int64_t shown);
-    void ShowStanding(Slot& slot, const VOKA_ReplayVehicleFrame& record);
+    void ShowStanding(int slot, int64_t shown);
     void Park(Slot& slot);
     void Unpark(Slot& slot);
     void FindThings();
@@ -136,6 +136,7 @@ private:
     bool SyncDamage(int slot, int64_t target);
     bool SyncClipDamage(int slot, int64_t target);
     bool ReapplyDamage(int slot, int64_t from, int64_t to);
+    static void RepairWhole(Ref<VOKA_CarController> car);
     void PlaceLostParts(const Slot& slot, int64_t shown);
     void EnsureClipBase();
     bool ClipBaseFits(const Slot& slot) const;

@@ -1,5 +1,6 @@
 // Dents can't be run backwards. To show an earlier moment a vehicle goes back to a snapshot taken before the damage to
 // undo, and takes the recorded impacts from there on again.
+#include "engine/core/Frame.h"
 #include "engine/core/Log.h"
 #include "engine/core/NumberText.h"
 #include "engine/render/Mesh.h"
@@ -119,6 +120,16 @@ void VOKA_ReplayPlayback::PlaceLostParts(const Slot& slot, int64_t shown)
     }
 }
 
+// No snapshot follows that would end a spring-back.
+void VOKA_ReplayPlayback::RepairWhole(Ref<VOKA_CarController> car)
+{
+    try {
+        if (const Ref<VOKA_Damage> damage = car->Damage()) damage->RepairAtOnce();
+    } catch (...) {
+        ReportException(car.Pointer(), "RepairAtOnce");
+    }
+}
+
 bool VOKA_ReplayPlayback::ReapplyDamage(int index, int64_t from, int64_t to)
 {
     const Slot& slot = slots[size_t(index)];
@@ -132,7 +143,7 @@ bool VOKA_ReplayPlayback::ReapplyDamage(int index, int64_t from, int64_t to)
     const Node& node = *slot.car->node;
     bool any = false;
     if (const VOKA_ReplayCapture::Repair* repair = capture.LastRepair(slot.car, from, to)) {
-        VOKA_ReplayWorldState::RepairDespiteFaults(slot.car);
+        RepairWhole(slot.car);
         from = repair->frame + 1;
         any = true;
     }
