@@ -16,7 +16,7 @@ struct KerbPlace {
 
 KerbPlace WidestGap(const StreetMap::Road& road, const std::vector<Vec3>& parked)
 {
-    constexpr float ahead = 15, behind = 5.5f; // m to the next car's middle
+    constexpr float ahead = 20, behind = 5.5f; // m to the next car's middle
     KerbPlace best;
     for (float way = road.line.front().way + 8; way < road.line.back().way - 8; way += 1) {
         const StreetMap::Station s = road.On(way);

@@ -242,6 +242,28 @@ TEST_F(AiDrivers, PoliceTurnRoundAtTheirPostsAndTouchNothing)
     }
 }
 
+TEST_F(AiDrivers, PoliceKeepUpAlongAStraightStreet)
+{
+    LoadSceneNow("Town");
+    OneFrame();
+    DestroyNow(Any<NIVO_TrafficSpawner>()->node);
+    const Ref<TARV_Player> player = TARV_GameplayManager::Instance()->player;
+    const Ref<TARV_AI_Cop> cop = TARV_CopsManager::Instance()->allCops[0];
+    const Vec3 way = Normalized(lap[90] - lap[5]), pace = way * (60 / 3.6f);
+    VOKA::Transport(player->CarController(), lap[17] + Vec3{0, 0.5f, 0}, LookAlong(way));
+    VOKA::Transport(cop->CarController(), lap[5] + Vec3{0, 0.5f, 0}, LookAlong(way));
+    cop->CarController()->Rigid()->SetVelocity(pace);
+    for (const double end = Clock::time + 9; Clock::time < end; OneFrame()) {
+        const Ref<Body> body = player->CarController()->Rigid();
+        body->SetVelocity(Vec3{0, body->Velocity().y, 0} + pace);
+        player->felony = 60;
+    }
+    EXPECT_TRUE(cop->InPursue());
+    EXPECT_LT(Distance(cop->node->Position(), player->node->Position()), 45);
+    EXPECT_GT(cop->CarController()->speed, 40);
+    EXPECT_EQ(hits, 0);
+}
+
 TEST_F(AiDrivers, BackOutWhenStuckAndHandTheCarBack)
 {
     EnterAlone();
