@@ -134,8 +134,8 @@ void BuildPoliceCar(Node& root)
     driver->steeringCurve = policeSteering;
     driver->maxThrottle = 0.5f; // with more, it turns round in too wide a bow
     // Its way runs close to the parked cars: it must neither weave nor come out of a corner wide.
-    driver->steerSensitivity = 1.4f;
-    driver->roadGrip = 0.45f;
+    driver->steerSensitivity = 1.7f;
+    driver->roadGrip = 0.8f; // with less, it crawls along the hill's road
     driver->agressiveness = 1;
     driver->kp = 1, driver->ki = 0; // a sum would still hold the throttle down at the next corner
     driver->brakeFeedForwardFactor = 2;
