@@ -19,9 +19,22 @@ std::string AppliedDownforce(Context c)
     return Text(c.V()->IsGrounded() && force > 0.001f ? force : 0); // a standing car trembles
 }
 
-float AirDrag(Context c) { return c.V()->Rigid()->LinearDamping(); }
-void SetAirDrag(Context c, float damping) { c.V()->Rigid()->SetLinearDamping(damping); }
 bool AirDragStays(Context c) { return !Aero(c) || !Aero(c)->ignoreRigidbodyDragOnAccelerate; }
+float AirDrag(Context c) // what it fades from while the throttle cuts it
+{
+    return AirDragStays(c) || Aero(c)->defaultDrag < 0 ? c.V()->Rigid()->LinearDamping() : Aero(c)->defaultDrag;
+}
+void SetAirDrag(Context c, float damping)
+{
+    c.V()->Rigid()->SetLinearDamping(damping);
+    if (Aero(c)) Aero(c)->defaultDrag = damping;
+}
+void CutDrag(Context c, bool on)
+{
+    const float drag = AirDrag(c);
+    Aero(c)->ignoreRigidbodyDragOnAccelerate = on;
+    if (!on) SetAirDrag(c, drag);
+}
 
 float MassHeight(Context c) { return Aero(c)->node->PointToLocal(Aero(c)->COM()->Position()).y; }
 void SetMassHeight(Context c, float height)
@@ -116,8 +129,7 @@ void VOKA_FeatureLabCatalog::BuildPhysicsAero(Entries& entries)
     entries.push_back(T("phys-ignore-drag-on-accel", Category::PhysicsAero, "Cut Drag On Throttle",
                         "Fades body drag out while you hold the throttle, so acceleration feels punchier. Drag "
                         "returns as you lift off the pedal.",
-                        Get<Aero, &VOKA_AeroDynamics::ignoreRigidbodyDragOnAccelerate>,
-                        Set<Aero, &VOKA_AeroDynamics::ignoreRigidbodyDragOnAccelerate>, Has<Aero>,
+                        Get<Aero, &VOKA_AeroDynamics::ignoreRigidbodyDragOnAccelerate>, CutDrag, Has<Aero>,
                         "Field lives on the optional VOKA_AeroDynamics component.", ""));
     entries.push_back(S("phys-com-height", Category::PhysicsAero, "Center of Mass Height",
                         "Raises or lowers the car's balance point. Lower = flatter, more stable cornering; higher = "

@@ -111,11 +111,10 @@ void MissionTab::OnMissionStarted()
 
 void MissionTab::OnMissionCompleted() // also after a failed or cancelled one
 {
-    if (gameplayManager && gameplayManager->lastMissionWon) {
-        ++missionsCompleted;
-        if (currentMission && currentMission->rewardPlayer && currentMission->reward > 0)
-            totalRewardsEarned = AddSaturated(totalRewardsEarned, currentMission->reward);
-    }
+    ++missionsCompleted;
+    const bool won = gameplayManager && gameplayManager->lastMissionWon;
+    if (won && currentMission && currentMission->rewardPlayer && currentMission->reward > 0)
+        totalRewardsEarned = AddSaturated(totalRewardsEarned, currentMission->reward);
     TARV::DebugLog("Mission completed event detected");
 }
 
@@ -168,7 +167,8 @@ void MissionTab::UpdateControlStates()
     const bool onMission = gameplayManager && gameplayManager->OnMission();
     const bool busy = onMission && gameplayManager->gameState != TARV_GameStates::GameState::Countdown;
     const bool inRoom = TARV_NetworkAvailability::IsInRoom();
-    const bool infinite = infiniteTimerToggle && infiniteTimerToggle->IsOn();
+    const bool infinite = busy && currentMission && currentMission->timeLimited && gameplayManager->timeLimit < 0;
+    if (infiniteTimerToggle) infiniteTimerToggle->SetSilently(infinite); // the next mission has its own clock
     Allow(startMissionButton, !onMission);
     for (const Ref<Button>& ends : {completeMissionButton, failMissionButton, cancelMissionButton}) Allow(ends, busy);
     Allow(infiniteTimerToggle, busy);

@@ -86,8 +86,7 @@ std::optional<Jump> JumpAhead(const Race& race, const Node& player, int skipped)
     TARV::DebugLog(Format("Race teleport: currentIndex={0}, targetIndex={1}, totalWaypoints={2}",
                           positioner->currentWaypointIndex, target, count));
     if (target >= count && !race.finisher) return {};
-    positioner->currentWaypointIndex = std::min(target, count - 1);
-    positioner->currentWaypoint = waypoints[size_t(positioner->currentWaypointIndex)];
+    positioner->SkipTo(std::min(target, count - 1));
     if (target >= count) return Jump{race.finisher->node->Position(), "Teleported to finish line"};
     return Jump{positioner->currentWaypoint->node->Position(),
                 Format("Skipped {0} waypoint{1} ({2}/{3})", skipped, skipped >= 2 ? "s" : "", target + 1, count)};

@@ -29,7 +29,8 @@ void ATARV_MultiplayerMissionBase::ResetLocalTimer() { SetTime(timeLimited && ti
 
 void ATARV_MultiplayerMissionBase::AddLocalTime(int secondsToAdd)
 {
-    if (timeLimited && time > 0) SetTime(std::max(0.f, localRemainingTime + float(secondsToAdd)));
+    const bool endless = localRemainingTime < 0;
+    if (timeLimited && time > 0 && !endless) SetTime(std::max(0.f, localRemainingTime + float(secondsToAdd)));
 }
 
 void ATARV_MultiplayerMissionBase::SetTimerOverride(float newTime)

@@ -24,6 +24,16 @@ void TARV_RacePositioner::ResetProgressToStart()
     passes.clear();
 }
 
+void TARV_RacePositioner::SkipTo(int index)
+{
+    if (std::ssize(waypointDistances) != Count()) CalculateWaypointDistances();
+    for (; currentWaypointIndex < index; ++currentWaypointIndex) {
+        lastPassedWaypointIndex = currentWaypointIndex;
+        totalDistance += waypointDistances[size_t((currentWaypointIndex + Count() - 1) % Count())];
+    }
+    currentWaypoint = waypointPath->waypoints[size_t(index)];
+}
+
 void TARV_RacePositioner::Enabled()
 {
     VOKA_Events::OnVOKAReplayResumed.Add<&TARV_RacePositioner::OnReplayResumed>(this);

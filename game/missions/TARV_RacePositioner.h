@@ -28,6 +28,7 @@ public:
     float LapShare() const; // 1: once round
     bool ConfigurePath(Ref<VOKA_AIWaypointsContainer> path);
     void ResetProgressToStart();
+    void SkipTo(int index); // the stretches between count as driven
     void CalculateWaypointDistances();
     void GetClosestWaypoint();
 

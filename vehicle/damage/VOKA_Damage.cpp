@@ -122,7 +122,7 @@ template<class Module> void VOKA_Damage::MakeModule(const char* name)
 
 void VOKA_Damage::Reload()
 {
-    repairNow = deformingNow = repairPending = false;
+    if (!IsActiveAndEnabled()) repairNow = deformingNow = repairPending = false; // what was asked for since then holds
     VOKA_CarController* car = CarController().Pointer();
     if (VOKA_DeformationSolver* solver = car ? car->DeformationSolver().Pointer() : nullptr;
         solver && solver->IslandsBuilt())

@@ -134,7 +134,8 @@ void VOKA_RealtimeManager::Refused(std::string_view what, std::string_view why)
 void VOKA_RealtimeManager::UpdateLobbyStats()
 {
     Write(totalOnlinePlayers, "Total Online Players: " + Text(Net().PlayersOnline()));
-    Write(totalRooms, "Total Online Rooms: " + Text(Net().RoomCount()));
+    Write(totalRooms,
+          "Total Online Rooms: " + Text(std::max(Net().RoomCount(), int(cachedRoomList.size())))); // the list is newer
     Write(region, "Region: " + Net().Region());
 }
 

@@ -184,6 +184,8 @@ TEST_F(DebugPanel, TheMissionsTab)
     EXPECT_TRUE(Reads(tab->timerText, "02:50"));
     Click(tab->infiniteTimerToggle);
     EXPECT_EQ(Gameplay().timeLimit, -1);
+    gates->AddLocalTime(5); // as a gate does
+    EXPECT_EQ(Gameplay().timeLimit, -1);
     Click(tab->infiniteTimerToggle);
     Click(tab->teleportToObjectiveButton);
     Pass(0.6f);
@@ -207,16 +209,18 @@ TEST_F(DebugPanel, TheMissionsTab)
     EXPECT_FALSE(Gameplay().OnMission());
     EXPECT_EQ(TARV::GetMoney(), money);
 
-    Start<TARV_MissionObjective_Race_MP>(*tab);
+    const int prize = Start<TARV_MissionObjective_Race_MP>(*tab)->reward;
     EXPECT_FALSE(tab->skipCheckpointButton->IsInteractable());
     const Ref<TARV_RacePositioner> positioner = Car()->node->Get<TARV_RacePositioner>();
     const int waypoint = positioner->currentWaypointIndex;
     Click(tab->teleportToObjectiveButton);
     Pass(0.3f);
     EXPECT_GE(positioner->currentWaypointIndex, waypoint + 8);
-    Click(tab->cancelMissionButton);
-    Pass(0.3f);
-    EXPECT_FALSE(Gameplay().OnMission());
+    for (int i = 0; i < 20 && Gameplay().OnMission(); ++i) {
+        if (tab->teleportToObjectiveButton->IsInteractable()) Click(tab->teleportToObjectiveButton);
+        Pass(0.5f);
+    }
+    EXPECT_TRUE(!Gameplay().OnMission() && Gameplay().lastMissionWon) << "the way that it skips counts";
 
     const int reward = Start<TARV_MissionObjective_Pursuit_MP>(*tab)->reward;
     money = TARV::GetMoney();
@@ -225,8 +229,8 @@ TEST_F(DebugPanel, TheMissionsTab)
     Pass(0.3f);
     EXPECT_EQ(TARV::GetMoney(), money + reward);
     EXPECT_EQ(tab->missionsStarted - startedBefore, 4);
-    EXPECT_TRUE(Reads(tab->missionStatsText, "Completed: 2\n")) << "one failed, one was cancelled";
-    EXPECT_TRUE(Reads(tab->missionStatsText, Format("Total Rewards: ${0}", 777 + reward)));
+    EXPECT_TRUE(Reads(tab->missionStatsText, "Completed: 4\n")) << "won or lost";
+    EXPECT_TRUE(Reads(tab->missionStatsText, Format("Total Rewards: ${0}", 777 + prize + reward)));
     EXPECT_TRUE(Car()->IsControllableByPlayer());
 }
 
