@@ -93,17 +93,17 @@ Ref<Model> AddSignLight(Ref<Node> sign, float radius)
 
 void BuildPanel(Node& root)
 {
-    constexpr Vec2 size{440, 260}; // cm in the world
-    const Ref<Canvas> canvas = root.Add<Canvas>();
+    constexpr Vec2 size{440, 260};                 // cm in the world
+    const Ref<Node> face = NewNode("Face", &root); // stands away from the camera: all is in sight from within the ring
+    face->SetLocalPosition({0, 0, 350});
+    const Ref<Canvas> canvas = face->Add<Canvas>();
     canvas->kind = CanvasKind::World;
-    UiRect::Of(root)->SetSizeDelta(size);
-    const Ref<Image> board = NewPanel("Board", &root);
+    UiRect::Of(*face)->SetSizeDelta(size);
+    const Ref<Image> board = NewPanel("Board", face);
     board->SetColour(screenShade);
     board->Rect().SetSizeDelta(size);
-    board->Rect().SetAnchoredPosition({0, -55}); // just over the roof of a car; all in sight from within the ring
-    board->node->SetLocalScale({0.75f, 0.75f, 1});
-    const Vec3 place = board->node->LocalPosition(); // at the ring's far side: it is read from inside too
-    board->node->SetLocalPosition({place.x, place.y, ringRadius * 100});
+    board->Rect().SetAnchoredPosition({0, -58}); // just over the roof of a car
+    board->node->SetLocalScale({1.1f, 1.1f, 1});
     const Ref<TARV_UI_MultiplayerMarkerUI> ui = root.Add<TARV_UI_MultiplayerMarkerUI>();
 
     const auto line = [&](const char* name, Vec2 at, float textSize, Colour colour, bool bold, float width = 410) {
