@@ -1,7 +1,7 @@
 #pragma once
 // Functions that wait across frames:
-//     Routine VOKA_Gearbox::ShiftTo(int gear) { ...; co_await Seconds(shiftingTime); ... }
-//     RoutineHandle shift = Run(ShiftTo(2));
+//     Routine VOKA_Engine::TurnStarter() { ...; co_await Seconds(1); ... }
+//     RoutineHandle starting = Run(TurnStarter());
 // The arguments are kept, not what they refer to: no string_view, no reference to a temporary.
 #include "engine/core/Object.h"
 
