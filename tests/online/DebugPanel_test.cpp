@@ -70,10 +70,11 @@ TEST_F(Games, TheDebugPanelsMultiplayerTab)
     ann.Run(ShowTab, 1);
     press("Connect");
     ASSERT_TRUE(Until(5, [&] { return ann.Run(InLobby); }));
-    press("Debug Room"); // nobody has opened it
-    Pass(0.3f);
-    EXPECT_EQ(ann.TakeFaults("Room does not exist"), 2);
-    press("Connect"); // the game has gone back to playing alone
+    press("Debug Room"); // it is opened for whoever comes first
+    ASSERT_TRUE(Until(10, [&] { return ann.Run(orders::HasRoomCar); }));
+    press("Leave");
+    press("Leave online"); // the menu has come up, as for every player
+    press("Connect");
     ASSERT_TRUE(Until(5, [&] { return ann.Run(InLobby); }));
     ann.Run([] { Tab().roomNameInput->SetText("DebugRoom"); });
     press("Max players");

@@ -77,7 +77,7 @@ TEST_F(Games, ACopyFollowsASlalomOnABadLine)
     bob.Run([] { orders::Me().CarController()->Rigid()->SetVelocity({0, 0, 80 / 3.6f}); });
     std::vector<Vec3> own, seen;
     float leftmost = 0, rightmost = -1000;
-    for (int frame = 0; frame < 350; ++frame) {
+    for (int frame = 0; frame < 375; ++frame) {
         bob.Run(
             [](float time) { // about 80 km/h, from lane to lane
                 VOKA_CarController& car = *orders::Me().CarController();
@@ -104,9 +104,10 @@ TEST_F(Games, ACopyFollowsASlalomOnABadLine)
     EXPECT_NEAR(copy.y, original.y, 400);
     EXPECT_NEAR(copy.z, original.z, 6);
     EXPECT_GT(rightmost - leftmost, 3);
-    EXPECT_NEAR(Distance(own[349], own[299]) * 3.6f, 80, 6);
+    EXPECT_NEAR(Distance(own[374], own[324]) * 3.6f, 80, 6);
     float offLine = 0, behind = 0, jump = 0; // m; jump: more or less than the owner moved in that frame
-    for (size_t i = 75; i < seen.size(); ++i) {
+    // By then the copy has caught up with a speed that came from nowhere.
+    for (size_t i = 100; i < seen.size(); ++i) {
         offLine = std::max(offLine, DistanceToLine(own, seen[i]));
         behind = std::max(behind, Distance(own[i], seen[i]));
         jump = std::max(jump, Distance(seen[i] - seen[i - 1], own[i] - own[i - 1]));

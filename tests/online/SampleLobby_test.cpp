@@ -1,5 +1,6 @@
 // The vehicle package's own lobby and its town.
 #include "content/cars/OwnersPlate.h"
+#include "content/cars/PlayerCars.h"
 #include "engine/net/Client.h"
 #include "engine/render/Decal.h"
 #include "engine/ui/TextField.h"
@@ -19,7 +20,11 @@ VOKA_RealtimeManager& Lobby() { return *VOKA_RealtimeManager::Instance; }
 std::string Status() { return Lobby().status->GetText(); }
 bool Shows(std::string name) { return bool(NodeNamed(name)); }
 void SetName(std::string name) { Lobby().nickPanel->SetText(name); }
-void Choose(int car) { Any<VOKA_Demo>()->SelectVehicle(car); }
+void Choose(std::string car)
+{
+    const auto found = std::ranges::find(playerCars, car, &PlayerCar::name);
+    Any<VOKA_Demo>()->SelectVehicle(int(found - std::begin(playerCars)));
+}
 
 Texts TextsBelow(Ref<Node> parent)
 {
@@ -50,7 +55,7 @@ struct SampleLobby : Games {
         EXPECT_TRUE(Until(3, [&] { return game.Run(Status) == "Entered lobby"; }));
         return game;
     }
-    void Spawn(Game& game, int car)
+    void Spawn(Game& game, const std::string& car)
     {
         ASSERT_TRUE(Until(3, [&] { return game.Run(Shows, "Spawn"); }));
         Pass(0.3f);
@@ -71,14 +76,14 @@ TEST_F(SampleLobby, TwoGamesMeetChatAndSeeEachOthersCars)
 {
     Game& anna = Enter("Anna");
     Press(anna, "Create room");
-    Spawn(anna, 2);
+    Spawn(anna, "Offroader");
     Say(anna, "  first here ");
 
     Game& bert = Enter("Bert");
     ASSERT_TRUE(Until(3, [&] { return bert.Run(Shows, "Join"); }));
     EXPECT_EQ(bert.Run([] { return TextsBelow(Lobby().roomsContent); }).at(1), "1 / 4");
     Press(bert, "Join");
-    Spawn(bert, 1);
+    Spawn(bert, "Sport_Coupe");
     EXPECT_EQ(bert.Run(OthersCars), Texts{"Offroader_Realtime(Clone)"}) << "it stood there before he came";
     EXPECT_EQ(anna.Run(OthersCars), Texts{"Sport_Coupe_Realtime(Clone)"});
     const auto plates = [] {
@@ -107,7 +112,7 @@ TEST_F(SampleLobby, TwoGamesMeetChatAndSeeEachOthersCars)
     EXPECT_GT(Distance(bert.Run(hers), stood), 4);
     EXPECT_LT(Distance(bert.Run(hers), anna.Run(hers)), 1.5f);
     Press(anna, "Menu");
-    Spawn(anna, 3);
+    Spawn(anna, "Hatchback");
     EXPECT_EQ(bert.Run(OthersCars), Texts{"Hatchback_Realtime(Clone)"});
 
     // The chat has come along into the town.
@@ -140,23 +145,23 @@ TEST_F(SampleLobby, TwoGamesMeetChatAndSeeEachOthersCars)
 TEST_F(SampleLobby, WithoutTheLobbyTheTownFindsARoomByItself)
 {
     Game& anna = Start({.name = "Anna", .scene = "Demo online city"});
-    Spawn(anna, 0);
+    Spawn(anna, "Sedan");
     Game& bert = Start({.name = "Bert", .scene = "Demo online city"});
-    Spawn(bert, 3);
+    Spawn(bert, "Hatchback");
     EXPECT_EQ(anna.Run(OthersCars), Texts{"Hatchback_Realtime(Clone)"});
     const auto place = [] { return VOKA_SceneManager::Instance()->activePlayerVehicle->node->Position(); };
     EXPECT_NEAR(Distance(anna.Run(place), bert.Run(place)), 8, 0.5f) << "each has a spawn point of its own";
 
     const Vec3 before = bert.Run(place);
     Tap(bert, KeyCode::Escape);
-    Spawn(bert, 1);
+    Spawn(bert, "Sport_Coupe");
     EXPECT_EQ(anna.Run(OthersCars), Texts{"Sport_Coupe_Realtime(Clone)"});
     EXPECT_LT(Distance(bert.Run(place), before), 0.5f) << "it takes the place of the first";
 
     bert.Run([] { Any<VOKA_RealtimeDemo>()->RestartScene(); });
     Pass(1);
     EXPECT_EQ(anna.Run(OthersCars), Texts{});
-    Spawn(bert, 2); // he is still in the room
+    Spawn(bert, "Offroader"); // he is still in the room
     EXPECT_EQ(anna.Run(OthersCars), Texts{"Offroader_Realtime(Clone)"});
 }
 
