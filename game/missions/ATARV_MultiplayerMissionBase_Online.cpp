@@ -45,6 +45,7 @@ void ATARV_MultiplayerMissionBase::BeginRun(std::vector<int> actorNumbers)
 // On every machine: any of them may become the one that judges a finish.
 Routine ATARV_MultiplayerMissionBase::WatchRun()
 {
+    co_await Seconds(startMissionInstantly ? 0 : float(countDown)); // they are at the start by then
     for (; !run.places.empty() && !run.winnerDetermined && !run.IsOverdue(); co_await Seconds(0.1f)) run.Watch();
 }
 
