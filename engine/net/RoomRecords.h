@@ -29,7 +29,7 @@ struct RoomService::User {
     Spending messages = netLimits::messages, bytes = netLimits::bytes, reliableBytes = netLimits::reliableBytes;
     Spending fewStreams = netLimits::fewStreams, manyStreams = netLimits::manyStreams;
     Spending eventsPassed = netLimits::eventsPassed;
-    Lately events, eventBytes; // reliable ones, as often as they were passed on
+    Lately events, eventBytes; // reliable ones that were passed on
     bool tooLoud = false;      // it ends at the next step
     double entriesStart = 0;   // of the counts of rooms entered and of lists asked for
     int entries = 0, lists = 0;

@@ -14,11 +14,19 @@ void RoomService::Broadcast(Room& room, const Shared& bytes, const User* except,
 // the members whose lines are slower than his are not thrown out in his place.
 void RoomService::Charge(User& from, size_t receivers, size_t bytes)
 {
+    constexpr double usualReceivers = 20; // no game's room has more
     if (!from.eventsPassed.Take(double(receivers), time)) from.tooLoud = true;
-    from.events.Add(double(receivers), time);
+    from.events.Add(std::max(1., double(receivers) / usualReceivers), time);
     from.eventBytes.Add(double(bytes), time);
     ChargeRoom(*from.room, &Room::eventsPassed, &User::events, double(receivers), netLimits::loudEvents);
     ChargeRoom(*from.room, &Room::reliableBytes, &User::eventBytes, double(bytes), netLimits::loudBytes);
+}
+
+// A newcomer counts as if he had been here all the time: else who is cut and comes again would seem to be the quietest.
+static double InTenSeconds(const Lately& done, double now, double since)
+{
+    constexpr double arrival = 2; // s in which a player says more
+    return done.Of(now) / (1 - std::exp(-std::max(arrival, now - since) / 10));
 }
 
 // When many together do too much, whoever did most lately ends, and the next one with the next message. Whoever says no
@@ -26,7 +34,9 @@ void RoomService::Charge(User& from, size_t receivers, size_t bytes)
 void RoomService::ChargeRoom(Room& room, Spending Room::*of, Lately User::*ofMember, double amount, double loud)
 {
     if ((room.*of).Take(amount, time)) return;
-    const auto did = [&](const User* member) { return member->tooLoud ? 0 : (member->*ofMember).Of(time); };
+    const auto did = [&](const User* member) {
+        return member->tooLoud ? 0 : InTenSeconds(member->*ofMember, time, member->since);
+    };
     User& loudest = **std::ranges::max_element(room.members, {}, did);
     if (did(&loudest) > loud) loudest.tooLoud = true;
 }
@@ -228,13 +238,15 @@ void RoomService::Scene(User& user, ByteReader& in)
 
 // Whoever sends no more than a player does is always heard, and so is the master with the traffic; but in a crowd that
 // no game has not while the service can't keep up.
-bool RoomService::MayStream(User& user)
+bool RoomService::MayStream(User& user, size_t bytes)
 {
+    constexpr double packet = 1200; // bytes; what is longer counts as several
+    const double packets = std::max(1., double(bytes) / packet);
     Room& room = *user.room;
-    const bool crowd = !room.streamsPassed.Take(double(room.members.size()), time);
+    const bool crowd = !room.streamsPassed.Take(packets * double(room.members.size()), time);
     if (crowd && busy) return false;
-    if (user.fewStreams.Take(1, time)) return true;
-    return user.manyStreams.Take(1, time) && (user.actor == room.master || room.manyStreams.Take(1, time));
+    if (user.fewStreams.Take(packets, time)) return true;
+    return user.manyStreams.Take(packets, time) && (user.actor == room.master || room.manyStreams.Take(packets, time));
 }
 
 void RoomService::Stream(User& user, ByteReader& in)
@@ -243,7 +255,7 @@ void RoomService::Stream(User& user, ByteReader& in)
     const auto scene = in.Read<uint32_t>();
     const double sent = SentTime(in, time);
     if (scene != user.room->sceneCount) return;
-    if (!reliable && !MayStream(user)) return; // lines lose some too
+    if (!reliable && !MayStream(user, in.Left())) return; // lines lose some too
     Bytes records(in.Left());
     in.Raw(records.data(), records.size());
     ByteWriter out = Start(Message::Stream);

@@ -51,21 +51,40 @@ TEST_F(Crowd, APropertyFindsRoomBesideWhoSetMost)
     EXPECT_FALSE(bob.CurrentRoom()->props.contains("of Eve 0"));
 }
 
-// Who talks steadily just within his means has done far more than a master who makes the traffic at once.
+// Who talks steadily just within his means has done far more than a master who makes the traffic at once, also when he
+// has been cut and is new again.
 TEST_F(Crowd, TheLoudestIsWhoDidMostLately)
 {
-    EnterEves(4);
+    EnterEves(8);
     std::vector<std::unique_ptr<Peer>> guests;
     for (int i = 0; i < 7; ++i) Enter(*guests.emplace_back(std::make_unique<Peer>(net, "Guest")));
+    int cut = 0;
     for (int frame = 0; frame < 60 * 20; ++frame) {
-        for (auto& eve : eves)
+        for (auto& eve : eves) {
             for (int i = 0; i < 4 && eve->InRoom(); ++i) eve->Call(1, "Chat", CallTarget::Others);
-        if (frame == 60 * 10)
-            for (int i = 0; i < 300; ++i) ann.Spawn(FirstView(ann) + i, Ownership::Fixed);
+            if (frame % 60 == 0 && !eve->Connected()) eve->Connect(TestSettings()), ++cut;
+            else if (eve->GetState() == NetState::OnMaster) eve->JoinOrCreateRoom("Town", {});
+        }
+        if (frame % 300 == 200)
+            for (int i = 0; i < 100; ++i) ann.Spawn(FirstView(ann) + frame / 3 + i, Ownership::Fixed);
         Run(1 / 60.);
     }
+    EXPECT_GT(cut, 8);
     EXPECT_TRUE(ann.InRoom());
     for (auto& guest : guests) EXPECT_TRUE(guest->InRoom());
+}
+
+TEST_F(Crowd, LongStreamsFillNobodysLine)
+{
+    Enter(bob);
+    EnterEves(5);
+    constexpr int seconds = 15;
+    const int64_t before = bob.BytesIn();
+    for (int frame = 0; frame < 30 * seconds; ++frame) {
+        for (auto& eve : eves) eve->SendStream(Bytes(19000), false);
+        Run(1 / 30.);
+    }
+    EXPECT_LT(bob.BytesIn() - before, seconds * 1'000'000) << "they send three times as much";
 }
 
 TEST_F(Crowd, ShoutersDoNotDrownTheMastersTraffic)
