@@ -54,7 +54,8 @@ list_edited_sources() {
 # configure: makes the build folder ready. Switches that are not set stay as they were there. A folder that was copied
 # from elsewhere is configured anew.
 configure() {
-    export CCACHE_SLOPPINESS=pch_defines,time_macros
+    # GCC compares headers with what it precompiled, comments and all; only "depend" makes the cache do so, too.
+    export CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_DEPEND=1
     mkdir -p $build_folder
     list_edited_sources
     local known
