@@ -22,4 +22,5 @@ void OfferPlaces()
     OfferScene("Scenes/Stability aids bench", BuildAidsBench);
     OfferScene("Scenes/Stability programme bench", BuildStabilityProgrammeBench);
     OfferScene("Scenes/Test field with a sliding car", BuildSlidingCarField);
+    OfferScene("Scenes/Stability programme bench on a wet road", BuildWetStabilityProgrammeBench);
 }

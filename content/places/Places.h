@@ -18,7 +18,8 @@ void BuildBlankPrototypeScene(); // a wider one, for the long drives of the repl
 void BuildBehaviorBench();       // the driving benches with their panels, on that field
 void BuildAidsBench();
 void BuildStabilityProgrammeBench();
-void BuildTownByDay();   // "Town"
-void BuildTownAtNight(); // "Town at night"
+void BuildWetStabilityProgrammeBench(); // after rain: its brakes cost a car speed only where tyres slide
+void BuildTownByDay();                  // "Town"
+void BuildTownAtNight();                // "Town at night"
 
 std::vector<Vec3> TownRound(); // a closed line through town and hills, from the player's start

@@ -13,6 +13,13 @@
 
 #include <algorithm>
 
+// What the lab's first car rightly can't offer while it stands there: nothing is overridden, towed, photographed or
+// replayed, and it has no recorder. Whatever else is missing is broken.
+constexpr std::string_view rightlyUnavailable[] = {
+    "phys-inertia-pitch", "phys-inertia-yaw", "phys-inertia-roll", "photo-capture", "photo-exit",
+    "recorder-record",    "recorder-replay",  "recorder-stop",     "recorder-mode", "trailer-detach",
+    "mobile-scheme",      "replay-stop",      "replay-resume"};
+
 // Its report has a shape of its own, so the runner reads it here.
 static std::vector<ProbeCheck> ReadChecks(const VOKA_FeatureLabSelfTest& test)
 {
@@ -22,8 +29,9 @@ static std::vector<ProbeCheck> ReadChecks(const VOKA_FeatureLabSelfTest& test)
     if (!Files::ReadText(test.LastReportPath, text) || !FromJson(text, report)) return checks;
     for (const auto& result : report.results) {
         const bool passed = result.outcome != "mismatch" && result.outcome != "error";
+        const bool tried = result.outcome != "unavailable" || std::ranges::count(rightlyUnavailable, result.id) > 0;
         checks.push_back(
-            {result.id, passed, result.detail.empty() ? result.outcome : result.outcome + ": " + result.detail});
+            {result.id, passed, result.detail.empty() ? result.outcome : result.outcome + ": " + result.detail, tried});
     }
     return checks;
 }

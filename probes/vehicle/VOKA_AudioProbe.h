@@ -39,6 +39,10 @@ public:
     LoadSamples sample;
     bool inputsOverriddenByUs = false;
 
+    // How many engine voices may play goes by the module's blend mode, which is looked for among its settings.
+    static CheckResult JudgeVoiceCount(const void* module, const FieldList& settings, int playing,
+                                       const std::string& summary);
+
     void Disabled() override { RestoreAll(); }
 
     FIELDS(AcceptanceProbe)

@@ -1,5 +1,7 @@
 // Checks of the blend that keeps the engine's power equal between two layers.
 #include "engine/audio/Source.h"
+#include "engine/core/ClassInfo.h"
+#include "engine/core/Fields.h"
 #include "engine/core/NumberText.h"
 #include "probes/vehicle/VOKA_AudioProbe.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -280,23 +282,54 @@ std::string VOKA_AudioProbe::CountLiveUnisonOverlap(const Layers& layers)
                   clamped);
 }
 
+// Among the settings of the module of sounds: by its name, or else by the kind of its values.
+static const Field* FindBlendMode(const FieldList& settings)
+{
+    for (const char* name : {"engineBlendMode", "blendMode"})
+        if (const Field* field = settings.Find(name)) return field;
+    const auto found = std::ranges::find(settings.fields, FieldTypeOf<VOKA_Audio::EngineBlendMode>(), &Field::type);
+    return found == settings.fields.end() ? nullptr : &*found;
+}
+
+VOKA_AudioProbe::CheckResult VOKA_AudioProbe::JudgeVoiceCount(const void* module, const FieldList& settings,
+                                                              int playing, const std::string& summary)
+{
+    using Mode = VOKA_Audio::EngineBlendMode;
+    const Field* const field = FindBlendMode(settings);
+    if (!field)
+        return {"audio-voice-count-legacy-skipped", true,
+                Format("No engine blend-mode field on VOKA_Audio yet, so the vehicle necessarily runs the legacy path "
+                       "where all 2xN engine sources play by design. {0} — searched: engineBlendMode, blendMode, and "
+                       "any instance field whose type is an enum declaring an 'EqualPower' member. The <= 4 budget "
+                       "arms once that field lands.",
+                       summary)};
+    if (field->type != FieldTypeOf<Mode>())
+        return {"audio-voice-count", false,
+                Format("Blend-mode field '{0}' ({1}) resolved on VOKA_Audio but its value could not be read, so the "
+                       "voice budget could not be evaluated. {2} value=null",
+                       field->name, Text(field->type->kind), summary)};
+
+    const Mode mode = *reinterpret_cast<const Mode*>(static_cast<const char*>(module) + field->offset);
+    if (mode != Mode::EqualPower)
+        return {"audio-voice-count-legacy-skipped", true,
+                Format("Blend-mode field '{0}' reads '{1}', not EqualPower, so this vehicle runs the legacy path where "
+                       "all 2xN engine sources play by design. {2} — the <= 4 budget arms only on the equal-power "
+                       "path.",
+                       field->name, Text(mode), summary)};
+    return {"audio-voice-count", playing <= 4,
+            Format("Equal-power path via '{0}' = {1}: playing={2} (budget <= 4) {3}", field->name, Text(mode), playing,
+                   summary)};
+}
+
 void VOKA_AudioProbe::RunVoiceCount()
 {
     const Ref<VOKA_Audio> audio = car->Audio();
     CollectEngineSources(audio);
-    const auto playing = std::ranges::count_if(engineSources, [](const auto& s) { return s && s->IsPlaying(); });
+    const auto playing = int(std::ranges::count_if(engineSources, [](const auto& s) { return s && s->IsPlaying(); }));
     const std::string summary =
         Format("layers={0} sources={1} playing={2}", audio->engineSounds.size(), engineSources.size(), playing);
-    const std::string mode = Text(audio->engineBlendMode);
-    if (audio->engineBlendMode != VOKA_Audio::EngineBlendMode::EqualPower)
-        return Check("audio-voice-count-legacy-skipped", true,
-                     Format("Blend-mode field 'engineBlendMode' reads '{0}', not EqualPower, so this vehicle runs the "
-                            "legacy path where all 2xN engine sources play by design. {1} — the <= 4 budget arms only "
-                            "on the equal-power path.",
-                            mode, summary));
-    Check(
-        "audio-voice-count", playing <= 4,
-        Format("Equal-power path via 'engineBlendMode' = {0}: playing={1} (budget <= 4) {2}", mode, playing, summary));
+    const CheckResult judged = JudgeVoiceCount(audio.Pointer(), audio->Class().Fields(*audio), playing, summary);
+    Check(judged.name, judged.pass, judged.detail);
 }
 
 void VOKA_AudioProbe::RunProportionalPitch(const Layers& layers)

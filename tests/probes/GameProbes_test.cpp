@@ -11,6 +11,7 @@
 
 namespace {
 struct ProbeRun {
+    std::string probe; // without options
     int code = -1;
     std::string verdicts; // one a line, without the path of the report
     double seconds = 0;   // of processor time, which a busy machine does not stretch
@@ -28,7 +29,7 @@ ProbeRun RunInGame(const std::string& probe)
     const std::filesystem::path game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "game";
     const std::string command =
         "'" + game.string() + "' --strict --probe " + probe + " --data '" + testing::TempDir() + "probe' 2>/dev/null";
-    ProbeRun run;
+    ProbeRun run{.probe = probe.substr(0, probe.find(' '))};
     const double before = SecondsOfEndedChildren();
     FILE* output = popen(command.c_str(), "r");
     for (std::array<char, 1024> line; std::fgets(line.data(), line.size(), output);)
@@ -39,20 +40,19 @@ ProbeRun RunInGame(const std::string& probe)
 }
 
 // Verdicts that say nothing about the car that the benches drive, the Sedan. Nothing is done to make them hold.
-constexpr const char* leftOut[] = {
-    // The wheel turned fully to the right at 120 km/h shall make it push over its front tyres. But its aids give little
-    // lock at that speed, the tyres hold, and what slides first is the rear.
-    "Understeer",
+constexpr struct {
+    const char *probe, *verdict;
+} leftOut[] = {
+    // The programme lets go when the error falls below 5 degrees a second, the bench wants to see 3.
+    {"VOKA_ESPDetailedTest", "Hysteresis"},
     // Two equal drives: the sport mode only leaves out a cut of the engine's torque, and in this bend there is none.
     // Which of them needs the programme in a few steps more is chance.
-    "SportVsNormal",
-    // The programme brakes too little in a bend that the tyres hold: giving that speed back makes less than 2 km/h.
-    "PreserveSpeed",
-    // The programme lets go when the error falls below 5 degrees a second, the bench wants to see 3.
-    "Hysteresis",
+    {"VOKA_ESPDetailedTest", "SportVsNormal"},
+    // Where the tyres hold, the programme brakes too little for 2 km/h to come back. The wet road judges it.
+    {"VOKA_ESPDetailedTest", "PreserveSpeed"},
     // In slow motion the tyres have to slip lightly for some frames on end to be judged. 2 % more torque is enough that
     // they don't, and it then says so.
-    "time scale 0.02: inconclusive",
+    {"VOKA_TimeScaleProbe", "time scale 0.02: inconclusive"},
 };
 
 std::string Failures(const ProbeRun& run) // but for those
@@ -60,10 +60,10 @@ std::string Failures(const ProbeRun& run) // but for those
     std::istringstream lines(run.verdicts);
     std::string failures;
     for (std::string line; std::getline(lines, line);) {
-        const auto isAbout = [&](const char* verdict) {
-            return line.starts_with(std::string("FAIL ") + verdict + ":");
+        const auto isLeftOut = [&](const auto& left) {
+            return run.probe == left.probe && line.starts_with(std::string("FAIL ") + left.verdict + ":");
         };
-        if (line.starts_with("FAIL ") && std::ranges::none_of(leftOut, isAbout)) failures += line + "\n";
+        if (line.starts_with("FAIL ") && std::ranges::none_of(leftOut, isLeftOut)) failures += line + "\n";
     }
     const bool judged = run.verdicts.find(" checks passed\n") != std::string::npos;
     return judged && (run.code == 0 || run.code == 1) ? failures : "No verdict: " + run.verdicts;
@@ -82,8 +82,9 @@ TEST_P(GameProbes, PassFasterThanRealTimeWithTheSameFigures)
 }
 INSTANTIATE_TEST_SUITE_P(Benches, GameProbes,
                          testing::Values("VOKA_BehaviorTest:Race", "VOKA_BehaviorTest:Drift", "VOKA_StabilityTest",
-                                         "VOKA_ESPDetailedTest", "VOKA_CameraModeProbe", "VOKA_CrashCamProbe",
-                                         "VOKA_TimeScaleProbe", "VOKA_AudioProbe", "VOKA_FeatureLabSelfTest",
+                                         "VOKA_ESPDetailedTest", "VOKA_ESPDetailedTest:PreserveSpeed",
+                                         "VOKA_CameraModeProbe", "VOKA_CrashCamProbe", "VOKA_TimeScaleProbe",
+                                         "VOKA_AudioProbe", "VOKA_FeatureLabSelfTest",
                                          "VOKA_AudioProbe --scene 'Test field with a sports car'"));
 
 // Here only the verdicts repeat: it tells milliseconds that a true clock measured.
@@ -98,8 +99,8 @@ TEST(GameProbes, DamagePasses)
 // As slow machines do.
 TEST(GameProbes, DrivingBenchesHoldAtThirtyFramesASecond)
 {
-    for (const std::string bench :
-         {"VOKA_BehaviorTest:Race", "VOKA_BehaviorTest:Drift", "VOKA_StabilityTest", "VOKA_ESPDetailedTest"}) {
+    for (const std::string bench : {"VOKA_BehaviorTest:Race", "VOKA_BehaviorTest:Drift", "VOKA_StabilityTest",
+                                    "VOKA_ESPDetailedTest", "VOKA_ESPDetailedTest:PreserveSpeed"}) {
         SCOPED_TRACE(bench);
         EXPECT_EQ(Failures(RunInGame(bench + " --frame 0.0333")), "");
     }

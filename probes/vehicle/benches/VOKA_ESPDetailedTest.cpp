@@ -181,3 +181,9 @@ static const OfferProbe<VOKA_ESPDetailedTest> programmeBench{
     {.complete = "All detailed ESP tests complete",
      .checks = {"Hysteresis", "SideslipSpinRisk", "SportVsNormal", "PreserveSpeed", "SpinRecovery", "MooseTest",
                 "Skidpad", "LiftOffOversteer"}}};
+static const OfferProbe<VOKA_ESPDetailedTest> programmeBenchOnWetRoad{
+    "PreserveSpeed",
+    [](auto& bench) { bench.RunTest(VOKA_ESPDetailedTest::DetailedTestType::PreserveSpeed); },
+    {.complete = "PreserveSpeed: Complete",
+     .checks = {"PreserveSpeed"},
+     .scene = "Stability programme bench on a wet road"}};

@@ -6,6 +6,7 @@
 #include "engine/physics/Body.h"
 #include "probes/OfferProbe.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_Stability.h"
 #include <algorithm>
 #include <cmath>
@@ -53,6 +54,7 @@ Routine VOKA_StabilityTest::Test(TestType type)
 {
     const std::string name = Text(type);
     testStatus = name + ": Resetting...";
+    pastDriversAids = type == TestType::Understeer;
     PlaceVehicle(0.5f);
     co_await Seconds(0.5f);
 
@@ -72,6 +74,12 @@ Routine VOKA_StabilityTest::Test(TestType type)
     ReleaseInputs();
     results.push_back(Judge(type));
     testStatus = name + ": Complete";
+}
+
+// At speed the driver's aids give too little lock to push a car over its front tyres.
+void VOKA_StabilityTest::InputsTaken(VOKA_Input& module, bool taken)
+{
+    module.overrideExternalInputs = taken && pastDriversAids;
 }
 
 // ---- manoeuvres: each ends with the inputs that hold while it is measured ----

@@ -32,6 +32,7 @@ public:
     FIELDS(VehicleBench)
 
 private:
+    void InputsTaken(VOKA_Input& module, bool taken) override;
     Routine RunAlone(TestType type);
     Routine RunSequence();
     Routine Test(TestType type);
@@ -45,4 +46,6 @@ private:
     void DrawControls(Panel& panel, const BenchStyles& styles);
     void DrawTelemetry(Panel& panel, const BenchStyles& styles);
     void DrawResults(Panel& panel, const BenchStyles& styles);
+
+    bool pastDriversAids = false; // the script steers the wheels themselves
 };

@@ -15,6 +15,7 @@
 #include "featurelab_demo/lab/VOKA_FeatureLabSelfTest.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabVehicleSelector.h"
+#include "probes/OfferProbe.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Differential.h"
@@ -358,6 +359,22 @@ TEST_F(FeatureLab, TheSelfTestListsEveryEntryWhenTheVehicleGoes)
     EXPECT_GT(report.unavailable, 100);
 }
 
+TEST_F(FeatureLab, TheSelfTestMissesWhatACarHasLost)
+{
+    Open("Feature lab");
+    const auto operation =
+        std::ranges::find(ProbeOperation::Offered(), "VOKA_FeatureLabSelfTest", &ProbeOperation::probe);
+    const auto missing = [&] {
+        const Ref<Component> test = operation->add(*NewNode("Test"));
+        operation->start(*test, "");
+        for (int i = 0; i < 100 && operation->status(*test) != operation->rules.complete; i++) OneFrame();
+        return std::ranges::count(operation->checks(*test), false, &ProbeCheck::provoked);
+    };
+    EXPECT_EQ(missing(), 0);
+    DestroyNow(Car().Stability());
+    EXPECT_GT(missing(), 15);
+}
+
 TEST_F(FeatureLab, ThePanelServesKeysAndMouse)
 {
     Open("Feature lab");
@@ -395,6 +412,22 @@ TEST_F(FeatureLab, ThePanelServesKeysAndMouse)
     EXPECT_TRUE(Panel().PanelVisible());
     Tap(KeyCode::Escape);
     EXPECT_FALSE(Panel().PanelVisible());
+}
+
+TEST_F(FeatureLab, OnAPhoneNothingLiesOverThePedalsAndTheCarsToChoose)
+{
+    Application::phone = true;
+    Open("Feature lab");
+    Application::phone = false;
+    for (const int width : {1280, 1600}) {
+        Render::StartWithout(width, 720);
+        for (const bool panel : {true, false}) {
+            SCOPED_TRACE(Format("{0} wide, panel {1}", width, panel));
+            Panel().SetPanelVisible(panel);
+            Frames(5);
+            for (const char* name : {"Brake", "Throttle", "Vehicle_0", "Vehicle_4"}) Press(NodeNamed(name));
+        }
+    }
 }
 
 TEST_F(FeatureLab, ClicksTuneActAndReset)

@@ -3,6 +3,7 @@
 #include "engine/audio/Clip.h"
 #include "engine/core/Application.h"
 #include "engine/core/Clock.h"
+#include "engine/core/Fields.h"
 #include "engine/core/Frame.h"
 #include "engine/core/NumberText.h"
 #include "engine/core/Scene.h"
@@ -56,4 +57,35 @@ TEST(AudioProbe, SwitchedOffAtAnyMomentItPutsEverythingBack)
     }
     EXPECT_GT(changes, 10);
     EndGame();
+}
+
+namespace {
+template<VOKA_Audio::EngineBlendMode value> struct RenamedMode {
+    float volume = 1;
+    VOKA_Audio::EngineBlendMode blend = value;
+    FIELDS(void, volume, blend)
+};
+struct ModeAsText {
+    std::string blendMode = "EqualPower";
+    FIELDS(void, blendMode)
+};
+struct WithoutMode {
+    float volume = 1;
+    FIELDS(void, volume)
+};
+} // namespace
+
+TEST(AudioProbe, TheBlendModeSaysHowManyVoicesMayPlay)
+{
+    const auto judge = [](const auto& sounds) {
+        const VOKA_AudioProbe::CheckResult result =
+            VOKA_AudioProbe::JudgeVoiceCount(&sounds, RecordFields<std::decay_t<decltype(sounds)>>(), 5, "playing=5");
+        return (result.pass ? "+" : "") + result.name + ": " + result.detail.substr(0, 36);
+    };
+    using Mode = VOKA_Audio::EngineBlendMode;
+    EXPECT_EQ(judge(RenamedMode<Mode::EqualPower>()), "audio-voice-count: Equal-power path via 'blend' = Equal");
+    EXPECT_EQ(judge(RenamedMode<Mode::Legacy>()),
+              "+audio-voice-count-legacy-skipped: Blend-mode field 'blend' reads 'Lega");
+    EXPECT_EQ(judge(ModeAsText()), "audio-voice-count: Blend-mode field 'blendMode' (Text) ");
+    EXPECT_EQ(judge(WithoutMode()), "+audio-voice-count-legacy-skipped: No engine blend-mode field on VOKA_A");
 }

@@ -10,9 +10,12 @@
 
 #include <gtest/gtest.h>
 
-// Left out: the driver steers into the slide, and the car shall stop turning. So it judges whether the front tyres let
-// go in time, and with rear-driven cars two per cent of grip decide that.
-constexpr const char* leftOut = "CounterSteerRecovery";
+// CounterSteerRecovery steers with the slide, and the car shall stop turning: so it judges whether the front tyres let
+// go in time. Those of the Coupe don't, and with the Sedan a thousandth of its grip decides that.
+static bool IsLeftOut(const std::string& car, const std::string& test)
+{
+    return test == "CounterSteerRecovery" && (car == "Sedan" || car == "Sport_Coupe");
+}
 
 TEST(CarHandling, EveryCarHoldsBothSuites)
 {
@@ -25,18 +28,20 @@ TEST(CarHandling, EveryCarHoldsBothSuites)
     bench->autoExportOnSuiteComplete = false;
     OneFrame();
 
-    const int cars = static_cast<int>(VOKA_DemoVehicles::Instance()->vehicles.size());
+    const auto& vehicles = VOKA_DemoVehicles::Instance()->vehicles;
+    const int cars = static_cast<int>(vehicles.size());
     ASSERT_GE(cars, 4);
     for (bench->selectedVehicleIndex = 0; bench->selectedVehicleIndex < cars; bench->selectedVehicleIndex++) {
         bench->SpawnVehicle();
+        const std::string car = vehicles[size_t(bench->selectedVehicleIndex)]->node->name;
         for (const VOKA_BehaviorTest::Suite suite : {VOKA_BehaviorTest::Suite::Race, VOKA_BehaviorTest::Suite::Drift}) {
             OneFrame();
             bench->RunSuite(suite);
             while (bench->testRunning) OneFrame();
             EXPECT_EQ(bench->results.size(), 5u);
             for (const VOKA_BehaviorTest::TestResult& result : bench->results)
-                EXPECT_TRUE(result.passed || result.testName == leftOut)
-                    << bench->vehicle->node->name << ", " << result.testName << ": " << result.detail;
+                EXPECT_TRUE(result.passed || IsLeftOut(car, result.testName))
+                    << car << ", " << result.testName << ": " << result.detail;
         }
     }
     EndGame();

@@ -7,6 +7,8 @@
 #include "probes/vehicle/benches/VOKA_ESPDetailedTest.h"
 #include "probes/vehicle/benches/VOKA_StabilityTest.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA_GroundMaterials.h"
+#include "vehicle/core/VOKA_RuntimeSettings.h"
 
 #include <gtest/gtest.h>
 
@@ -184,36 +186,77 @@ template<class Bench> struct OnTestCar : testing::Test {
 };
 using ESPOnTestCar = OnTestCar<VOKA_ESPDetailedTest>;
 
-// The judge is honest: an aid that is switched off fails its test, and only that. Understeer is left out: no car that
-// ships pushes over its front wheels there.
-TEST(AidsBench, EachAidPassesItsTestOnlyWhileItIsOn)
-{
+struct BenchOfTheGame : testing::Test {
     TestLog log;
-    StartGame();
-    OfferContent();
-    Clock::UseTestClock(1 / 60.f);
-    LoadSceneNow("Stability aids bench");
-    for (int i = 0; i < 30; i++) OneFrame();
-    const Ref<VOKA_StabilityTest> bench = Any<VOKA_StabilityTest>();
-    const Ref<VOKA_Stability> aids = bench->Stability();
+
+    BenchOfTheGame()
+    {
+        StartGame();
+        OfferContent();
+        Clock::UseTestClock(1 / 60.f);
+    }
+    ~BenchOfTheGame() override { EXPECT_TRUE(log.faults.empty()) << log.faults[0]; }
+
+    // Does so with every car that ships.
+    template<class Bench, class Judge> static void WithEachCar(const char* scene, Judge judge)
+    {
+        LoadSceneNow(scene);
+        OneFrame();
+        const Ref<Bench> bench = Any<Bench>();
+        for (const Ref<VOKA_CarController>& car : VOKA_DemoVehicles::Instance()->vehicles) {
+            SCOPED_TRACE(car->node->name);
+            bench->SpawnVehicle();
+            for (int i = 0; i < 30; i++) OneFrame();
+            judge(*bench, car->node->name);
+            bench->selectedVehicleIndex++;
+        }
+    }
+    template<class Bench, class Test> static auto Run(Bench& bench, Test test)
+    {
+        bench.RunTest(test);
+        while (bench.testRunning) OneFrame();
+        return bench.results.back();
+    }
+};
+
+// The judge is honest: an aid that is switched off fails its test, and only that.
+TEST_F(BenchOfTheGame, EachAidPassesItsTestOnlyWhileItIsOn)
+{
+    constexpr std::pair<std::string_view, Aid> leftOut[] = {
+        {"Hatchback", Aid::Understeer}, // with the wheel turned fully, its rear slides first
+        {"Sport_Coupe", Aid::TCS},      // its tyres hold all that the engine gives
+    };
     const struct {
         Aid test;
         bool VOKA_Stability::*aid;
         const char* verdict;
     } cases[] = {{Aid::Oversteer, &VOKA_Stability::ESP, "ESP never engaged"},
+                 {Aid::Understeer, &VOKA_Stability::ESP, "ESP never engaged"},
                  {Aid::ABS, &VOKA_Stability::ABS, "ABS never engaged"},
                  {Aid::TCS, &VOKA_Stability::TCS, "TCS never engaged"}};
-    for (const auto& [test, aid, verdict] : cases) {
-        for (const bool on : {true, false}) {
-            (*aids).*aid = on;
-            bench->RunTest(test);
-            while (bench->testRunning) OneFrame();
-            EXPECT_EQ(bench->results.back().passed, on) << bench->results.back().summary;
+    WithEachCar<VOKA_StabilityTest>("Stability aids bench", [&](VOKA_StabilityTest& bench, const std::string& car) {
+        for (const auto& [test, aid, verdict] : cases) {
+            if (std::ranges::count(leftOut, std::pair(std::string_view(car), test))) continue;
+            const VOKA_StabilityTest::TestResult with = Run(bench, test);
+            EXPECT_TRUE(with.passed) << Text(test) << ": " << with.summary;
+            (*bench.Stability()).*aid = false;
+            EXPECT_EQ(Run(bench, test).summary, verdict);
+            (*bench.Stability()).*aid = true;
         }
-        EXPECT_EQ(bench->results.back().summary, verdict);
-        (*aids).*aid = true;
-    }
-    EXPECT_TRUE(log.faults.empty()) << log.faults[0];
+    });
+}
+
+TEST_F(BenchOfTheGame, AfterRainEveryCarGetsBackTheSpeedThatItsBrakesTook)
+{
+    const char* const scene = "Stability programme bench on a wet road";
+    WithEachCar<ESP>(scene, [](ESP& bench, const std::string&) {
+        const ESP::TestResult result = Run(bench, ESP::DetailedTestType::PreserveSpeed);
+        EXPECT_TRUE(result.passed) << result.summary;
+    });
+    LoadSceneNow("Test field");
+    EXPECT_EQ(VOKA_RuntimeSettings::VOKAGroundMaterialsInstance()->frictions[0].sidewaysStiffness,
+              VOKA_GroundMaterials::Instance()->frictions[0].sidewaysStiffness)
+        << "it is dry elsewhere";
 }
 
 TEST_F(ESPOnTestCar, ATestLeavesItsSamplesAsATableAndTheCarAsItWas)
