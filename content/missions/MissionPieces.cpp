@@ -95,15 +95,15 @@ void BuildPanel(Node& root)
 {
     constexpr Vec2 size{440, 260};                 // cm in the world
     const Ref<Node> face = NewNode("Face", &root); // stands away from the camera: all is in sight from within the ring
-    face->SetLocalPosition({0, 0, 350});
+    face->SetLocalPosition({0, 0, 550});
     const Ref<Canvas> canvas = face->Add<Canvas>();
     canvas->kind = CanvasKind::World;
     UiRect::Of(*face)->SetSizeDelta(size);
     const Ref<Image> board = NewPanel("Board", face);
     board->SetColour(screenShade);
     board->Rect().SetSizeDelta(size);
-    board->Rect().SetAnchoredPosition({0, -58}); // just over the roof of a car
-    board->node->SetLocalScale({1.1f, 1.1f, 1});
+    board->Rect().SetAnchoredPosition({0, -52}); // just over the roof of a car
+    board->node->SetLocalScale({1.32f, 1.32f, 1});
     const Ref<TARV_UI_MultiplayerMarkerUI> ui = root.Add<TARV_UI_MultiplayerMarkerUI>();
 
     const auto line = [&](const char* name, Vec2 at, float textSize, Colour colour, bool bold, float width = 410) {
