@@ -101,6 +101,19 @@ void PlaceGauges(UiRect& gauges)
     gauges.node->SetLocalScale({scale, scale, 1});
 }
 
+// From a row to a column, as a lever: beside the pedals is no room for its width.
+void StandUp(Node& selector)
+{
+    UiRect& panel = *UiRect::Of(selector);
+    panel.SetSizeDelta({panel.SizeDelta().y, panel.SizeDelta().x});
+    for (int i = 0; i < selector.ChildCount(); ++i) {
+        const Ref<Node> part = selector.Child(i);
+        UiRect& rect = *UiRect::Of(*part);
+        rect.SetAnchoredPosition({-rect.AnchoredPosition().y, rect.AnchoredPosition().x});
+        if (part->Get<Slider>()) part->SetLocalAngles({0, 0, 90});
+    }
+}
+
 // What is pressed while driving stays as large as a finger, in reach of a thumb.
 Ref<Node> PlaceGearsForThumbs(VOKA_UI_ModernDashboard& dashboard, Ref<Node> hud)
 {
@@ -113,7 +126,8 @@ Ref<Node> PlaceGearsForThumbs(VOKA_UI_ModernDashboard& dashboard, Ref<Node> hud)
     };
     place(dashboard.gearDownButton, {1, 0}, {-352, 36}, 1.2f);
     place(dashboard.gearUpButton, {1, 0}, {-352, 120}, 1.2f);
-    place(dashboard.dnrpSelector, {0, 0}, {30, 334}, 1);
+    StandUp(*dashboard.dnrpSelector);
+    place(dashboard.dnrpSelector, {1, 0}, {-352, 36}, 1);
     return gears->node;
 }
 
