@@ -4,14 +4,23 @@
 #include "game/core/TARV_GameplayManager.h"
 #include "game/missions/TARV_MissionMarkerInputHandler.h"
 
+static bool PageIsOpen() // where messages usually stand
+{
+    const Ref<ScreenPart> page = ScreenOwner::Top();
+    return ScreenOwner::TakesKeys() || (page && (page->role == ScreenRole::Window || page->role == ScreenRole::Dialog));
+}
+
 void NewsPlace::Enabled()
 {
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     const Ref<TARV_MissionMarkerInputHandler> rings = FoundInScene<TARV_MissionMarkerInputHandler>();
     const bool atSign = rings && rings->IsMarkerActive() && gameplay && !gameplay->OnMission();
     UiRect& panel = *UiRect::Of(*node);
-    const Ref<ScreenPart> page = ScreenOwner::Top();
-    const bool covers = ScreenOwner::TakesKeys() || (page && page->role == ScreenRole::Window);
-    const float place = covers ? overMenu : atSign ? -belowSign * panel.Parent()->Size().y : usual;
-    panel.SetAnchoredPosition({0, place});
+    panel.SetAnchoredPosition({0, atSign ? -belowSign * panel.Parent()->Size().y : usual});
+    Frame();
+}
+
+void NewsPlace::Frame() // a page may open later than the message
+{
+    if (PageIsOpen()) UiRect::Of(*node)->SetAnchoredPosition({0, overMenu});
 }

@@ -10,6 +10,7 @@ public:
     float belowSign = 0;           // of the screen's height, as the sign stands in the picture
 
     void Enabled() override;
+    void Frame() override;
 
     FIELDS(Component, usual, overMenu, belowSign)
 };
