@@ -3,6 +3,7 @@
 #include "content/screens/MenuSheet.h"
 #include "content/screens/OptionsPage.h"
 #include "engine/core/Application.h"
+#include "engine/core/Preferences.h"
 #include "engine/net/Client.h"
 #include "engine/render/Render.h"
 #include "engine/ui/Optional.h"
@@ -12,6 +13,7 @@
 #include "game/ui/TARV_UI_Manager.h"
 #include "game/ui/TARV_UI_Options.h"
 #include "game/ui/TARV_UI_TextHighlighter.h"
+#include "vehicle/core/VOKA_Events.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UISliderTextReader.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
 
@@ -36,6 +38,48 @@ public:
 
     FIELDS(Component, join, leave, skipTips)
 };
+
+// The car's own controls only act. Here a choice is kept: the next car and the next start of the game have it, too.
+class KeptChoice : public Component {
+public:
+    Ref<Dropdown> choice;
+    std::string name;
+    bool ofTheCar = false; // each new one begins as it was built
+
+    void Started() override
+    {
+        if (!ofTheCar) ChooseAgain();
+    }
+    void Enabled() override { VOKA_Events::OnVehicleChangedToVehicle.Add<&KeptChoice::OnVehicleChanged>(this); }
+    void Disabled() override { VOKA_Events::OnVehicleChangedToVehicle.Remove<&KeptChoice::OnVehicleChanged>(this); }
+    void Keep(int index)
+    {
+        Preferences::SetInt(name, index);
+        Preferences::Flush();
+    }
+
+    FIELDS(Component, choice, name, ofTheCar)
+
+private:
+    void OnVehicleChanged(Ref<VOKA_CarController> car)
+    {
+        if (car && ofTheCar) ChooseAgain();
+    }
+    void ChooseAgain()
+    {
+        if (Preferences::Has(name)) choice->changed.Raise(Preferences::GetInt(name));
+    }
+};
+
+void KeepChoice(Ref<Node> hud, Ref<Node> row, const char* name, bool ofTheCar = false)
+{
+    if (!row) return; // only phones have it
+    const Ref<KeptChoice> kept = hud->Add<KeptChoice>();
+    kept->choice = row->InTree<Dropdown>(Which::All);
+    kept->name = name;
+    kept->ofTheCar = ofTheCar;
+    kept->choice->changed.Add<&KeptChoice::Keep>(kept);
+}
 
 template<auto Handler, class Kind> Ref<Kind> Bound(Options& options, Ref<Kind> control)
 {
@@ -142,6 +186,10 @@ void AddPauseMenu(TARV_UI_Manager& hud, Ref<Node> screen)
 
     const Ref<VOKA_UI_ModernDashboard> dashboard = Any<VOKA_UI_ModernDashboard>(Which::All);
     AddCarOptions(menu, *dashboard, resume->click);
+    const Ref<Node> driving = menu.Tab("Driving");
+    KeepChoice(hud.node, driving->ChildNamed("Gearbox"), "TARV_Gearbox", true);
+    KeepChoice(hud.node, driving->ChildNamed("Handling"), "TARV_Handling");
+    KeepChoice(hud.node, driving->ChildNamed("Steer with"), "TARV_Steering");
     AddControls(options, menu);
     options.multiplayerConnectButton = menu.AddAction("Online", "Play online");
     options.multiplayerConnectButton->click.Add<&Options::ConnectToMultiplayer>(&options);

@@ -3,8 +3,10 @@
 #include "engine/core/Application.h"
 #include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
+#include "engine/core/Preferences.h"
 #include "engine/core/Scene.h"
 #include "engine/math/Numbers.h"
+#include "engine/render/Render.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_SaveGameManager.h"
@@ -31,6 +33,7 @@ void TARV_SaveGameManager::ApplyTrafficDensity(NIVO_TrafficSpawner& spawner, std
 void TARV_SaveGameManager::ApplyLoadedSettings()
 {
     Audio::volume = saveData.audioVolume;
+    if (Preferences::Has("TARV_QualityLevel")) Render::SetQualityLevel(Preferences::GetInt("TARV_QualityLevel"));
     const Ref<NIVO_SceneManager> traffic = Any<NIVO_SceneManager>();
     if (traffic && traffic->spawner)
         ApplyTrafficDensity(*traffic->spawner, "TARV Save Manager: Traffic density applied: ");

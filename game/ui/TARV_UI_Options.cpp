@@ -1,6 +1,7 @@
 #include "game/ui/TARV_UI_Options.h"
 #include "engine/core/Application.h"
 #include "engine/core/NumberText.h"
+#include "engine/core/Preferences.h"
 #include "engine/math/Numbers.h"
 #include "engine/net/Client.h"
 #include "engine/render/Render.h"
@@ -137,6 +138,7 @@ void TARV_UI_Options::SetMusicVolume(Ref<Slider> slider)
 void TARV_UI_Options::SetQualityLevel(int level)
 {
     Render::SetQualityLevel(level);
+    Preferences::SetInt("TARV_QualityLevel", level); // the save has no place for it
     TARV_Events::Event_OnQualityChanged();
 }
 

@@ -160,11 +160,14 @@ TEST_F(GameScreens, EveryOptionActsAtOnceAndIsKept)
 
     EndGame();
     Render::settings = {};
+    Render::SetQualityLevel(2);
     StartGame();
     LoadSceneNow("Town");
     Pass(0.2f);
     Pad("start");
     expectChosen();
+    EXPECT_EQ(Render::QualityLevel(), 0);
+    EXPECT_EQ(Car()->Gearbox()->transmissionType, VOKA_Gearbox::TransmissionType::Manual);
     const Ref<TARV_UI_Options> again = Any<TARV_UI_Options>();
     EXPECT_EQ(again->drawDistanceText->GetText(), "450m");
     Pad("rightShoulder"), PadTo("Shadows"), Pad("buttonSouth");
