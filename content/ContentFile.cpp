@@ -59,8 +59,9 @@ std::string content_file::Read(std::string_view file, void* value, const FieldTy
     const JsonResult result = ReadJsonFile(path, value, type);
     if (!result) return result.error;
     LimitCheck check{limits};
-    if (result.wrong.empty()) check.Walk(value, type, "", "");
-    else check.fault = result.wrong.front();
+    if (!result.wrong.empty()) check.fault = result.wrong.front();
+    else if (!result.unknown.empty()) check.fault = "there is no setting " + result.unknown.front();
+    else check.Walk(value, type, "", "");
     if (check.fault.empty()) return {};
     ReadJson(before, value, type);
     return (check.fault.starts_with(path) ? "" : path + ": ") + check.fault + ".";

@@ -1,4 +1,5 @@
 #include "content/effects/EffectPictures.h"
+#include "engine/core/Log.h"
 #include "engine/math/Noise.h"
 #include "engine/math/Numbers.h"
 #include "engine/render/PaintedTexture.h"
@@ -104,5 +105,6 @@ Ref<Texture> EffectPicture(std::string_view name)
     if (const auto known = drawn.find(name); known != drawn.end() && known->second) return known->second;
     for (const Plan& plan : plans)
         if (name == plan.name) return drawn[std::string(name)] = Draw(plan);
+    if (!name.empty()) LogError("There is no picture \"" + std::string(name) + "\" for effects.");
     return {};
 }

@@ -32,15 +32,22 @@ std::string Read(GroundList& list)
     return ReadContentFile("surfaces/Grounds.json", list, limits);
 }
 
+// Else a car would be silent there, or leave no dust.
+template<class T> Ref<T> Known(Ref<T> thing, const std::string& name)
+{
+    if (!thing) LogError("surfaces/Grounds.json names \"" + name + "\", which is not there.");
+    return thing;
+}
+
 void Fill(VOKA_GroundMaterials& asset)
 {
     GroundList list;
     if (const std::string fault = Read(list); !fault.empty()) LogError(fault);
     for (Ground& ground : list.grounds) {
-        ground.tyres.groundMaterial = SurfaceNamed(ground.surface);
-        ground.tyres.groundSound = SoundNamed(ground.skidSound);
-        ground.tyres.groundParticles = EmitterNamed(ground.particles);
-        ground.tyres.skidmark = MarksNamed(ground.marks);
+        ground.tyres.groundMaterial = Known(SurfaceNamed(ground.surface), ground.surface);
+        ground.tyres.groundSound = Known(SoundNamed(ground.skidSound), ground.skidSound);
+        ground.tyres.groundParticles = Known(EmitterNamed(ground.particles), ground.particles);
+        ground.tyres.skidmark = Known(MarksNamed(ground.marks), ground.marks);
         asset.frictions.push_back(ground.tyres);
     }
     VOKA_GroundMaterials::TerrainFrictions& hills = asset.terrainFrictions.emplace_back();

@@ -34,18 +34,6 @@ bool EarlierInTree(const Node& a, const Node& b)
     return pathA.back()->SiblingIndex() < pathB.back()->SiblingIndex();
 }
 
-Area Bounds(const UiPlace& place, Area r)
-{
-    const Vec2 corners[] = {place.At({r.x, r.y}), place.At({r.x + r.width, r.y}), place.At({r.x, r.y + r.height}),
-                            place.At({r.x + r.width, r.y + r.height})};
-    Vec2 low = corners[0], high = corners[0];
-    for (Vec2 c : corners) {
-        low = {std::min(low.x, c.x), std::min(low.y, c.y)};
-        high = {std::max(high.x, c.x), std::max(high.y, c.y)};
-    }
-    return {low.x, low.y, high.x - low.x, high.y - low.y};
-}
-
 class WorldCanvas : public Renderer { // draws a canvas among the see-through things
 public:
     Box LocalBounds() const override
@@ -173,7 +161,7 @@ void Canvas::PaintTree(UiPainter& into, UiRect& rect, const UiPlace& place, floa
     if (count == 0) return;
     Area inner;
     if (const UiMask* mask = rect.parts.mask.Pointer(); mask && mask->IsEnabled()) {
-        inner = Bounds(place, area);
+        inner = place.Around(area);
         if (clip) inner = inner.Within(*clip);
         if (inner.width < 0.5f || inner.height < 0.5f) return;
         clip = &inner;

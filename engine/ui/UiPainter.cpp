@@ -56,6 +56,18 @@ UiPlace UiPlace::Inside(Vec3 position, Quat rotation, Vec3 scale) const
     return inside;
 }
 
+Area UiPlace::Around(Area r) const
+{
+    const Vec2 corners[] = {At({r.x, r.y}), At({r.x + r.width, r.y}), At({r.x, r.y + r.height}),
+                            At({r.x + r.width, r.y + r.height})};
+    Vec2 low = corners[0], high = corners[0];
+    for (Vec2 c : corners) {
+        low = {std::min(low.x, c.x), std::min(low.y, c.y)};
+        high = {std::max(high.x, c.x), std::max(high.y, c.y)};
+    }
+    return {low.x, low.y, high.x - low.x, high.y - low.y};
+}
+
 void UiPainter::Begin(float p, bool s)
 {
     used = 0;
@@ -112,14 +124,9 @@ uint32_t UiPainter::Pack(Colour c) const
 bool UiPainter::Hidden(Area r) const
 {
     if (!clipped) return false;
-    const Vec2 corners[] = {place.At({r.x, r.y}), place.At({r.x + r.width, r.y}), place.At({r.x, r.y + r.height}),
-                            place.At({r.x + r.width, r.y + r.height})};
-    Vec2 low = corners[0], high = corners[0];
-    for (Vec2 c : corners) {
-        low = {std::min(low.x, c.x), std::min(low.y, c.y)};
-        high = {std::max(high.x, c.x), std::max(high.y, c.y)};
-    }
-    return high.x <= clip.x || high.y <= clip.y || low.x >= clip.x + clip.width || low.y >= clip.y + clip.height;
+    const Area all = place.Around(r);
+    return all.x + all.width <= clip.x || all.y + all.height <= clip.y || all.x >= clip.x + clip.width ||
+           all.y >= clip.y + clip.height;
 }
 
 Area UiPainter::OnPixels(Area r) const // of an upright graphic

@@ -14,6 +14,7 @@ struct UiPlace {
     bool upright = true;        // not turned: edges may lie on whole pixels
 
     Vec2 At(Vec2 p) const { return origin + right * p.x + up * p.y; }
+    Area Around(Area) const;                                        // upright, in the picture
     UiPlace Inside(Vec3 position, Quat rotation, Vec3 scale) const; // of a child
 };
 

@@ -81,6 +81,7 @@ TEST_F(Program, NamesTheFileAndFieldOfBrokenContent)
                  {"cars/Police.json", R"({"mass": 14)", "line 1"},
                  {"cars/Sedan.json", R"({"mass": 0})", "mass must be from 300 to 20000, but is 0"},
                  {"cars/Hatchback.json", R"({"engine": {"torque": "much"}})", "engine.torque"},
+                 {"cars/Hatchback.json", R"({"engine": {"tork": 200}})", "no setting engine.tork"},
                  {"cars/Offroader.json", R"({"body": {"tailLamp": {"corners": []}}})", "body.tailLamp.corners"},
                  {"cars/Sedan.json", R"({"gearbox": {"ratios": [3, 0]}})", "gearbox.ratios[1]"},
                  {"cars/Police.json", R"({"like": "Police"})", "like"},

@@ -149,7 +149,7 @@ TEST_F(Demos, TheShowroomBrowsesHandsOverAndRemembers)
     showroom->SelectVehicle();
     Settle();
     EXPECT_FALSE(Car());
-    EXPECT_EQ(showroom->selectedIndex, 3);
+    EXPECT_EQ(showroom->selectedIndex, int(std::size(playerCars)) - 1);
     Press("Next");
     Press("Next");
     EXPECT_EQ(All<VOKA_CarController>(), std::vector{showroom->spawnedVehicles[1]});
