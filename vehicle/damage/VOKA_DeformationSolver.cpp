@@ -370,6 +370,20 @@ void VOKA_DeformationSolver::BakeAndSleepAll()
     }
 }
 
+void VOKA_DeformationSolver::RunAhead(int steps)
+{
+    const Ref<VOKA_Damage> damage = DamageModule();
+    if (!damage || !OwnsMeshes()) return;
+    std::vector<VOKA_DeformationIsland*> moving;
+    for (const auto& island : islands)
+        if (island->awake && !island->frozen) moving.push_back(island.get());
+    auto run = [&, params = StepParams(*damage)](int index) {
+        for (int step = 0; step < steps && moving[size_t(index)]->Step(params);) step++;
+    };
+    Wait(StartParallelJob(run, int(moving.size()), 1));
+    for (VOKA_DeformationIsland* island : moving) ApplyToMesh(*damage, *island);
+}
+
 void VOKA_DeformationSolver::ReleaseIslandsForMemoryBudget()
 {
     if (!IslandsBuilt()) return;

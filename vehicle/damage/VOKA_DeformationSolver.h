@@ -92,6 +92,7 @@ public:
     bool RebindToLoadedState(); // after the damage module's vertex records were replaced
     void ThawAttachedParts();   // those that hang on the vehicle again take dents again
     void BakeAndSleepAll();     // keeps the shape of this moment
+    void RunAhead(int steps);   // at once, for who can't wait until a dent has settled
     void ReleaseIslandsForMemoryBudget();
 
     void ApplyStiffnessPreset(BodyStiffnessPreset preset);

@@ -59,7 +59,7 @@ public:
     void RefreshParticipants();
     void RefreshProps();
     void RememberBeforeRepairs(); // damage that is about to be repaired
-    void FinishRepairs();
+    void SettleBodies();          // repairs and dents under way are finished
 
     void SampleEarly(int64_t frame); // before the vehicles' modules run: poses, wheels, props
     void SampleLate(int64_t frame);  // after the drivetrain: inputs, gear, engine, lamps

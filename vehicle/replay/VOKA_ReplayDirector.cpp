@@ -242,7 +242,7 @@ VOKA_ReplayStartResult VOKA_ReplayDirector::StartReplay()
         return Refuse(Result::LegacyRecorderBusy, "An VOKA_Recorder on a recorded vehicle is recording or playing.");
 
     if (!IsPlayingClip()) Refresh(); // a clip has its own choice
-    capture->FinishRepairs();
+    capture->SettleBodies();
     const float seconds = playback->PrepareWindow(buffer->OldestFrame(), buffer->NewestFrame());
     if (seconds < 1)
         return Refuse(Result::BufferTooShort, "Less than 1 second is playable (" + Fixed(seconds, 2) + " s)." +

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/Node.h"
 #include "vehicle/core/VOKA_GenericComponent.h"
+#include "vehicle/damage/VOKA_DamageData.h"
 #include "vehicle/replay/VOKA_ReplayStartResult.h"
 #include <memory>
 #include <string>
@@ -133,6 +134,7 @@ public:
     bool IsParticipantPart(Ref<Body> body) const;
     void CopyFrozenBodies(std::vector<Ref<Body>>& into) const;
     bool HasDamageSnapshotFor(Ref<VOKA_CarController> car) const;
+    const VOKA_DamageData::VOKA_DamageSnapshot* DamageBeforeReplay(Ref<VOKA_CarController> car) const;
     void LateStep();
 
     void Created() override;

@@ -281,6 +281,11 @@ bool VOKA_ReplayDirector::IsParticipantPart(Ref<Body> body) const { return world
 
 void VOKA_ReplayDirector::CopyFrozenBodies(std::vector<Ref<Body>>& into) const { worldState->CopyFrozenBodies(into); }
 
+const VOKA_DamageData::VOKA_DamageSnapshot* VOKA_ReplayDirector::DamageBeforeReplay(Ref<VOKA_CarController> car) const
+{
+    return worldState->DamageOf(car);
+}
+
 bool VOKA_ReplayDirector::HasDamageSnapshotFor(Ref<VOKA_CarController> car) const
 {
     return capture && capture->HasSnapshotFor(car);

@@ -4,7 +4,9 @@
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Queries.h"
+#include "vehicle/core/VOKA_Axle.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Clutch.h"
 #include "vehicle/core/VOKA_Engine.h"
 #include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/core/VOKA_Input.h"
@@ -192,10 +194,23 @@ void VOKA_ReplayPlayback::ShowStanding(int index, int64_t shown)
     Slot& slot = slots[size_t(index)];
     const VOKA_ReplayVehicleFrame& record = buffer.Vehicle(shown, index);
     ApplyModules(slot, record);
-    for (size_t w = 0; w < std::min(slot.wheels.size(), size_t(buffer.MaxWheelsPerVehicle())); w++)
-        if (const Ref<PhysicsWheel> wheel = slot.wheels[w] ? slot.wheels[w]->WheelCollider() : Ref<PhysicsWheel>())
-            wheel->SetRpm(Rewinding ? -buffer.Wheel(shown, index, int(w)).rpm : buffer.Wheel(shown, index, int(w)).rpm);
+    for (size_t w = 0; w < std::min(slot.wheels.size(), size_t(buffer.MaxWheelsPerVehicle())); w++) {
+        VOKA_WheelCollider* wheel = slot.wheels[w].Pointer();
+        if (!wheel || !wheel->WheelCollider()) continue;
+        const VOKA_ReplayWheelFrame& then = buffer.Wheel(shown, index, int(w));
+        wheel->WheelCollider()->SetRpm(Rewinding ? -then.rpm : then.rpm);
+        wheel->_filteredRpm = then.rpm;
+        wheel->_filteredForwardSlip = then.forwardSlip; // the driving aids go by these
+        wheel->_filteredSidewaysSlip = then.sidewaysSlip;
+    }
     VOKA_CarController& car = *slot.car;
+    for (const Ref<VOKA_Axle>& axle : car.SteeredAxles()) {
+        axle->steerInput = record.steerP;
+        axle->steerAngle = record.steerV * axle->maxSteerAngle;
+        for (const Ref<VOKA_WheelCollider>& wheel : {axle->leftWheelCollider, axle->rightWheelCollider})
+            if (wheel && wheel->WheelCollider()) wheel->ApplySteering(axle->steerMultiplier * axle->steerAngle);
+    }
+    if (VOKA_Clutch* clutch = car.Clutch().Pointer()) clutch->clutchInput = clutch->clutchInputRaw = record.clutchV;
     car.throttleInput_V = record.throttleV;
     car.brakeInput_V = record.brakeV;
     car.steerInput_V = record.steerV;
@@ -426,8 +441,14 @@ static Vec3 SpinBetween(Quat from, Quat to) // rad, for the small turn of a step
 VOKA_ReplayWorldState::Kept VOKA_ReplayPlayback::WhatIsShown() const
 {
     VOKA_ReplayWorldState::Kept kept;
-    for (int i = 0; i < SlotCount(); i++)
-        if (IsSlotPresent(i, frame)) kept.cars.push_back({slots[size_t(i)].car, capture.TanksAt(frame, i)});
+    for (int i = 0; i < SlotCount(); i++) {
+        if (!IsSlotPresent(i, frame)) continue;
+        int64_t shifted = frame; // the drive is open until then, and nothing would close it
+        while (shifted < windowEnd && buffer.Vehicle(shifted, i).Has(Flags::Shifting)) shifted++;
+        const VOKA_ReplayVehicleFrame& next = buffer.Vehicle(shifted, i);
+        kept.cars.push_back({slots[size_t(i)].car, capture.TanksAt(frame, i), next.gear, next.gearInputV,
+                             next.gearState, next.Has(Flags::Shifting)});
+    }
 
     const int64_t now = PropFrame(frame), step = ClipMode ? 1 : 2;
     for (int i = 0; i < buffer.MaxProps(); i++) {

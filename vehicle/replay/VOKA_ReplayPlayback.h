@@ -137,6 +137,7 @@ private:
     bool SyncClipDamage(int slot, int64_t target);
     bool ReapplyDamage(int slot, int64_t from, int64_t to);
     static void RepairWhole(Ref<VOKA_CarController> car);
+    static void FormDents(const Slot& slot, int64_t frames);
     void PlaceLostParts(const Slot& slot, int64_t shown);
     void EnsureClipBase();
     bool ClipBaseFits(const Slot& slot) const;

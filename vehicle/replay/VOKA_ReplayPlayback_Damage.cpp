@@ -7,6 +7,7 @@
 #include "engine/render/Model.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/damage/VOKA_DeformationSolver.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include "vehicle/effects/VOKA_Particles.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
@@ -147,35 +148,48 @@ bool VOKA_ReplayPlayback::ReapplyDamage(int index, int64_t from, int64_t to)
         from = repair->frame + 1;
         any = true;
     }
+    int64_t done = from; // up to here the dents had time to form
     for (int e = 0; e < buffer.EventCount() && buffer.EventAt(e).frame <= to; e++) {
         const VOKA_ReplayEvent event = buffer.EventAt(e);
         if (event.slot != index || event.frame < from || event.frame < slot.first ||
             !(event.filterFlags & VOKA_Damage::ImpactFlagDamageFilter))
             continue;
+        if (any) FormDents(slot, event.frame - done);
+        done = event.frame;
         damage->ApplyImpact(node.PointToWorld(event.localPoint), node.DirectionToWorld(event.localNormal),
                             Length(event.localImpulse), true, 0);
         any = true;
     }
+    if (any) FormDents(slot, to - done);
     return any;
 }
 
+// While the replay is paused nothing else would.
+void VOKA_ReplayPlayback::FormDents(const Slot& slot, int64_t frames)
+{
+    constexpr int64_t longest = 40; // steps, after which a dent has its depth
+    if (const Ref<VOKA_DeformationSolver> solver = slot.car->DeformationSolver())
+        solver->RunAhead(int(std::min(frames, longest)));
+}
+
+// The vehicle was as the next damage found it, or as it is now when none came.
 bool VOKA_ReplayPlayback::SyncDamage(int index, int64_t target)
 {
     Slot& slot = slots[size_t(index)];
     const int64_t through = std::exchange(slot.appliedThrough, target);
-    if (!slot.car) return false;
-    if (target > through) return ReapplyDamage(index, through + 1, target);
-    if (target == through) return false;
-    if (ClipMode) return SyncClipDamage(index, through);
+    if (!slot.car || target == through) return false;
+    if (ClipMode) return target > through ? ReapplyDamage(index, through + 1, target) : SyncClipDamage(index, through);
 
-    int id = FirstChange(index, std::max(slot.start, target + 1), through).snapshotId;
-    if (id < 0) return false;
-    int64_t created = capture.SnapshotFrame(id);
-    if (!capture.GetSnapshot(id) || created < 0) {
-        id = slot.baseSnapshotId;
+    const int64_t from = std::max(slot.start, std::min(target, through) + 1);
+    if (FirstChange(index, from, std::max(target, through)).snapshotId < 0) return false;
+    const int next = FirstChange(index, std::max(slot.start, target + 1), windowEnd).snapshotId;
+    int64_t created = next < 0 ? target + 1 : capture.SnapshotFrame(next);
+    const VOKA_DamageData::VOKA_DamageSnapshot* snapshot =
+        next < 0 ? director.DamageBeforeReplay(slot.car) : capture.GetSnapshot(next);
+    if (!snapshot) {
         created = slot.baseSnapshotFrame;
+        snapshot = capture.GetSnapshot(slot.baseSnapshotId);
     }
-    const VOKA_DamageData::VOKA_DamageSnapshot* snapshot = capture.GetSnapshot(id);
     if (!snapshot) return false;
     VOKA_ReplayWorldState::RepairDespiteFaults(slot.car);
     VOKA_DamageData::RestoreSnapshot(slot.car, snapshot, true);

@@ -162,6 +162,13 @@ bool VOKA_ReplayWorldState::IsParticipantPart(Ref<Body> body) const
     return body && std::any_of(parts.begin(), parts.end(), [&](const auto& part) { return part.rigid == body; });
 }
 
+const VOKA_DamageData::VOKA_DamageSnapshot* VOKA_ReplayWorldState::DamageOf(Ref<VOKA_CarController> car) const
+{
+    const auto found =
+        std::find_if(vehicles.begin(), vehicles.end(), [&](const auto& vehicle) { return vehicle.car == car; });
+    return found != vehicles.end() ? found->damageSnapshot.get() : nullptr;
+}
+
 // ---- Freezing it ----
 
 void VOKA_ReplayWorldState::Freeze(const VOKA_ReplayCapture& capture)

@@ -95,6 +95,10 @@ public:
     struct KeptCar {
         Ref<VOKA_CarController> car;
         VOKA_ReplayCapture::Tanks tanks;
+        int gear = 0; // that it drives on in
+        float gearInput = 0;
+        int gearState = 0;
+        bool shifting = false; // still, when the replay began
     };
     struct KeptBody {
         Ref<Body> body;
@@ -129,6 +133,7 @@ public:
     bool HasPendingRelease() const { return !pendingRelease.empty(); }
 
     bool IsParticipantPart(Ref<Body> body) const;
+    const VOKA_DamageData::VOKA_DamageSnapshot* DamageOf(Ref<VOKA_CarController> car) const; // as recorded, or none
     void CopyFrozenBodies(std::vector<Ref<Body>>& into) const;
     void SetTransientVehicles(std::vector<Ref<VOKA_CarController>> cars) { transientVehicles = std::move(cars); }
 
@@ -154,7 +159,7 @@ private:
     static bool IsStrangeTraffic(Ref<Body> body, const VOKA_ReplayCapture& capture);
     void Isolate(const Group& a, const Group& b);
 
-    void RestoreDrivetrain(const VehicleRecord& vehicle, bool keep);
+    void RestoreDrivetrain(const VehicleRecord& vehicle, const KeptCar* kept);
     static void RestoreTanks(const VehicleRecord& vehicle, const VOKA_ReplayCapture::Tanks& tanks);
     static void RestoreBody(const BodyRecord& body, const KeptBody* kept);
     void RestoreModules(const VehicleRecord& vehicle);

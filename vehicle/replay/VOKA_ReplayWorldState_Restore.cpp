@@ -146,12 +146,12 @@ void VOKA_ReplayWorldState::RestoreTanks(const VehicleRecord& vehicle, const VOK
     }
 }
 
-void VOKA_ReplayWorldState::RestoreDrivetrain(const VehicleRecord& vehicle, bool keep)
+void VOKA_ReplayWorldState::RestoreDrivetrain(const VehicleRecord& vehicle, const KeptCar* kept)
 {
     using GearState = VOKA_Gearbox::GearState;
     if (VOKA_Gearbox* gearbox = vehicle.gearbox.Pointer()) {
         gearbox->shiftingNow = false;
-        if (keep) gearbox->OverrideGear(gearbox->currentGear, gearbox->gearInput, gearbox->currentGearState.gearState);
+        if (kept && !kept->shifting) gearbox->OverrideGear(kept->gear, kept->gearInput, GearState(kept->gearState));
         else if (!vehicle.shifting)
             gearbox->OverrideGear(vehicle.gear, vehicle.gearInput, GearState(vehicle.gearState));
         else if (vehicle.targetGear < 0) gearbox->OverrideGear(0, 1, GearState::InReverseGear);
@@ -159,8 +159,8 @@ void VOKA_ReplayWorldState::RestoreDrivetrain(const VehicleRecord& vehicle, bool
     }
     if (VOKA_Engine* engine = vehicle.engine.Pointer()) {
         engine->replayCutFuel = false;
-        engine->OverrideRPM(keep ? engine->engineRPM : vehicle.rpm);
-        if (!keep) engine->engineRunning = vehicle.engineRunning;
+        engine->OverrideRPM(kept ? engine->engineRPM : vehicle.rpm);
+        if (!kept) engine->engineRunning = vehicle.engineRunning;
     }
     if (vehicle.gearbox || vehicle.engine)
         pendingRelease.push_back({vehicle.gearbox, vehicle.engine, vehicle.gearOverride, vehicle.rpmOverride});

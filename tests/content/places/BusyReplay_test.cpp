@@ -112,9 +112,18 @@ TEST_F(BusyReplay, FollowsTheRecordingAndLeavesTheGameAlone)
 // was, and he can drive on from it.
 TEST_F(BusyReplay, ShowsEveryMomentAsItWas)
 {
+    using Shapes = std::vector<VOKA_Damage::OriginalMeshVerts>;
+    const auto apart = [](const Shapes& a, const Shapes& b) {
+        float most = 0; // m
+        for (size_t mesh = 0; mesh < a.size(); mesh++)
+            for (size_t i = 0; i < a[mesh].meshVerts.size(); i++)
+                most = std::max(most, Distance(a[mesh].meshVerts[i], b[mesh].meshVerts[i]));
+        return most;
+    };
     struct Moment {
         int64_t frame;
         std::vector<float> zones;
+        Shapes dents; // none while a repair is under way
         std::vector<std::pair<Ref<NIVO_CarController>, Vec3>> traffic;
     };
     std::vector<Moment> moments;
@@ -123,7 +132,9 @@ TEST_F(BusyReplay, ShowsEveryMomentAsItWas)
         for (int i = 1; i <= int(seconds * 50); i++) {
             OneFrame();
             if (i % 99) continue; // odd and even frames
-            Moment& now = moments.emplace_back(Moment{director->Buffer()->NextFrame(), damage.zoneHealth, {}});
+            Moment& now = moments.emplace_back(
+                Moment{director->Buffer()->NextFrame(), damage.zoneHealth, damage.damagedMeshData, {}});
+            if (damage.repairPending) now.dents.clear();
             for (const Ref<NIVO_CarController>& other : All<NIVO_CarController>())
                 if (Distance(other->node->Position(), car->node->Position()) < 80)
                     now.traffic.emplace_back(other, other->Rigid()->Position());
@@ -153,6 +164,7 @@ TEST_F(BusyReplay, ShowsEveryMomentAsItWas)
         seek(moment.frame);
         for (size_t zone = 0; zone < moment.zones.size(); zone++)
             EXPECT_NEAR(damage.zoneHealth[zone], moment.zones[zone], 2) << "frame " << moment.frame;
+        EXPECT_LT(apart(moment.dents, damage.damagedMeshData), 0.05f) << "frame " << moment.frame;
         for (const auto& [other, place] : moment.traffic) {
             compared++;
             EXPECT_TRUE(other->node->ActiveInTree());

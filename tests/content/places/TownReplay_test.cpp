@@ -20,10 +20,13 @@
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_Axle.h"
+#include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 #include "vehicle/replay/VOKA_UI_ReplayDemoHint.h"
@@ -117,6 +120,36 @@ TEST_F(TownReplay, ThePlayerSeesTheDriveAgainAndGoesOn)
     Pass(2);
     EXPECT_GT(car->speed, before);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+// Within a bend, and while the gear changes.
+TEST_F(TownReplay, TheCarIsDrivenOnAsItWasDriven)
+{
+    feed.Key(KeyCode::W, true);
+    Pass(3);
+    feed.Key(KeyCode::D, true);
+    Pass(0.3f);
+    car->Gearbox()->ShiftUp();
+    Pass(1);
+    feed.Key(KeyCode::D, false);
+    feed.Key(KeyCode::W, false);
+    const int slot = director->Capture()->SlotOf(car);
+    const auto record = [&](int64_t frame) { return director->Buffer()->Vehicle(frame, slot); };
+    int64_t shift = director->Buffer()->NewestFrame();
+    while (shift > 0 && !record(shift).Has(VOKA_ReplayVehicleFlags::Shifting)) shift--;
+    ASSERT_GT(shift, 0);
+    const VOKA_ReplayVehicleFrame then = record(shift), shifted = record(shift + 1);
+
+    Press(KeyCode::P);
+    director->Seek(float(shift - director->Playback()->WindowStart()) * 0.02f);
+    const Ref<VOKA_Axle> front = car->FrontAxle();
+    EXPECT_NEAR(front->steerAngle, then.steerV * front->maxSteerAngle, 0.1f);
+    ASSERT_TRUE(director->ResumeFromReplay());
+    feed.Key(KeyCode::W, true);
+    Pass(0.2f);
+    EXPECT_EQ(car->Gearbox()->currentGearState.gearState, VOKA_Gearbox::GearState::InForwardGear);
+    EXPECT_EQ(car->currentGear, shifted.gear);
+    EXPECT_GT(car->gearInput_V, 0);
 }
 
 // Into a wall of the town: whatever was shown of it, afterwards the wreck is the same.
