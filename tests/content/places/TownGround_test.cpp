@@ -25,6 +25,9 @@ public:
     static constexpr int columns = int((east - west) / cell), rows = int((north - south) / cell);
     static constexpr float nothing = -1000;
     std::vector<float> height = std::vector<float>(size_t(columns) * rows, nothing);
+    const float overlap; // of faces past their edges, in m² beside a whole edge
+
+    explicit FromAbove(float pastEdges) : overlap(pastEdges) {}
 
     static Vec3 Place(int column, int row)
     {
@@ -53,8 +56,8 @@ private:
                   x1 = std::min(columns - 1, int(std::floor(index(std::max({a.x, b.x, c.x}), west)))),
                   z0 = std::max(0, int(std::ceil(index(std::min({a.z, b.z, c.z}), south)))),
                   z1 = std::min(rows - 1, int(std::floor(index(std::max({a.z, b.z, c.z}), south))));
-        const auto inside = [](Vec3 p, Vec3 q, Vec3 at) { // to the right of the edge
-            return (q.z - p.z) * (at.x - p.x) - (q.x - p.x) * (at.z - p.z) >= -1e-3f;
+        const auto inside = [this](Vec3 p, Vec3 q, Vec3 at) { // to the right of the edge
+            return (q.z - p.z) * (at.x - p.x) - (q.x - p.x) * (at.z - p.z) >= -overlap;
         };
         for (int z = z0; z <= z1; ++z)
             for (int x = x0; x <= x1; ++x) {
@@ -84,10 +87,12 @@ struct TownGround : DemoTest {
 
 TEST_F(TownGround, IsDrawnWhereverOneCanDriveAndRoadsLieOnTop)
 {
-    FromAbove roads, land;
+    FromAbove streets(0.001f), roads(-0.01f), land(0.001f); // a road's very edge belongs to what lies beside it
     EachGround("Streets", [&](const Model& model) {
-        for (int part = 0; part < model.mesh->PartCount(); ++part)
+        for (int part = 0; part < model.mesh->PartCount(); ++part) {
             (part == 0 && model.node->name != "Meadow" ? roads : land).Draw(model, part);
+            streets.Draw(model, part);
+        }
     });
     for (const char* group : {"Blocks", "Country"})
         EachGround(group, [&](const Model& model) {
@@ -99,14 +104,14 @@ TEST_F(TownGround, IsDrawnWhereverOneCanDriveAndRoadsLieOnTop)
             const Vec3 at = FromAbove::Place(x, z);
             if (!IsDrivable(at)) continue;
             const float road = roads.At(x, z), ground = land.At(x, z);
-            const char* fault = road == FromAbove::nothing && ground == FromAbove::nothing ? "sky"
-                                : road > FromAbove::nothing && ground > road - 0.01f       ? "a road below grass"
-                                                                                           : nullptr;
+            const char* fault = std::max(streets.At(x, z), ground) == FromAbove::nothing ? "sky"
+                                : road > FromAbove::nothing && ground > road - 0.01f     ? "a road below grass"
+                                                                                         : nullptr;
             if (fault)
                 ++faults[Format("{0} at ({1}, {2})", fault, std::round(at.x / 10) * 10, std::round(at.z / 10) * 10)];
         }
-    for (const auto& [fault, cells] : faults) // a few may lie on the very edge of a kerb
-        if (cells > 3) ADD_FAILURE() << fault << ": " << float(cells) / 16 << " m²";
+    for (const auto& [fault, cells] : faults) // one cell may lie on the very edge of a kerb
+        if (cells > 1) ADD_FAILURE() << fault << ": " << float(cells) / 16 << " m²";
 }
 
 TEST_F(TownGround, EveryTrunkIsSolid)
