@@ -5,8 +5,9 @@
 set -eu
 cd "$(dirname "$0")/.."
 . scripts/prepare.sh
-packages=(clang-format-14)
+packages=(clang-format-14 git)
 install_missing_packages
+git ls-files >/dev/null # ends here, with the reason, when git does not know this folder
 
 sources() { git ls-files -z --cached --others --exclude-standard '*.h' '*.cpp'; }
 in_shares() { xargs -0 -r -P "$(nproc)" -n 60 clang-format-14 "$@"; }
