@@ -70,6 +70,10 @@ TEST_F(NewPlayer, AnswersLessonsWithoutAPointer)
         Play(0.1f);
         EXPECT_FALSE(lesson);
     }
+    Play(1);
+    hands->Pad("buttonSouth"); // while he drives it pulls the handbrake
+    Play(0.6f);
+    EXPECT_EQ(told.back().first, "Handbrake");
 }
 
 TEST_F(NewPlayer, WithAGamepadLeavesEachPageOfTheControls)
