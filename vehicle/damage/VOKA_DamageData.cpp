@@ -139,7 +139,7 @@ std::unique_ptr<VOKA_DamageData::VOKA_DamageSnapshot>
 VOKA_DamageData::CaptureSnapshot(Ref<VOKA_CarController> carController)
 {
     const Ref<VOKA_Damage> damage = carController ? carController->Damage() : Ref<VOKA_Damage>();
-    if (!damage) return nullptr;
+    if (!damage || !damage->initialized) return nullptr; // one that was never on knows no shapes
     auto snapshot = std::make_unique<VOKA_DamageSnapshot>();
     snapshot->data.Initialize(*damage);
     snapshot->bytes = EstimateBytes(snapshot->data);

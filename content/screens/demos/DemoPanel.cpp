@@ -4,6 +4,8 @@
 #include "engine/core/Application.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/ScreenPart.h"
+#include "engine/ui/UiGroup.h"
+#include "vehicle/input_camera_hud/hud/VOKA_SportyDamageUI.h"
 
 DemoPanel::DemoPanel(std::string_view title, std::string_view about)
 {
@@ -12,8 +14,14 @@ DemoPanel::DemoPanel(std::string_view title, std::string_view about)
     canvas->order = -10; // the HUD's pages open over it
     AddScreenPart(canvas->node, ScreenRole::Hud);
     const Ref<Image> panel = NewPanel("Demo panel", canvas->node);
-    Place(panel->Rect(), {0, 1}, {Application::phone ? 4 * hudMargin : hudMargin, Application::phone ? -104.f : -94.f},
-          {400, 0});
+    constexpr float width = 400;
+    const float left = Application::phone ? 4 * hudMargin : hudMargin;
+    Place(panel->Rect(), {0, 1}, {left, Application::phone ? -104.f : -94.f}, {width, 0});
+    // On a phone the picture of the damage has this place.
+    if (const Ref<VOKA_SportyDamageUI> damage = Any<VOKA_SportyDamageUI>(Which::All); damage && Application::phone) {
+        UiRect& picture = *UiRect::Of(*damage->canvasGroup->node);
+        picture.SetAnchoredPosition({left + width + looks::gap, picture.AnchoredPosition().y});
+    }
     rows = panel->node;
     AddStack(rows, Axis::Vertical, looks::gap, 22);
     rows->Add<FitHeight>();
