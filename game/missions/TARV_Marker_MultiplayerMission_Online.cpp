@@ -17,6 +17,7 @@
 
 using Marker = TARV_Marker_MultiplayerMission;
 
+static constexpr const char* pleaseWait = "Please wait for the current mission to finish.";
 static constexpr const char* noLine = "Cannot send RPC - not connected to Realtime or RealtimeView missing!";
 
 static std::string Players(size_t count, const char* between = "") // "1 player", "2 more players"
@@ -100,6 +101,17 @@ Routine Marker::Remind()
 
 // ---- the start ----
 
+// Whoever has ended the last run for himself alone can't take the judge from those who go on.
+static bool SomebodyStillDrives(const MissionRun& run)
+{
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    const auto drives = [&](int actor) {
+        const Ref<TARV_Player> car = gameplay->GetPlayerByActorNumber(actor);
+        return car && car->OnMission();
+    };
+    return gameplay && !run.winnerDetermined && !run.IsOverdue() && std::ranges::any_of(run.Present(), drives);
+}
+
 void Marker::ConfirmInRoom()
 {
     if (!SharedMission())
@@ -119,6 +131,8 @@ void Marker::ConfirmInRoom()
         return TARV::DebugLogWarning(
             Format("Mission start blocked: Only {0}/{1} minimum players at marker.", crowd.count, crowd.min));
     }
+    if (Net().IsMaster() && SomebodyStillDrives(SharedMission()->run))
+        return Inform("Mission already in progress!", pleaseWait);
     TARV::DebugLog("Starting mission with " + Players(size_t(crowd.count)) + (crowd.count == 1 ? "." : " at marker."));
     if (Net().IsMaster()) ExecuteMissionStart(PlayersInMarker());
     else if (RealtimeViewComp()) RealtimeViewComp()->Call("RPC_RequestMissionStart", Target::Master);
@@ -145,6 +159,8 @@ void Marker::RPC_RequestMissionStart(const MessageInfo& info)
     else if (crowd.TooFew())
         deny(Format("Mission start request denied: Only {0}/{1} minimum players at marker.", crowd.count, crowd.min),
              Format("Not enough players at the marker. Need {0}.", crowd.min));
+    else if (SomebodyStillDrives(SharedMission()->run))
+        deny("Mission start request denied: players of the last run still drive.", pleaseWait);
     else ExecuteMissionStart(PlayersInMarker());
 }
 

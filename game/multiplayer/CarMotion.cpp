@@ -2,6 +2,9 @@
 #include "engine/math/Numbers.h"
 #include "engine/math/Rotation.h"
 #include "engine/net/NetStream.h"
+#include "engine/physics/Body.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_SceneManager.h"
 
 void CarMotion::Write(StreamWriter& out) const
 {
@@ -50,4 +53,30 @@ void CarMotion::KeepToWayFrom(const CarMotion& before, float seconds)
     velocity = ClampLength(velocity, (jumped ? 0 : 1.5f * speed) + push);
     angularVelocity = ClampLength(angularVelocity, (jumped ? 0 : 1.5f * spin) + twist);
     GainFrom(before, std::min(seconds, 1.f));
+}
+
+static float DepthIn(const Node& car, float halfLength, Vec3 place) // below 1: deeper than any crash
+{
+    constexpr float halfWidth = 1.2f;
+    const Vec3 local = car.PointToLocal(place);
+    return Length(Vec3{local.x / halfWidth, local.y / halfWidth, local.z / halfLength});
+}
+
+void CarCopyInPlayer::Step(Body& copy, float halfLength)
+{
+    constexpr float ownHalfLength = 2.4f, patience = 0.15f; // m, s
+    const Ref<VOKA_CarController> own = VOKA_SceneManager::Instance()->activePlayerVehicle;
+    const Vec3 place = copy.node->Position();
+    const bool wasApart = std::exchange(apart, !own || Distance(own->node->Position(), place) > 3.1f + halfLength);
+    const bool deep = !apart && (DepthIn(*own->node, ownHalfLength, place) < 1 ||
+                                 DepthIn(*copy.node, halfLength, own->node->Position()) < 1);
+    if (deep) inside += wasApart ? 2 * patience : Clock::deltaTime; // no car drives in there within a step
+    else if (apart || inside <= patience) inside = 0;
+    const bool solid = inside <= patience;
+    if (copy.DetectCollisions() != solid) copy.SetDetectCollisions(solid);
+}
+
+void CarCopyInPlayer::End(Body& copy)
+{
+    if (std::exchange(inside, 0.f) > 0) copy.SetDetectCollisions(true);
 }

@@ -3,6 +3,7 @@
 // any other numbers would wreck whatever it touches, or carry not-a-number into it.
 #include "engine/math/Vec.h"
 
+class Body;
 class StreamReader;
 class StreamWriter;
 
@@ -26,4 +27,16 @@ struct CarMotion {
 
 private:
     void GainFrom(const CarMotion& before, float seconds);
+};
+
+// Cars that stand in each other would hook together, and the one that is only shown here does not yield: it would carry
+// the player's car off. So it has no body until they are apart.
+class CarCopyInPlayer {
+public:
+    void Step(Body& copy, float halfLength); // m
+    void End(Body& copy);                    // it is no copy any more
+
+private:
+    float inside = 0;  // s that it has stood in the player's car
+    bool apart = true; // a step ago
 };

@@ -37,6 +37,7 @@ void Sync::Enabled()
     target = {node->Position(), node->Rotation()};
     hasBufferedState = hasLastSentState = false;
     syncedThrottleInput = syncedBrakeInput = syncedSteerInput = 0;
+    overlap = {};
 }
 
 void Sync::Started()
@@ -198,6 +199,7 @@ void Sync::PhysicsStep()
 void Sync::ApplyRemoteMovement()
 {
     Body& body = *carController->Rigid();
+    overlap.Step(body, carController->bounds.front);
     if (hasBufferedState) FollowBuffer(body);
     else FollowTarget(body);
     carController->throttleInput = syncedThrottleInput;

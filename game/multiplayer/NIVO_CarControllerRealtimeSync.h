@@ -83,6 +83,7 @@ private:
     CarMotion lastSent;
     float lastSentThrottle = 0, lastSentBrake = 0, lastSentSteer = 0;
     bool hasLastSentState = false;
+    CarCopyInPlayer overlap;
 };
 
 // Draws the spin of one wheel of a copy towards that of its owner's wheel.

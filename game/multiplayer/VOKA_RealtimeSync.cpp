@@ -10,7 +10,6 @@
 #include "vehicle/core/VOKA_Engine.h"
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
-#include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
@@ -103,7 +102,7 @@ void VOKA_RealtimeSync::PhysicsStep()
 void VOKA_RealtimeSync::StopFollowing()
 {
     following = false;
-    if (std::exchange(inside, 0.f) > 0 && carController->Rigid()) carController->Rigid()->SetDetectCollisions(true);
+    if (const Ref<Body> body = carController->Rigid()) overlap.End(*body);
     AllowTowing(true);
     VOKA_CarController& car = *carController;
     if (const Ref<VOKA_Input> inputs = car.Inputs()) {
@@ -262,26 +261,12 @@ Quat VOKA_RealtimeSync::PredictedRotation(float ahead) const
     return Turned(targetRotation, networkAngularVelocity * ahead);
 }
 
-// Cars that stand in each other would hook together, and the one that is only shown here does not yield: it would carry
-// the player's car off. So it has no body until they are apart.
-void VOKA_RealtimeSync::LetThrough()
-{
-    constexpr float halfWidth = 1.2f, halfLength = 2.4f, apart = 5.5f; // m: deeper than any crash
-    constexpr float patience = 0.15f;                                  // s
-    const Ref<Body> body = carController->Rigid();
-    const Ref<VOKA_CarController> own = VOKA_SceneManager::Instance()->activePlayerVehicle;
-    const Vec3 place = own ? own->node->PointToLocal(body->Position()) : Vec3{0, 0, 2 * apart};
-    const float depth = Length(Vec3{place.x / halfWidth, place.y / halfWidth, place.z / halfLength});
-    inside = depth < 1 ? inside + Clock::deltaTime : Length(place) > apart ? 0 : inside > patience ? inside : 0;
-    const bool solid = inside <= patience;
-    if (body->DetectCollisions() != solid) body->SetDetectCollisions(solid);
-}
-
 void VOKA_RealtimeSync::ApplyRemoteMovement()
 {
     const Ref<Body> body = carController->Rigid();
     if (!body) return;
-    LetThrough();
+    constexpr float halfLength = 2.4f; // m
+    overlap.Step(*body, halfLength);
     const float elapsed = std::max(0.f, float(Clock::time - lastUpdateTime));
     const float left = std::max(0.f, maxExtrapolationTime - basePredictionTime);
     const float ahead = useExtrapolation ? std::min(elapsed, left) : 0;

@@ -71,16 +71,15 @@ private:
     void DriveLocally();
     void StartFollowing();
     void StopFollowing(); // the drivetrain is its own again
-    void LetThrough();
     void AllowTowing(bool);
 
     Ref<VOKA_CarController> carController;
     Ref<NetView> view;
     State state;
-    CarMotion heard;                        // in the last record,
-    double heardAt = 0;                     // s, and when it was sent; 0: none yet
-    bool following = false;                 // was a copy in the last step
-    float inside = 0;                       // s that it has stood in the player's car
+    CarMotion heard;        // in the last record,
+    double heardAt = 0;     // s, and when it was sent; 0: none yet
+    bool following = false; // was a copy in the last step
+    CarCopyInPlayer overlap;
     std::vector<float> differentialOutputs; // left and right of each
     std::shared_ptr<VOKA_Inputs> handedIn;  // the record that the copy's input module reads
 };

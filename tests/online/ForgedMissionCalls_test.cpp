@@ -223,4 +223,22 @@ TEST_F(ForgedCalls, AWinHasToBeDrivenAndEveryMissionEnds)
     }
 }
 
+TEST_F(ForgedCalls, WhoEndsARunForHimselfCantBeginAnewWhileOthersDrive)
+{
+    ChooseForAll("Town Sprint");
+    ASSERT_NO_FATAL_FAILURE(Begin({bob, cid}));
+    bob->Run([] { TARV_GameplayManager::Instance()->MissionCompleted(false); });
+    bob->Run(StandInRing, 0), ann->Run(StandInRing, 1);
+    for (Game* presses : {bob, ann}) {
+        ASSERT_TRUE(Until(4, [&] { return Each({ann, bob}, [] { return sign->playerInZone && SignState() == 0; }); }));
+        Pass(0.5f);
+        Tap(*presses, KeyCode::Y);
+        Pass(0.5f);
+        EXPECT_FALSE(bob->Run(OnMission));
+    }
+    DriveToTheEnd(cid);
+    ExpectEnd(cid);
+    ann->faults.clear(), bob->faults.clear(); // warnings of what was refused
+}
+
 } // namespace
