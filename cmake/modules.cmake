@@ -53,9 +53,7 @@ function(game_batches target)
 endfunction()
 
 function(game_precompile target)
-  if(GAME_PCH)
-    target_precompile_headers(${target} PRIVATE [["cmake/precompiled.h"]] ${ARGN}) # no full path: checkouts share a cache
-  endif()
+  target_precompile_headers(${target} PRIVATE [["cmake/precompiled.h"]] ${ARGN}) # no full path: checkouts share a cache
 endfunction()
 
 # Links a program with the objects and libraries of the named modules and all that they use.
