@@ -42,10 +42,12 @@ Ref<VOKA_Light> AddLamp(Node& group, const Bulb& plan, const char* side, Vec3 pl
     light->spotAngle = plan.angle;
     light->innerAngle = 0.35f;
     light->intensity = 0;
-    const Ref<Flare> flare = node->Add<Flare>();
-    flare->colour = plan.colour;
-    flare->size = plan.flareSize;
-    flare->intensity = 0;
+    if (plan.flareSize > 0) {
+        const Ref<Flare> flare = node->Add<Flare>();
+        flare->colour = plan.colour;
+        flare->size = plan.flareSize;
+        flare->intensity = 0;
+    }
     const Ref<VOKA_Light> lamp = node->Add<VOKA_Light>();
     lamp->lightType = plan.type;
     lamp->intensity = plan.intensity;
@@ -84,6 +86,7 @@ void AddLamps(Node& root, const LampPlaces& places, Ref<Model> glass)
         AddLamp(group, indicator, side, rear, 180, glass, indicator.part + right);
     }
     const Bulb reverse{
-        "Reversing lamp", LampType::Reverselight, BodyMeshes::Reverse, {0.95f, 0.98f, 1, 1}, 1, 9, 110, 1.8f, 0.4f};
+        // one light for both glasses: a flare would stand between them
+        "Reversing lamp", LampType::Reverselight, BodyMeshes::Reverse, {0.95f, 0.98f, 1, 1}, 1, 9, 110, 1.8f, 0};
     AddLamp(group, reverse, "", {0, places.rear.y, places.rear.z - 0.12f}, 180, glass, reverse.part);
 }
