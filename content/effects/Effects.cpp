@@ -4,11 +4,13 @@
 #include "content/effects/EmitterLook.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Log.h"
+#include "engine/render/Flare.h"
 #include "engine/render/Light.h"
 #include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 #include "engine/render/Texture.h"
 #include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/effects/VOKA_Light.h"
 #include "vehicle/effects/VOKA_LightBox.h"
 #include "vehicle/effects/VOKA_Skidmarks.h"
 #include "vehicle/effects/VOKA_WheelSlipParticles.h"
@@ -118,7 +120,12 @@ void BuildWheelBlur(Node& root)
 
 void BuildLightBox(Node& root)
 {
-    root.Add<Light>()->shape = LightShape::Spot;
+    const Ref<Light> light = root.Add<Light>();
+    light->shape = LightShape::Spot;
+    light->innerAngle = 0.35f;
+    light->intensity = 0;
+    root.Add<Flare>()->intensity = 0;
+    root.Add<VOKA_Light>();
     root.Add<VOKA_LightBox>();
 }
 
@@ -158,6 +165,19 @@ Ref<VOKA_Skidmarks> MarksNamed(std::string_view name)
     return LoadAsset<VOKA_Skidmarks>("Effects/Marks/" + std::string(name));
 }
 
+VOKA_LightSetupData NewLamps()
+{
+    VOKA_LightSetupData lamps;
+    lamps.defaultIntensityForHeadlights = 1;
+    lamps.headlightColor = {1, 0.97f, 0.88f, 1};
+    lamps.brakelightColor = lamps.taillightColor = {1, 0.06f, 0.04f, 1};
+    lamps.reverselightColor = {0.95f, 0.98f, 1, 1};
+    lamps.indicatorColor = {1, 0.48f, 0.03f, 1};
+    return lamps;
+}
+
+Ref<Node> LightBox() { return LoadAsset<Node>("Effects/Light box"); }
+
 void SetEffects(VOKA_Settings& settings)
 {
     settings.contactParticles = EmitterNamed("Impact sparks");
@@ -169,7 +189,8 @@ void SetEffects(VOKA_Settings& settings)
     settings.detachDebrisParticles = EmitterNamed("Debris");
     settings.glassShardParticles = EmitterNamed("Glass");
     settings.exhaustGas = EmitterNamed("Exhaust smoke");
-    settings.lightBox = LoadAsset<Node>("Effects/Light box");
+    settings.lightBox = LightBox();
+    settings.lightsSetupData = NewLamps();
     settings.wheelBlur = LoadAsset<Node>("Effects/Wheel blur");
 
     const auto beam = [](const char* name, float softness) {

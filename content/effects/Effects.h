@@ -6,6 +6,7 @@
 class Node;
 class VOKA_Settings;
 class VOKA_Skidmarks;
+struct VOKA_LightSetupData;
 
 // Templates below "Effects/": the emitters of Emitters.json, the tyre marks, the blurred disc of fast wheels.
 void OfferEffects();
@@ -14,5 +15,8 @@ std::string FaultOfEffectsFile(); // one sentence; empty: none
 Ref<Node> EmitterNamed(std::string_view name); // none when there is no such one
 Ref<VOKA_Skidmarks> MarksNamed(std::string_view name);
 void AddEmitters(Node& node, std::string_view name); // the same emitters on a node that stands already
+
+Ref<Node> LightBox();           // the template of a car's lamp
+VOKA_LightSetupData NewLamps(); // its colours and intensities, by kind
 
 void SetEffects(VOKA_Settings& settings); // the vehicles' emitters and materials
