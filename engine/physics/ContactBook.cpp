@@ -36,6 +36,20 @@ void OrderEnds(std::vector<ContactReport>& list, size_t from)
     std::ranges::sort(list.begin() + from, list.end(), {}, &ContactReport::number);
 }
 
+// A long body that comes in askew hits with one end, turns, and hits with the other: a blow of its own.
+bool HitsAgain(btPersistentManifold& m, const Touch& touch, uint32_t step)
+{
+    constexpr uint32_t latest = 15;
+    constexpr btScalar hard = 3; // m/s
+    if (touch.hitAgain || step == touch.firstStep || step - touch.firstStep > latest) return false;
+    for (int p = 0; p < m.getNumContacts(); ++p) {
+        const btManifoldPoint& point = m.getContactPoint(p);
+        if (point.m_appliedImpulse > 0 && Closing(m, point.getPositionWorldOnB()).dot(point.m_normalWorldOnB) < -hard)
+            return true;
+    }
+    return false;
+}
+
 void AddPoint(ContactReport& report, const btManifoldPoint& point, btScalar sign, BodyCore* const bodies[2])
 {
     report.impulse += sign * (point.m_normalWorldOnB * point.m_appliedImpulse +
@@ -88,6 +102,10 @@ void ContactBook::Add(btPersistentManifold& m, const ManifoldSides& sides, uint3
     if (touch.lastStep != step) BeginStep(touch, colliders, step);
 
     ContactReport* const report = touch.report < 0 ? nullptr : &reports[touch.report];
+    if (report && HitsAgain(m, touch, step)) {
+        touch.hitAgain = true;
+        report->kind = ReportKind::Began;
+    }
     for (int p = 0; p < m.getNumContacts(); ++p) {
         btManifoldPoint& point = m.getContactPoint(p);
         const float strength = float(point.m_appliedImpulse);

@@ -21,6 +21,7 @@ struct Touch {
     uint32_t lastStep = 0; // with an impulse
     uint32_t lastNear = 0; // with an impulse or hardly a gap
     int report = -1;       // of this step
+    bool hitAgain = false; // hard, with another end
 };
 
 class ContactBook {

@@ -127,6 +127,20 @@ TEST_F(Contact_, ARecordedCrashRepeatsStepByStep)
         }
 }
 
+TEST_F(Contact_, WhatComesInAskewHitsWithOneEndAndThenWithTheOther)
+{
+    Block({0, 2, 10}, {20, 4, 1}, "wall");
+    const Ref<Body> car = Car({0, 2, 6}, 96, "car");
+    car->SetVelocity({0, 0, 18});
+    Steps(60);
+    std::vector<Reports::Hit> blows = ReportsOf(car)->hits;
+    std::erase_if(blows, [](const Reports::Hit& hit) { return hit.kind != 'b'; });
+    ASSERT_EQ(blows.size(), 2u);
+    EXPECT_LT(blows[0].point.x, -1);
+    EXPECT_GT(blows[1].point.x, 1);
+    for (const Reports::Hit& blow : blows) EXPECT_GT(-blow.impulse.z, mass * 18 * 0.3f);
+}
+
 TEST_F(Contact_, ScrapingAlongAWallIsOneContact)
 {
     Block({1.5f, 2, 200}, {1, 4, 500}, "wall"); // its face stands 0.1 m beside the car
