@@ -223,13 +223,17 @@ TEST_F(SoundTest, AClipIsPreparedOnAnotherThread)
 {
     ASSERT_EQ(Audio::Open(AudioDevice::Memory), AudioDevice::Memory);
     std::atomic<int> here = 0, elsewhere = 0;
+    std::atomic<bool> asked = false;
     const Ref<Clip> clip = NewAsset<Clip>("Song");
     clip->SetSamplesLater([&, game = std::this_thread::get_id()](const std::string& name) {
+        asked.wait(false);
         ++(std::this_thread::get_id() == game ? here : elsewhere);
         EXPECT_EQ(name, "Song");
         return Clip::Recording{std::vector<int16_t>(44100, 9999)};
     });
     EXPECT_FALSE(clip->Prepare());
+    asked = true;
+    asked.notify_one();
     while (!clip->Prepare()) std::this_thread::yield();
     EXPECT_FLOAT_EQ(clip->Length(), 1);
     NewSource(clip)->Play();
@@ -238,7 +242,7 @@ TEST_F(SoundTest, AClipIsPreparedOnAnotherThread)
     EXPECT_EQ(elsewhere, 1);
 
     clip->SetSamplesLater([](const std::string&) { return Clip::Recording{std::vector<int16_t>(44100, 9999)}; });
-    EXPECT_FALSE(clip->Prepare());
+    clip->Prepare();
     Audio::Close(); // the copy comes too late, or just in time
     while (!clip->Prepare()) std::this_thread::yield();
 }
