@@ -92,7 +92,7 @@ void BuildPlayerCar(Node& root)
     // Counts twice. A circle driven without end pays a tenth of what missions do.
     root.Get<TARV_Player>()->scoreMultiplier = 0.4f;
     root.Get<TARV_Player>()->felonyMultiplier =
-        0.004f; // passing one police car is forgiven, a minute's chase costs 500
+        0.003f; // passing one police car is forgiven, a minute's chase costs up to 500
     root.Add<TARV_AutoHandbrake>();
     root.Add<VOKA_RealtimeSync>();
     OwnersPlate::AddTo(root, root.name);

@@ -132,13 +132,15 @@ void BuildPoliceCar(Node& root)
     driver->behaviour = VOKA_AI::BehaviourType::ChaseTarget;
     driver->minLookAhead = 6;
     driver->steeringCurve = policeSteering;
-    driver->maxThrottle = 0.5f; // with more, it turns round in too wide a bow
+    driver->maxThrottle = 0.7f; // with more, it turns round in too wide a bow; with less, it rolls back on the hill
     // Its way runs close to the parked cars: it must neither weave nor come out of a corner wide.
     driver->steerSensitivity = 1.7f;
     driver->roadGrip = 0.8f; // with less, it crawls along the hill's road
     driver->agressiveness = 1;
-    driver->kp = 1, driver->ki = 0; // a sum would still hold the throttle down at the next corner
+    driver->kp = 0.7f, driver->ki = 0; // a sum would still hold the throttle down at the next corner
     driver->brakeFeedForwardFactor = 2;
+    // Close behind a player it brakes: one that swerves past him meets the parked cars.
+    driver->node->Get<VOKA_AIDynamicObstacleAvoidance>()->maxSteerInput = 0.3f;
 
     const Ref<VOKA_PoliceLights> lamps = root.InTree<VOKA_PoliceLights>(Which::All);
     lamps->sirenMode = VOKA_PoliceLights::SirenMode::Off;

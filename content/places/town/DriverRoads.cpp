@@ -27,9 +27,12 @@ void AddStretch(NavSurface& ground, const StreetMap::Station& a, const StreetMap
 }
 
 // Parked cars leave the lanes free; road works take one of them.
-void AddRoad(NavSurface& ground, const StreetMap::Road& road)
+void AddRoad(NavSurface& ground, const StreetMap::Road& road, RoadDrivers drivers)
 {
-    const float half = road.half - road.plan->parking;
+    // A chase leads along the inner edge: so near to parked cars it would hit one with each small swerve.
+    const bool room = road.plan->parking > 0 && !road.plan->dugUp;
+    const float apart = drivers == RoadDrivers::Police && room ? 0.5f : 0; // m
+    const float half = road.half - road.plan->parking - apart;
     if (road.plan->dugUp) {
         constexpr float works = 13; // m, each way from the middle
         const StreetMap::Station &from = road.line.front(), &to = road.line.back();
@@ -155,7 +158,7 @@ void BuildDriverRoads(const StreetMap& map, Ref<Node> town, RoadDrivers drivers)
     Authoring build;
     const Ref<Node> roads = NewNode("Driver roads", town);
     const Ref<NavSurface> ground = roads->Add<NavSurface>();
-    for (const StreetMap::Road& road : map.roads) AddRoad(*ground, road);
+    for (const StreetMap::Road& road : map.roads) AddRoad(*ground, road, drivers);
     for (const StreetMap::Junction& junction : map.junctions) AddJunction(*ground, junction);
     AddOpenGround(*ground, town);
 

@@ -123,7 +123,7 @@ Ref<ATARV_Mission> AddRace(const Site& site)
 
 Ref<ATARV_Mission> AddPursuit(const Site& site)
 {
-    const float start = site.plan.start + 26;
+    const float start = site.plan.start + 70; // a lead: else the strongest cars have it within seconds
     const Ref<TARV_MissionObjective_Pursuit_MP> pursuit = site.node->Add<TARV_MissionObjective_Pursuit_MP>();
     pursuit->aiPursuitPrefab = LoadAsset<VOKA_CarController>("AI Vehicles/Suspect");
     pursuit->aiSpawnPosition = site.line.PutCar(NewNode("Suspect's place", site.node), start, middle);

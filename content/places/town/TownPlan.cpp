@@ -84,7 +84,7 @@ void AddMissions(TownPlan& plan)
          .text = "Ram the suspect's car until it is a wreck.",
          .way = {At(2, 4), At(2, 3), At(2, 2), At(1, 2), At(0, 2), At(0, 3), At(1, 3), At(1, 4), At(2, 4)},
          .time = 100,
-         .reward = 3000,
+         .reward = 3500,
          .sign = {17, -40}},
     };
 }
