@@ -7,6 +7,8 @@
 #include "content/sounds/Sounds.h"
 #include "content/surfaces/Surfaces.h"
 #include "engine/core/Assets.h"
+#include "engine/core/Clock.h"
+#include "engine/math/Numbers.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
@@ -91,11 +93,47 @@ Ref<Model> AddSignLight(Ref<Node> sign, float radius)
     return AddShape("Light", sign, light, RisingLight());
 }
 
+// A sign turns towards the eye: from the middle of its ring, as over the bonnet, it would stand beside or behind the
+// driver, and from close by it would not fit into the picture. This brings it ahead, and never larger than from afar.
+class InSight : public Component {
+public:
+    static constexpr int executionOrder = 10; // behind the sign
+    static constexpr float depth = 5.5f;      // m behind the ring's middle, at least
+
+    Ref<Node> face;
+
+    void Frame() override
+    {
+        const Ref<Camera> camera = Camera::Main();
+        if (!camera) return;
+        const Vec3 eye = camera->node->Position(), middle = node->Position();
+        const bool within = HorizontalDistance(eye, middle) < ringRadius + 1;
+        turn = Slerp(turn, within ? Heading(camera->node->Rotation()) : node->Parent()->Rotation(),
+                     Clamp01(Clock::deltaTime * 8));
+        node->SetRotation(turn);
+
+        constexpr float fullSize = 11; // m before the eye
+        const Vec3 ahead = turn * Vec3::Forward();
+        const float away = std::max(depth, Dot(eye - middle, ahead) + 4);
+        const float share = Clamp01(HorizontalDistance(eye, middle + ahead * away) / fullSize);
+        if (share == 1 && face->LocalScale().x == 1) return; // still far away
+        face->SetLocalPosition({0, (1 - share) * (eye.y - middle.y) * 100, away * 100});
+        face->SetLocalScale({share, share, 1});
+    }
+
+    FIELDS(Component, face)
+
+private:
+    static float HorizontalDistance(Vec3 a, Vec3 b) { return std::hypot(a.x - b.x, a.z - b.z); }
+    Quat turn;
+};
+
 void BuildPanel(Node& root)
 {
-    constexpr Vec2 size{440, 260};                 // cm in the world
-    const Ref<Node> face = NewNode("Face", &root); // stands away from the camera: all is in sight from within the ring
-    face->SetLocalPosition({0, 0, 550});
+    constexpr Vec2 size{440, 260}; // cm in the world
+    const Ref<Node> middle = NewNode("Middle", &root), face = NewNode("Face", middle);
+    middle->Add<InSight>()->face = face;
+    face->SetLocalPosition({0, 0, InSight::depth * 100});
     const Ref<Canvas> canvas = face->Add<Canvas>();
     canvas->kind = CanvasKind::World;
     UiRect::Of(*face)->SetSizeDelta(size);

@@ -9,6 +9,8 @@
 #include "engine/nav/NavSurface.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Queries.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Render.h"
 #include "engine/render/Renderer.h"
 #include "engine/ui/PressAt.h"
 #include "engine/ui/TextGraphic.h"
@@ -370,6 +372,26 @@ TEST_F(TownMissions, TheSignNamesWhatTheDeviceInHandHasAndEachOneStartsIt)
     Pass(2);
     const Node& arrow = *Any<TARV_ArrowIndicator>()->node;
     EXPECT_LT(Angle(arrow.Forward(), gate - arrow.Position()), 25);
+}
+
+TEST_F(TownMissions, ASignIsSeenWholeFromAnywhereInItsRing)
+{
+    for (const char* view : {"behind the car", "over the bonnet"}) {
+        StandIn("District Race");
+        const Ref<Node> board = sign->node->InTree<TARV_UI_MultiplayerMarkerUI>()->missionNameText->node->Parent();
+        const Area area = UiRect::Of(*board)->Rect();
+        for (const float beyond : {-5.f, 0.f, 5.f}) { // the middle, m
+            VOKA::Transport(sign->node->Position() + Vec3{0, 0.5f, beyond}, {});
+            Pass(2);
+            for (const Vec2 corner : {Vec2{area.x, area.y}, {area.x + area.width, area.y + area.height}}) {
+                const Vec3 at = Camera::Main()->WorldToScreen(board->PointToWorld({corner.x, corner.y, 0}));
+                EXPECT_TRUE(at.z > 0 && at.x > 0 && at.x < float(Render::Width()) && at.y > 0 &&
+                            at.y < float(Render::Height()))
+                    << view << ", " << beyond << ": " << at.x << ", " << at.y << ", " << at.z;
+            }
+        }
+        Press(KeyCode::C);
+    }
 }
 
 TEST_F(TownMissions, WhatIsMadeWhileTheGameRunsIsRegisteredAndPlays)
