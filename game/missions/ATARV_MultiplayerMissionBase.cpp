@@ -112,7 +112,8 @@ void ATARV_MultiplayerMissionBase::CompleteMission(bool success)
 {
     if (!IsActiveAndEnabled() || missionEnded) return;
     missionEnded = true;
-    if (IsCurrent()) TARV_GameplayManager::Instance()->MissionCompleted(success);
+    const bool leavesRoom = !run.participants.empty() && !TARV::IsMultiplayer(); // nobody wins on the way out
+    if (IsCurrent()) TARV_GameplayManager::Instance()->MissionCompleted(success && !leavesRoom);
 }
 
 void ATARV_MultiplayerMissionBase::Enabled()

@@ -93,6 +93,33 @@ TEST_F(FairMissions, ASignIsFreeAgainWhenItsHostDiesInTheLastMoment)
     ASSERT_NO_FATAL_FAILURE(Begin({bob, cid}));
 }
 
+TEST_F(FairMissions, AllNameOneWinnerWhoeverGoesAtTheFinish)
+{
+    for (Game* game : all) game->Run(orders::BadLine, 150, 3);
+    const auto reachLastGate = [&](Game* game) {
+        for (int step = 0; step < 60 && game->Run(GatesLeft) > 1; ++step) game->Run(StepTowardsWin), Pass(0.1f);
+    };
+    ChooseForAll("Town Sprint");
+    ASSERT_NO_FATAL_FAILURE(Begin({ann, bob}));
+    reachLastGate(bob);
+    bob->Run(PassLastGate);
+    Pass(0.1f);
+    ann->Kill(); // the report has just reached her
+    std::erase(all, ann);
+    ASSERT_TRUE(Until(25, [&] { return !bob->Run(OnMission); }));
+    ExpectEnd(bob);
+    bob->TakeFaults("Master response timeout");
+
+    ASSERT_NO_FATAL_FAILURE(Begin({bob, cid}));
+    reachLastGate(bob), reachLastGate(cid);
+    bob->Run(PassLastGate);
+    Pass(0.1f);
+    cid->Run(PassLastGate);
+    Pass(0.1f);
+    cid->Run(orders::Leave); // before he hears that he has lost
+    ExpectEnd(bob);
+}
+
 TEST_F(FairMissions, EachStartsFromAPlaceOfHisOwnWhereverOthersStand)
 {
     Game* dan = all.emplace_back(&Start({"Dan"}));
