@@ -29,9 +29,9 @@ Ref<VOKA_UI_SteeringWheelController> AddWheel(Ref<Node> parent)
     const Ref<Image> wheel = NewImage("Steering wheel", parent, {1, 1, 1, 0.75f});
     wheel->SetSprite(IconPicture(Icon::SteeringWheel));
     UiRect& rect = wheel->Rect();
-    rect.SetAnchors({0, 0}, {0, 0}); // turns about its middle
-    rect.SetAnchoredPosition({190, 180});
-    rect.SetSizeDelta({300, 300});
+    rect.SetAnchors({0, 0}, {0, 0});      // turns about its middle
+    rect.SetAnchoredPosition({165, 129}); // a lesson's buttons lie above
+    rect.SetSizeDelta({246, 246});
     wheel->node->Add<UiGroup>();
     wheel->node->Add<PointerHooks>();
     return wheel->node->Add<VOKA_UI_SteeringWheelController>();
@@ -81,7 +81,7 @@ Ref<Node> AddTouchControls(Ref<Node> root, Ref<Node> parent)
     hub->left = AddPedal("Left", node, Icon::ArrowLeft, {0, 0}, {30, 40}, {150, 150});
     hub->right = AddPedal("Right", node, Icon::ArrowRight, {0, 0}, {200, 40}, {150, 150});
     hub->steeringWheel = AddWheel(node);
-    hub->joystick = AddStick("Stick", node, {0, 0}, {50, 40}, 250);
+    hub->joystick = AddStick("Stick", node, {0, 0}, {50, 30}, 230);
     hub->throttle = AddPedal("Throttle", node, Icon::Gas, {1, 0}, {-30, 30}, {140, 200});
     hub->brake = AddPedal("Brake", node, Icon::Brake, {1, 0}, {-190, 30}, {156, 150});
     hub->ebrake = AddPedal("Handbrake", node, Icon::Handbrake, {1, 0}, {-220, 196}, {96, 96}, {1, 0.45f, 0.4f, 1});
