@@ -2,9 +2,7 @@
 #include "engine/input/ActionReader.h"
 #include "engine/input/DeviceState.h"
 
-#include <algorithm>
 #include <cctype>
-#include <ranges>
 
 void InputAction::Enable()
 {
@@ -53,16 +51,18 @@ InputAction& InputAction::BindAxis(std::string id, std::string negativeId, std::
     return *this;
 }
 
-static bool SameId(std::string_view a, std::string_view b)
+static std::string DigitsOf(std::string_view id)
 {
-    const auto digit = [](unsigned char c) { return c != '-'; };
-    const auto lower = [](unsigned char c) { return std::tolower(c); };
-    return std::ranges::equal(a | std::views::filter(digit), b | std::views::filter(digit), {}, lower, lower);
+    std::string digits;
+    for (const unsigned char c : id)
+        if (c != '-') digits += char(std::tolower(c));
+    return digits;
 }
 
 int InputAction::BindingWithId(std::string_view id) const
 {
+    const std::string wanted = DigitsOf(id);
     for (size_t i = 0; i < bindings.size(); ++i)
-        if (SameId(bindings[i].id, id)) return int(i);
+        if (DigitsOf(bindings[i].id) == wanted) return int(i);
     return -1;
 }
