@@ -7,6 +7,7 @@
 #include "engine/render/Model.h"
 #include "vehicle/customization/VOKA_CustomizationSetups.h"
 #include "vehicle/customization/VOKA_Customizer.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_Brake.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_CustomizationManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_DecalManager.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_Engine.h"
@@ -56,6 +57,7 @@ void Equip(VOKA_VehicleUpgrade_UpgradeManager& upgrades, const CarData&)
 {
     upgrades.Engine()->efficiency = 1.4f;
     upgrades.Handling()->efficiency = 1.6f;
+    upgrades.Brake()->efficiency = 1.05f; // they can lock the wheels as they are: much more lengthens the way
     upgrades.Speed()->efficiency = 1.2f;
 }
 

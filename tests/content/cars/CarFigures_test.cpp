@@ -16,7 +16,7 @@
 
 namespace {
 struct Levels { // of the upgrades
-    int engine = 0, handling = 0, speed = 0;
+    int engine = 0, handling = 0, speed = 0, brake = 0;
 };
 
 struct Figures {
@@ -45,6 +45,7 @@ public:
         upgrades.UpgradeEngineWithoutSave(levels.engine);
         upgrades.UpgradeHandlingWithoutSave(levels.handling);
         upgrades.UpgradeSpeedWithoutSave(levels.speed);
+        upgrades.UpgradeBrakeWithoutSave(levels.brake);
         driver.Drive(1.4f, {});
     }
     ~Trial() { EndGame(); }
@@ -174,7 +175,7 @@ TEST_P(CarFigures, AnUpgradeIsFeltAndMakesNothingWorse)
         EXPECT_GT(gain(all), gain(own) * atLast);
         expectNothingWorse(one), expectNothingWorse(all);
     }
-    expectNothingWorse(Measure(GetParam(), " all 5", {5, 5, 5}));
+    expectNothingWorse(Measure(GetParam(), " all 5", {5, 5, 5, 5}));
 }
 INSTANTIATE_TEST_SUITE_P(Cars, CarFigures, testing::ValuesIn(CarNames()));
 
