@@ -287,8 +287,10 @@ void BuildMeadows(Ref<Node> parent)
 
     MeshBuilder mesh;
     const auto field = [&](float x0, float z0, float x1, float z1) { // each on its own: near things are drawn first
+        constexpr float piece = 80;                                  // m: haze is measured at corners
         mesh.colour = palette::grass;
-        mesh.At({(x0 + x1) / 2, meadowLevel, (z0 + z1) / 2}).Plane({x1 - x0, z1 - z0}, 4, 4);
+        mesh.At({(x0 + x1) / 2, meadowLevel, (z0 + z1) / 2})
+            .Plane({x1 - x0, z1 - z0}, int((x1 - x0) / piece), int((z1 - z0) / piece));
         AddMesh(parent, "Meadow", mesh)->materials = {surfaces::Grass()};
     };
     field(-far, -far, townWest, far), field(townWest, -far, west, -townEnd), field(townWest, townEnd, west, far);
