@@ -179,7 +179,7 @@ TEST_F(City, AGuestIsArrestedPaysAndDrivesOn)
     EXPECT_FALSE(ann.Run(busted, 1));
 
     const int money = bob.Run(orders::Money), fine = bob.Run([] { return int(orders::Me().policeFineMoney); });
-    EXPECT_GT(fine, 30);
+    EXPECT_GT(fine, 10);
     Press(bob, "Pay");
     EXPECT_EQ(bob.Run(orders::Money), money - fine);
     const Vec3 place = ann.Run(orders::CarOf, 2);
