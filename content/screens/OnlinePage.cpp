@@ -2,6 +2,7 @@
 #include "content/screens/Pieces.h"
 #include "content/screens/PlateForText.h"
 #include "content/screens/RoomHud.h"
+#include "engine/core/Application.h"
 #include "engine/core/Assets.h"
 #include "engine/ui/UiGroup.h"
 #include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
@@ -154,4 +155,5 @@ void AddOnlinePage(Ref<Node> root, Ref<Node> screen)
                                     menu->cancelJoinButton, menu->backFromBrowseButton})
         LeadsBack(back);
     menu->mainPanel->Get<ScreenPart>()->keepsHints = true;
+    if (Application::phone) UiRect::Of(*menu->mainPanel)->SetAnchoredPosition({60, 0}); // a notch moves lessons in
 }

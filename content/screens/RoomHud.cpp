@@ -8,6 +8,7 @@
 #include "game/multiplayer/TARV_UI_ChatPanel.h"
 #include "game/multiplayer/TARV_UI_MultiplayerIngame.h"
 #include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
+#include "game/ui/TARV_TutorialManager.h"
 #include "game/ui/TARV_UI_Manager.h"
 
 namespace {
@@ -63,6 +64,19 @@ void AddChat(Node& root, Ref<Node> column)
     if (!Application::phone) chat->messageContainer->SetSiblingIndex(0);
     chat->chatMessagePrefab = LoadAsset<Node>("Chat line");
 }
+
+// On a phone, lessons stand in the same place: what is below them waits, unseen and not pressed.
+class BehindLessons : public Component {
+public:
+    void Frame() override
+    {
+        const Ref<TARV_TutorialManager> lessons = TARV_TutorialManager::Instance();
+        const bool free = !lessons || !lessons->currentPopupInstance;
+        const Ref<UiGroup> group = node->Get<UiGroup>();
+        group->SetAlpha(free ? 1 : 0);
+        group->blocksPointer = free;
+    }
+};
 
 void AddPlayerList(Node& root, Ref<Node> screen)
 {
@@ -124,6 +138,7 @@ void AddRoomHud(Ref<Node> root, Ref<Node> screen)
     else Place(*column, {0, 0}, {hudMargin, 262}, {columnWidth, 0});                     // grows up from it
     AddStack(column->node, Axis::Vertical, 4);
     column->node->Add<FitHeight>();
+    if (Application::phone) column->node->Add<UiGroup>(), column->node->Add<BehindLessons>();
     AddBadge(*root, column->node);
     AddChat(*root, column->node);
     if (!Application::phone) column->node->ChildNamed("Chat")->SetSiblingIndex(0);
