@@ -72,10 +72,18 @@ void CarTab::OnReset()
     TARV::DebugLog("Vehicle position reset to spawn point");
 }
 
+// A wreck that is mended is driven on.
+static void Revive(TARV_Player& player)
+{
+    if (!player.IsAlive()) player.BringBack();
+}
+
 void CarTab::OnRepair()
 {
-    if (const Ref<TARV_Player> player = PlayerOrTell("Cannot repair vehicle - player not found"))
+    if (const Ref<TARV_Player> player = PlayerOrTell("Cannot repair vehicle - player not found")) {
+        Revive(*player);
         TARV::RepairVehicle(player);
+    }
     if (healthSlider) healthSlider->SetValue(100);
 }
 
@@ -103,6 +111,7 @@ void CarTab::SetHealth(float health)
 {
     const Ref<TARV_Player> player = PlayerOrTell("No player vehicle found");
     if (!player) return;
+    Revive(*player);
     health = Clamp(health, 0.f, 100.f);
     if (health == 100) TARV::RepairVehicle(player);
     else player->health = health;
@@ -123,6 +132,7 @@ void CarTab::SetInvincible(bool on)
 {
     const Ref<TARV_Player> player = PlayerOrTell("Cannot set invincibility - player not found");
     if (!player) return;
+    if (on) Revive(*player);
     player->SetInvincibleMode(on);
     TARV::DebugLog("Vehicle invincibility: " + Text(on));
 }
