@@ -62,7 +62,7 @@ void VOKA_ReplayCapture::RememberBeforeRepairs()
 // A body that still moves has no shape that a replay could give back.
 void VOKA_ReplayCapture::SettleBodies()
 {
-    constexpr float seconds = 3; // a dent is never longer under way
+    constexpr float seconds = 1; // in which a dent gets its depth
     for (const Ref<VOKA_CarController>& car : slots) {
         const Ref<VOKA_Damage> damage = car ? car->Damage() : nullptr;
         if (!damage) continue;
