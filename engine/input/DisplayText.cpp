@@ -104,3 +104,13 @@ std::string PromptText(KeyCode key, std::string_view padControl)
     if (!PlaysWithPad()) return std::string(KeyName(key));
     return PadText(padControl, LayoutIs(Gamepad::Layout(), "DualSenseGamepadHID"));
 }
+
+std::string PromptText(const InputAction& action)
+{
+    for (int i = 0; i < int(action.bindings.size()); ++i) {
+        const Binding& binding = action.bindings[size_t(i)];
+        if (!binding.isPart && binding.Effective().starts_with("Gamepad") == PlaysWithPad())
+            return DisplayText(action, i);
+    }
+    return {};
+}

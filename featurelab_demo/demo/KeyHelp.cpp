@@ -2,7 +2,6 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Node.h"
 #include "engine/input/Prompt.h"
-#include "engine/input/Rebind.h"
 #include "engine/math/Numbers.h"
 #include "engine/net/Client.h"
 #include "engine/ui/Build.h"
@@ -31,17 +30,12 @@ constexpr std::pair<std::string_view, std::string_view> shortNames[] = {
     {"Right Stick Press", "R3"}, {"Left Stick Press", "L3"}, {"Left Stick X", "L stick"}, {"D-Pad Up", "Up"},
     {"D-Pad Down", "Down"},      {"D-Pad Left", "Left"},     {"D-Pad Right", "Right"}};
 
-std::string KeysOf(const InputAction& action, bool pad) // of the first binding that is no part of another one
+std::string KeysOf(const InputAction& action)
 {
-    for (int i = 0; i < int(action.bindings.size()); ++i) {
-        const Binding& binding = action.bindings[size_t(i)];
-        if (binding.isPart || binding.path.starts_with("Gamepad") != pad) continue;
-        const std::string text = DisplayText(action, i);
-        for (const auto& [name, onPad] : shortNames)
-            if (name == text) return std::string(onPad);
-        return text;
-    }
-    return {};
+    const std::string text = PromptText(action);
+    for (const auto& [name, onPad] : shortNames)
+        if (name == text) return std::string(onPad);
+    return text;
 }
 } // namespace
 
@@ -69,7 +63,7 @@ void KeyHelp::AddRows()
     while (panel->node->ChildCount() > 0) DestroyNow(panel->node->Child(0));
     const auto add = [&](const Row& row) {
         const Ref<InputAction> action = VOKA_InputActions::Instance()->inputActions->FindAction(row.map, row.action);
-        return action ? AddRow(panel->node, KeysOf(*action, forPad), row.meaning) : Ref<Node>();
+        return action ? AddRow(panel->node, KeysOf(*action), row.meaning) : Ref<Node>();
     };
     for (const Row& row : rows) add(row);
     if (withGameKeys) {

@@ -8,6 +8,7 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/input_camera_hud/input/VOKA_InputActions.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 void VOKA_UI_ReplayDemoHint::Enabled()
@@ -53,8 +54,17 @@ void VOKA_UI_ReplayDemoHint::OnCollision(Ref<VOKA_CarController> vehicle, const 
         LengthSquared(collision.impulse) < crashPromptImpulse * crashPromptImpulse || vehicle != PlayerVehicle())
         return;
     const Ref<VOKA_ReplayDirector> replay = director ? director : VOKA_ReplayDirector::Current;
-    if (replay && !Net().InRoom() && replay->allowResume && replay->ResumesRemaining() != 0)
-        Tell(PlaysWithPad() ? Format(crashPromptForPad, PromptText(KeyCode::P, "select")) : crashPrompt);
+    if (replay && !Net().InRoom() && replay->allowResume && replay->ResumesRemaining() != 0) Tell(CrashPrompt());
+}
+
+std::string VOKA_UI_ReplayDemoHint::CrashPrompt() const
+{
+    const Ref<VOKA_InputActions> player = VOKA_InputActions::Instance();
+    const Ref<InputAction> replay =
+        player && player->inputActions ? player->inputActions->FindAction("Optional", "Replay") : Ref<InputAction>();
+    const std::string control = replay ? PromptText(*replay) : "";
+    if (control.empty() || control == KeyName(KeyCode::P)) return crashPrompt;
+    return Format(crashPromptForOther, control, PlaysWithPad() ? "Resume" : "Enter");
 }
 
 void VOKA_UI_ReplayDemoHint::Frame()

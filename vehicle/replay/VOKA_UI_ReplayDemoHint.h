@@ -14,18 +14,19 @@ public:
     float statusSeconds = 4;         // real time
     float crashPromptImpulse = 8000; // N·s; 0 never
     std::string crashPrompt = "Crashed? Press P, rewind, then Enter to drive on from before it.";
-    std::string crashPromptForPad = "Crashed? Press {0}, rewind, then Resume to drive on from before it.";
+    std::string crashPromptForOther = "Crashed? Press {0}, rewind, then {1} to drive on from before it.";
 
     void Enabled() override;
     void Disabled() override;
     void Frame() override;
 
-    FIELDS(VOKA_UIComponent, hintRoot, statusText, statusSeconds, crashPromptImpulse, crashPrompt, crashPromptForPad)
+    FIELDS(VOKA_UIComponent, hintRoot, statusText, statusSeconds, crashPromptImpulse, crashPrompt, crashPromptForOther)
 
 private:
     void Refresh();
     void OnReplayEnded();
     void OnCollision(Ref<VOKA_CarController> vehicle, const Contact& collision);
+    std::string CrashPrompt() const; // with the control that the player has in his hands
     void Tell(const std::string& text);
 
     Ref<VOKA_ReplayDirector> director;

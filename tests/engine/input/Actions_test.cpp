@@ -5,6 +5,7 @@
 #include "engine/core/Log.h"
 #include "engine/input/ActionAsset.h"
 #include "engine/input/DeviceFeed.h"
+#include "engine/input/Prompt.h"
 #include "engine/input/Rebind.h"
 #include <gtest/gtest.h>
 
@@ -191,6 +192,7 @@ TEST_F(Input, RebindingHidesTheDevicesUntilTheCapturedControlRests)
     EXPECT_EQ(done, 1);
     EXPECT_EQ(lookBack->bindings[0].Effective(), "Keyboard/pageUp");
     EXPECT_EQ(DisplayText(*lookBack, 0), "Page Up");
+    EXPECT_EQ(PromptText(*lookBack), "Page Up");
     EXPECT_FALSE(Keyboard::WentDown(KeyCode::PageUp));
     feed->Key(KeyCode::PageUp, false);
     OneFrame();
