@@ -94,6 +94,8 @@ Ref<VOKA_AI> BuildMissionCar(Node& root, const char* model)
     driver->agressiveness = 3;
     driver->roadGrip = 40; // the corners of the road's outline are not those of its line
     driver->kp = 1.5f, driver->ki = driver->kd = 0;
+    // With more, they leave the road when they pass each other.
+    driver->node->Get<VOKA_AIDynamicObstacleAvoidance>()->maxSteerInput = 0.25f;
     return driver;
 }
 

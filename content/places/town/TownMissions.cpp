@@ -26,7 +26,7 @@
 namespace {
 using Plan = TownPlan::Mission;
 
-constexpr Pace racePace{.sideways = 5.8f, .braking = 5.5f, .topSpeed = 120, .margin = 2.4f};
+constexpr Pace racePace{.sideways = 4.7f, .braking = 5.5f, .topSpeed = 120, .margin = 2.4f};
 constexpr Pace suspectPace{.sideways = 2.9f, .braking = 4, .topSpeed = 64, .margin = 2.6f};
 
 // Missions start on streets with two lanes each way, two and two: far enough apart for no car to block another's place.

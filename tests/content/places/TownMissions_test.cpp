@@ -8,6 +8,7 @@
 #include "engine/math/Random.h"
 #include "engine/nav/NavSurface.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Contact.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Render.h"
@@ -37,6 +38,7 @@
 #include "traffic_ai/driver/VOKA_AIBrakeZone.h"
 #include "traffic_ai/police/TARV_CopsManager.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_Events.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/damage/VOKA_Damage.h"
@@ -247,6 +249,21 @@ TEST_P(Rivals, FinishTheLapAfterABump)
 }
 
 INSTANTIATE_TEST_SUITE_P(FramesASecond, Rivals, testing::Values(15, 60, 144));
+
+TEST_F(TownMissions, RivalsPassEachOtherWithinTheRoad)
+{
+    struct Crashes {
+        int count = 0;
+        Crashes() { VOKA_Events::OnVOKACollisionEnter.Add<&Crashes::OnHit>(this); }
+        ~Crashes() { VOKA_Events::OnVOKACollisionEnter.Remove<&Crashes::OnHit>(this); }
+        void OnHit(Ref<VOKA_CarController>, const Contact& hit) { count += Length(hit.relativeVelocity) > 7; }
+    };
+    ASSERT_NO_FATAL_FAILURE(Begin("District Race"));
+    VOKA::Transport({-290, 0.5f, 0}, {}); // out of their way
+    const Crashes crashes;
+    Pass(60);
+    EXPECT_EQ(crashes.count, 0);
+}
 
 // Its start lies out of sight of the ring, where a car's damage sleeps.
 TEST_F(TownMissions, ABurningWreckOfACarBeginsWhole)
