@@ -74,8 +74,11 @@ void AddTouch(VOKA_UI_PhotoMode& photo, Ref<Node> overlay)
     photo.mobileJoysticksRoot = touch->node;
     photo.leftJoystick = AddStick("Left stick", touch->node, {0, 0}, {40, 140}, 200);
     photo.rightJoystick = AddStick("Right stick", touch->node, {1, 0}, {-40, 140}, 200);
+    const Ref<UiRect> elevation = NewRect("Elevation", touch->node);
+    elevation->Fill();
+    photo.elevationButtons = elevation->node;
     for (const bool up : {true, false}) {
-        const Ref<Button> button = NewIconButton(up ? "Up" : "Down", touch->node, up ? Icon::Up : Icon::Down, 96);
+        const Ref<Button> button = NewIconButton(up ? "Up" : "Down", elevation->node, up ? Icon::Up : Icon::Down, 96);
         Place(*UiRect::Of(*button->node), {1, 0}, {-92, up ? 470.f : 360.f}, {96, 96});
         const Ref<PointerHooks> held = button->node->Add<PointerHooks>();
         if (up) {

@@ -252,6 +252,8 @@ TEST_F(GameScreens, APhotoHoldsNothingOfTheScreens)
         for (const std::string mode : {"Free Cam", "Orbit"}) {
             Press(mode);
             EXPECT_EQ(Seen("Camera")->InTree<TextGraphic>()->GetText(), "Camera: " + mode);
+            Pass(0.05f);
+            EXPECT_EQ(bool(Seen("Up")), phone && mode == "Free Cam");
         }
 
         Press("Take picture");

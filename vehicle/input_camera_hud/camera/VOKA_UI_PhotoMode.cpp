@@ -111,6 +111,9 @@ void VOKA_UI_PhotoMode::Frame()
     const bool touch = mobileJoysticksRoot && mobileJoysticksRoot->ActiveInTree();
     const auto stick = [&](Ref<VOKA_UI_Joystick> control) { return touch && control ? control->inputVector : Vec2{}; };
     VOKA_PhotoMode& photo = *VOKA_PhotoMode::Instance();
+    const bool flies = photo.cameraMode == VOKA_PhotoMode::PhotoCameraMode::FreeCam;
+    Show(elevationButtons, flies);
+    if (!flies) elevateUpHeld = elevateDownHeld = false; // a finger may still lie where they were
     photo.touchLeftStick = stick(leftJoystick);
     photo.touchRightStick = stick(rightJoystick);
     photo.touchElevation = touch ? float(elevateUpHeld) - float(elevateDownHeld) : 0;

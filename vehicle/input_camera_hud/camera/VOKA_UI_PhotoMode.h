@@ -17,6 +17,7 @@ public:
     Ref<Slider> fovSlider;
     Ref<Node> mobileJoysticksRoot; // shown with touch controls alone
     Ref<VOKA_UI_Joystick> leftJoystick, rightJoystick;
+    Ref<Node> elevationButtons; // the free camera alone goes up and down
 
     // State
     std::vector<bool> priorActiveStates;
@@ -38,7 +39,7 @@ public:
     void Frame() override;
 
     FIELDS(VOKA_UIComponent, hideWhilePhotoMode, photoModeOverlay, hideWhileCapturing, modeLabel, fovLabel, fovSlider,
-           mobileJoysticksRoot, leftJoystick, rightJoystick, savedLabel)
+           mobileJoysticksRoot, leftJoystick, rightJoystick, elevationButtons, savedLabel)
 
 private:
     void Follow(bool on);
