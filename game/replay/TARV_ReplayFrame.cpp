@@ -2,6 +2,7 @@
 #include "engine/core/Node.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Gearbox.h"
+#include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/effects/VOKA_Lights.h"
 
 const TARV_VehicleFrameData* TARV_ReplayFrame::Find(int vehicleId) const
@@ -24,6 +25,14 @@ static TARV_InputData InputsOf(const VOKA_CarController& c, TARV_InputRecordMode
     return {c.throttleInput_P, c.brakeInput_P, c.steerInput_P, c.handbrakeInput_P, c.clutchInput_P, c.nosInput_P};
 }
 
+static std::optional<TARV_TrailerData> TrailerOf(VOKA_CarController& car)
+{
+    const Ref<VOKA_TrailerController> trailer = car.ConnectedTrailer();
+    if (!trailer) return {};
+    const Ref<Body> body = trailer->Rigid();
+    return TARV_TrailerData{body, body->Position(), body->Rotation(), body->Velocity(), body->AngularVelocity()};
+}
+
 TARV_VehicleFrameData CaptureVehicle(VOKA_CarController& car, TARV_InputRecordMode mode, bool withLights)
 {
     TARV_VehicleFrameData data{.vehicleId = ReplayIdOf(car),
@@ -31,7 +40,8 @@ TARV_VehicleFrameData CaptureVehicle(VOKA_CarController& car, TARV_InputRecordMo
                                .position = car.node->Position(),
                                .rotation = car.node->Rotation(),
                                .inputs = InputsOf(car, mode),
-                               .direction = car.direction};
+                               .direction = car.direction,
+                               .trailer = TrailerOf(car)};
     if (const Ref<Body> body = car.Rigid()) {
         data.velocity = body->Velocity();
         data.angularVelocity = body->AngularVelocity();

@@ -1,10 +1,12 @@
 #pragma once
 // One moment of a gameplay recording: where each vehicle was and what its driver did.
+#include "engine/core/Object.h"
 #include "engine/math/Vec.h"
 #include <optional>
 #include <string>
 #include <vector>
 
+class Body;
 class VOKA_CarController;
 
 struct TARV_InputData {
@@ -21,6 +23,13 @@ struct TARV_LightData {
     bool lowBeamOn = false, highBeamOn = false, indicatorLeft = false, indicatorRight = false;
 };
 
+struct TARV_TrailerData {
+    Ref<Body> body;
+    Vec3 position;
+    Quat rotation;
+    Vec3 velocity, angularVelocity;
+};
+
 struct TARV_VehicleFrameData {
     int vehicleId = 0;       // of the controller, in this run alone
     std::string vehicleName; // finds a vehicle that was made anew
@@ -30,7 +39,8 @@ struct TARV_VehicleFrameData {
     std::optional<TARV_InputData> inputs;
     std::optional<TARV_GearData> gearData;
     std::optional<TARV_LightData> lightData;
-    int direction = 1; // -1 in reverse; not played back
+    int direction = 1;                       // -1 in reverse; not played back
+    std::optional<TARV_TrailerData> trailer; // that it towed
 };
 
 struct TARV_ReplayFrame {

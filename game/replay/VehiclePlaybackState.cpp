@@ -63,16 +63,21 @@ void VehiclePlaybackState::Apply(const TARV_VehicleFrameData& a, const TARV_Vehi
     ApplyGearAndLights(fraction < 0.5f ? a : b);
 }
 
+// Of a vehicle's record, or of its trailer's.
+template<class Record> static void Place(Body& body, const Record& a, const Record& b, float fraction)
+{
+    body.Place(Lerp(a.position, b.position, fraction), Slerp(a.rotation, b.rotation, fraction));
+    body.SetVelocity(Lerp(a.velocity, b.velocity, fraction));
+    body.SetAngularVelocity(Lerp(a.angularVelocity, b.angularVelocity, fraction));
+}
+
 void VehiclePlaybackState::ApplyMotion(const TARV_VehicleFrameData& a, const TARV_VehicleFrameData& b,
                                        float fraction) const
 {
-    const Vec3 position = Lerp(a.position, b.position, fraction);
-    const Quat rotation = Slerp(a.rotation, b.rotation, fraction);
-    const Ref<Body> body = vehicle->Rigid();
-    if (!body) return vehicle->node->SetPose(position, rotation);
-    body->Place(position, rotation);
-    body->SetVelocity(Lerp(a.velocity, b.velocity, fraction));
-    body->SetAngularVelocity(Lerp(a.angularVelocity, b.angularVelocity, fraction));
+    if (const Ref<Body> body = vehicle->Rigid()) Place(*body, a, b, fraction);
+    else vehicle->node->SetPose(Lerp(a.position, b.position, fraction), Slerp(a.rotation, b.rotation, fraction));
+    if (a.trailer && a.trailer->body)
+        Place(*a.trailer->body, *a.trailer, b.trailer ? *b.trailer : *a.trailer, fraction);
 }
 
 void VehiclePlaybackState::ApplyInputs(const TARV_InputData& a, const TARV_InputData& b, float fraction) const

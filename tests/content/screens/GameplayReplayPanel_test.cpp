@@ -2,6 +2,7 @@
 #include "game/replay/TARV_ReplayUI.h"
 #include "game/replay/TARV_VehicleReplayRecorder.h"
 #include "tests/content/screens/DeveloperGame.h"
+#include "tests/vehicle/RollBackToTheTrailer.h"
 #include "vehicle/core/VOKA.h"
 
 namespace {
@@ -61,6 +62,35 @@ TEST_F(GameplayReplayPanel, TenSecondsInTheTownEndWhereTheyEnded)
     const float before = car->speed;
     Hold(KeyCode::W, 1.5f);
     EXPECT_GT(car->speed, before + 5);
+}
+
+TEST_F(GameplayReplayPanel, ATowedTrailerComesAlong)
+{
+    Pass(1);
+    RollBackToTheTrailer(Car());
+    Pass(2);
+    const Ref<VOKA_TrailerController> trailer = Car()->ConnectedTrailer();
+    ASSERT_TRUE(trailer);
+    const auto behind = [&] { return Distance(Car()->Rigid()->Position(), trailer->Rigid()->Position()); };
+    const Vec3 start = trailer->Rigid()->Position();
+    const float usual = behind();
+    Tap(KeyCode::F5);
+    Hold(KeyCode::W, 4);
+    Tap(KeyCode::F5);
+    const float top = Length(Car()->Rigid()->Velocity());
+    EXPECT_GT(Distance(trailer->Rigid()->Position(), start), 5);
+
+    Tap(KeyCode::F6);
+    EXPECT_LT(Distance(trailer->Rigid()->Position(), start), 1);
+    float most = 0, fastest = 0;
+    for (int i = 0; i < 250; ++i, OneFrame()) { // to the end, and a second more
+        most = std::max(most, std::fabs(behind() - usual));
+        fastest = std::max(fastest, Length(trailer->Rigid()->Velocity()));
+    }
+    EXPECT_FALSE(manager->IsPlaying());
+    EXPECT_LT(most, 0.3f);
+    EXPECT_LT(fastest, top + 1);
+    EXPECT_EQ(Car()->ConnectedTrailer(), trailer);
 }
 
 TEST_F(GameplayReplayPanel, ItsControls)
