@@ -24,7 +24,9 @@ void TARV_UI_TextPopperOnTextChange::AfterFrame()
         return EaseScale(*node, defaultScale, 5);
     }
     timer -= 3 * Clock::unscaledDelta;
-    if (!interacting) Run(Pop());
+    if (interacting) return;
+    StopRoutines(); // the last pop, whose end would cut this one short
+    Run(Pop());
 }
 
 Routine TARV_UI_TextPopperOnTextChange::Pop()

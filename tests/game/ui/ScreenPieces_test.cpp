@@ -60,6 +60,15 @@ TEST(ScreenPieces, TextsAndElementsPopAndComeToRest)
     EXPECT_GT(node->LocalScale().x, 1.1f);
     PassInRealTime(2);
     EXPECT_EQ(node->LocalScale().x, 1);
+    for (const int rate : {15, 30, 60, 144}) { // a countdown
+        Clock::UseTestClock(1 / float(rate));
+        for (const char* number : {"2", "1", "0"}) {
+            text->SetText(number);
+            OneFrame(), OneFrame(), OneFrame();
+            EXPECT_GT(node->LocalScale().x, 1.05f) << number << " at " << rate;
+            for (int frame = 3; frame < rate; ++frame) OneFrame();
+        }
+    }
 
     const Ref<Node> list = NewNode("List", {}, false), element = NewNode("Element", list);
     list->Add<TARV_UI_LayoutGroupElementPopper>();
