@@ -94,14 +94,15 @@ Ref<VOKA_AI> BuildMissionCar(Node& root, const char* model)
     driver->agressiveness = 3;
     driver->roadGrip = 40; // the corners of the road's outline are not those of its line
     driver->kp = 1.5f, driver->ki = driver->kd = 0;
-    // With more, they leave the road when they pass each other.
-    driver->node->Get<VOKA_AIDynamicObstacleAvoidance>()->maxSteerInput = 0.25f;
     return driver;
 }
 
 void BuildRival(Node& root, const char* model, float throttle) // a good lap in the first car beats them all
 {
-    BuildMissionCar(root, model)->maxThrottle = throttle;
+    const Ref<VOKA_AI> driver = BuildMissionCar(root, model);
+    driver->maxThrottle = throttle;
+    // With more, they leave the road when they pass each other.
+    driver->node->Get<VOKA_AIDynamicObstacleAvoidance>()->maxSteerInput = 0.25f;
     root.Add<TARV_MissionObjective_Race_Vehicle_MP>();
 }
 
