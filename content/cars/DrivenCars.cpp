@@ -109,8 +109,8 @@ void BuildRival(Node& root, const char* model, float throttle) // a good lap in 
 void BuildSuspect(Node& root)
 {
     BuildMissionCar(root, "Offroader");
-    // Eight good hits, or fewer that push it into a wall.
-    root.Add<TARV_MissionObjective_Pursuit_Vehicle_MP>()->damageMP = 16;
+    // Seven good hits, or fewer that push it into a wall.
+    root.Add<TARV_MissionObjective_Pursuit_Vehicle_MP>()->damageMP = 20;
     AddConditionMarks(root);
 }
 
