@@ -169,7 +169,9 @@ void TARV_Player::ContactBegan(const Contact& collision)
     const Ref<TARV_AI_Cop> cop = collision.other ? collision.other->node->InParents<TARV_AI_Cop>() : Ref<TARV_AI_Cop>();
     const Ref<NetView> itsView = cop ? cop->RealtimeViewComp() : Ref<NetView>();
     const bool hitPolice = cop && !(itsView && itsView->runTime); // one that a player has brought is no police
-    if (!hitPolice || !InPlay()) return;
+    constexpr double oneHit = 0.3; // s: a car that slides into another hits with both of its ends
+    if (!hitPolice || !InPlay() || Clock::physicsTime - lastPoliceHit < oneHit) return;
+    lastPoliceHit = Clock::physicsTime;
     if (felony < 25) felony += 25;
     else if (felony > 25) felony += 10;
 }

@@ -85,5 +85,6 @@ private:
     bool ResetAwayFromOthers(TARV_GameplayManager& gameplay);
 
     bool _invincibleMode = false;
-    Allowance grip{25, 50}; // physics steps in which the room's police can have held him
+    double lastPoliceHit = -1; // s, of a physics step
+    Allowance grip{25, 50};    // physics steps in which the room's police can have held him
 };

@@ -209,11 +209,15 @@ TEST_F(GameplayScene, HitsHurtWreckAndAngerThePolice)
     player->ContactBegan(hit);
     EXPECT_NEAR(player->health, 90, 1e-3f);
     EXPECT_EQ(player->felony, 25);
-    player->ContactBegan(hit);
-    EXPECT_EQ(player->felony, 25); // exactly 25 stays
-    player->felony = 26;
-    player->ContactBegan(hit);
-    EXPECT_EQ(player->felony, 36);
+    const auto hitLaterWith = [&](float felony) {
+        Pass(0.4f);
+        player->felony = felony;
+        player->ContactBegan(hit);
+        player->ContactBegan(hit); // with its other end: the same deed
+        return player->felony;
+    };
+    EXPECT_EQ(hitLaterWith(25), 25); // exactly 25 stays
+    EXPECT_EQ(hitLaterWith(26), 36);
 
     driver->SetEnabled(false); // its own look-out would let him go: it has no car
     driver->targetChase = player;
