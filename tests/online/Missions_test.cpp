@@ -195,7 +195,11 @@ TEST_F(MissionRoom, ASuspectWhoCrashesAloneIsNobodysAndALostLastWordIsMadeUpFor)
         });
         Pass(0.3f);
     }
-    EXPECT_EQ(bob->Run([] { return Mission().As<Pursuit>()->pursuitVehicle()->health; }), 84) << "one ram, one loss";
+    const float left = bob->Run([] {
+        const Ref<ATARV_Vehicle> suspect = Mission().As<Pursuit>()->pursuitVehicle();
+        return suspect->health + suspect->damageMP; // the ram has just that strength
+    });
+    EXPECT_EQ(left, 100) << "one ram, one loss";
 
     bob->Run( // only the stream and the room tell of the end
         [](int killer) {
