@@ -5,6 +5,7 @@
 #include "engine/core/Files.h"
 #include "engine/core/Preferences.h"
 #include "engine/core/Scene.h"
+#include "engine/render/Render.h"
 #include "engine/ui/TextGraphic.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_MainMenuManager.h"
@@ -31,6 +32,7 @@ struct PlayedGame : testing::Test {
         hands.reset();
         EndGame();
         Preferences::DeleteAll();
+        Render::SetQualityLevel(quality);
     }
 
     void Launch()
@@ -77,4 +79,5 @@ struct PlayedGame : testing::Test {
     const std::string folder = testing::TempDir() + "played game " + std::to_string(Application::ProcessId());
     TestLog log;
     std::optional<PlayerHands> hands;
+    const int quality = Render::QualityLevel(); // the next game begins as the program does
 };
