@@ -17,12 +17,21 @@
 #include "game/ui/TARV_UI_Informer.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
+#include <algorithm>
 
 namespace {
 constexpr float resetSpeed = 25;  // km/h, the highest for a reset
 constexpr float resetPause = 2;   // s between two resets
 constexpr float holdForStart = 3; // s that the key is held to go back to the start
 constexpr float resetHeight = 2;  // m
+
+bool LacksWheel(VOKA_CarController& car)
+{
+    return std::ranges::any_of(car.AllWheelColliders(), [](const Ref<VOKA_WheelCollider>& wheel) {
+        return wheel && wheel->WheelCollider() && !wheel->WheelCollider()->IsEnabled();
+    });
+}
 } // namespace
 
 void TARV_Player::ShowTutorials()
@@ -42,6 +51,8 @@ void TARV_Player::ResetKeys()
         if (busting > 0) return Inform("Can't reset vehicle during a pursuit!");
         if (resettedTime > 0) return;
         ResetVehicle();
+        if (LacksWheel(*CarController()))
+            Inform("A wheel is missing!", "Keep it pressed to get back to the start, repaired.");
     }
     if (!ResetKey::Held() || busting > 0) return;
     resettedTimeForHardReset += Clock::deltaTime;
@@ -62,6 +73,7 @@ void TARV_Player::HardResetVehicle()
     if (!gameplay->spawnPoint && gameplay->multiplayerSpawnPoints.empty())
         return TARV::DebugLogWarning("TARV Player: Cannot hard reset because no spawn points are configured.");
     if (const Ref<TARV_RacePositioner> lap = node->Get<TARV_RacePositioner>()) lap->ResetProgressToStart();
+    if (LacksWheel(*CarController())) TARV::RepairVehicle(this); // it might never get to a repair station
 
     const bool online = TARV::IsMultiplayer() && !gameplay->multiplayerSpawnPoints.empty();
     if (online && ResetAwayFromOthers(*gameplay)) return;

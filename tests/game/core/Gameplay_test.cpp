@@ -14,6 +14,7 @@
 #include "tests/game/TestGame.h"
 #include "traffic_ai/police/TARV_CopsManager.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
@@ -46,6 +47,16 @@ protected:
         player = manager->player;
         car = player ? player->CarController() : Ref<VOKA_CarController>();
         Pass(float(countDown) + 0.1f);
+    }
+    void BeginDamageable()
+    {
+        OfferTemplate("First car", [](Node& root) {
+            BuildTestCar(root);
+            root.Add<TARV_Player>();
+            NewNode("VOKA_Damage", &root)->Add<VOKA_Damage>();
+        });
+        TARV_PlayerVehicles::Instance()->playerVehicles[0].vehicle = LoadAsset<VOKA_CarController>("First car");
+        Begin();
     }
     Ref<ATARV_Mission> NewMission() { return NewNode("Mission")->Add<TARV_MissionObjective_FreeRoam_MP>(); }
 
@@ -187,6 +198,27 @@ TEST_F(GameplayScene, TheResetKeyLiftsTheCarAndHeldTakesItToTheStart)
     EXPECT_NEAR(car->node->Position().x, 0, 0.5f);
 }
 
+TEST_F(GameplayScene, BackAtTheStartACarThatLostAWheelIsWhole)
+{
+    BeginDamageable();
+    const Ref<PhysicsWheel> wheel = car->AllWheelColliders()[0]->WheelCollider();
+    DeviceFeed feed;
+    const auto healthAtTheStart = [&] {
+        VOKA::Transport({40, 0.6f, 0}, {});
+        player->health = 8;
+        feed.Key(KeyCode::R, true);
+        Pass(3.2f);
+        feed.Key(KeyCode::R, false);
+        EXPECT_NEAR(car->node->Position().x, 0, 0.5f);
+        return player->health;
+    };
+    EXPECT_EQ(healthAtTheStart(), 8) << "it can drive to a repair station";
+    car->Damage()->DetachWheel(car->AllWheelColliders()[0]);
+    EXPECT_FALSE(wheel->IsEnabled());
+    EXPECT_EQ(healthAtTheStart(), 100);
+    EXPECT_TRUE(wheel->IsEnabled());
+}
+
 TEST_F(GameplayScene, HitsHurtWreckAndAngerThePolice)
 {
     Begin();
@@ -322,13 +354,7 @@ TEST_F(GameplayScene, APoliceWreckComesBackWholeOnceNobodyIsNear)
 
 TEST_F(GameplayScene, TheStationRepairsOnlyWhatIsBroken)
 {
-    OfferTemplate("First car", [](Node& root) {
-        BuildTestCar(root);
-        root.Add<TARV_Player>();
-        NewNode("VOKA_Damage", &root)->Add<VOKA_Damage>();
-    });
-    TARV_PlayerVehicles::Instance()->playerVehicles[0].vehicle = LoadAsset<VOKA_CarController>("First car");
-    Begin();
+    BeginDamageable();
     const Ref<TARV_RepairStation> station = NewNode("Station")->Add<TARV_RepairStation>();
     const Ref<Collider> touching = player->node->InTree<BoxCollider>();
     const Ref<VOKA_Damage> damage = car->Damage();
