@@ -100,9 +100,11 @@ void FillMultiplayer(TARV_DebugModule_Multiplayer& tab, Page page)
 void FillPerformance(TARV_DebugModule_Performance& tab, Page page)
 {
     tab.qualityDropdown = AddDropdown("Quality", page.controls);
-    tab.vsyncToggle = AddToggle(page.controls, "VSync");
+    const Ref<Node> picture = AddRow(page.controls);
+    picture->Get<Stack>()->spacing = 24;
+    tab.vsyncToggle = AddToggle(picture, "VSync");
+    tab.shadowsToggle = AddToggle(picture, "Shadows");
     std::tie(tab.targetFPSSlider, tab.targetFPSText) = AddSlider("Target FPS", page.controls, "Target FPS: none");
-    tab.shadowsToggle = AddToggle(page.controls, "Shadows");
     tab.postProcessToggle = AddToggle(page.controls, "Post-processing");
     tab.trafficToggle = AddToggle(page.controls, "Traffic", true);
     std::tie(tab.trafficDensitySlider, tab.trafficDensityText) = AddSlider("Density", page.controls, "Density: 100%");

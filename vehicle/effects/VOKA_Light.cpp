@@ -75,7 +75,8 @@ void VOKA_Light::Frame()
     VOKA_CarController* car = CarController().Pointer();
     const VOKA_Lights* group = car ? car->Lights().Pointer() : nullptr;
     const float target = group && !broken ? Target(*group) : 0;
-    currentIntensity += (target - currentIntensity) * Clamp01(Clock::deltaTime * smoothness * 100);
+    const float passed = Clock::timeScale > 0 ? Clock::deltaTime : Clock::unscaledDelta; // a paused replay is searched
+    currentIntensity += (target - currentIntensity) * Clamp01(passed * smoothness * 100);
 
     if (Light* light = LightSource().Pointer()) {
         light->intensity = currentIntensity * PipelineIntensityScale;

@@ -116,6 +116,9 @@ TEST_P(OnAPhone, TheDevelopersPanelsFit)
         Touch(panel->uiController->tabButtons[tab]);
         EXPECT_TRUE(panel->debugModules[tab]->isActive);
         ExpectAllInReach(*panel->canvasGroup->node);
+        const Node& page = *panel->debugModules[tab]->contentPanel;
+        for (const Ref<Control>& control : page.AllInTree<Control>())
+            EXPECT_GT(PointOf(*control->node, {0.5f, 0.5f}).y, PointOf(page, {0, 0}).y) << control->node->name;
     }
     Touch(panel->uiController->consoleToggleButton);
     ASSERT_TRUE(panel->debugConsole->isVisible);
