@@ -108,9 +108,11 @@ void BuildRival(Node& root, const char* model, float throttle) // a good lap in 
 
 void BuildSuspect(Node& root)
 {
-    BuildMissionCar(root, "Offroader");
-    // Seven good hits, or fewer that push it into a wall.
-    root.Add<TARV_MissionObjective_Pursuit_Vehicle_MP>()->damageMP = 20;
+    // Along the pavement stand signs and benches: to swerve round those took it into lamp posts, until it was a wreck.
+    BuildMissionCar(root, "Offroader")->node->Get<VOKA_AIDynamicObstacleAvoidance>()->dynamicObstacleLayers &=
+        ~LayerBit(LayerNamed("VOKA_Prop"));
+    // Five or six good hits, or fewer that push it into a wall.
+    root.Add<TARV_MissionObjective_Pursuit_Vehicle_MP>()->damageMP = 26;
     AddConditionMarks(root);
 }
 

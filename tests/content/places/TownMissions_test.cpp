@@ -265,6 +265,14 @@ TEST_F(TownMissions, RivalsPassEachOtherWithinTheRoad)
     EXPECT_EQ(crashes.count, 0);
 }
 
+TEST_F(TownMissions, WhoLeavesTheSuspectAloneWinsNothing)
+{
+    ASSERT_NO_FATAL_FAILURE(Begin("Getaway"));
+    Pass(70); // a whole round
+    ASSERT_TRUE(gameplay->OnMission());
+    EXPECT_EQ(sign->mission->percentage, 0);
+}
+
 // Its start lies out of sight of the ring, where a car's damage sleeps.
 TEST_F(TownMissions, ABurningWreckOfACarBeginsWhole)
 {
