@@ -74,12 +74,14 @@ void VOKA_ReplayDirector::Enabled()
     buffer->MarkCut(buffer->NextFrame());
     VOKA_InputManager::OnReplay.Add<&VOKA_ReplayDirector::OnReplayKey>(this);
     VOKA_Events::OnVOKASpawned.Add<&VOKA_ReplayDirector::RefreshSoon>(this);
+    VOKA_Events::OnVOKAPartDetached.Add<&VOKA_ReplayDirector::RefreshSoon>(this);
 }
 
 void VOKA_ReplayDirector::Disabled()
 {
     VOKA_InputManager::OnReplay.Remove<&VOKA_ReplayDirector::OnReplayKey>(this);
     VOKA_Events::OnVOKASpawned.Remove<&VOKA_ReplayDirector::RefreshSoon>(this);
+    VOKA_Events::OnVOKAPartDetached.Remove<&VOKA_ReplayDirector::RefreshSoon>(this);
     StopReplay();
     worldState->ReleaseOverrides();
     RestoreInterpolation(true);

@@ -168,7 +168,7 @@ private:
     void Changed() { OnStateChanged.Raise(Ref<VOKA_ReplayDirector>(this)); }
     float LiveStepSeconds() const;
     void Refresh();
-    void RefreshSoon() { nextRefreshTime = 0; } // a new car does not stand in the replay a second late
+    void RefreshSoon() { nextRefreshTime = 0; } // new cars and lost parts are not recorded a second late
     bool FrameIsDue();
     void RecordStep();
 

@@ -177,11 +177,11 @@ void VOKA_ReplayPlayback::SeekTo(int64_t target)
     if (ClipMode) EnsureClipBase();
     target = std::clamp(target, windowStart, windowEnd);
     bool restored = false;
-    for (int i = 0; i < SlotCount(); i++)
-        if (SyncDamage(i, target)) {
-            PlaceLostParts(slots[size_t(i)], target);
-            restored = true;
-        }
+    for (int i = 0; i < SlotCount(); i++) {
+        const bool changed = SyncDamage(i, target);
+        PlaceLostParts(slots[size_t(i)], target, changed);
+        restored |= changed;
+    }
     if (restored) director.AfterReplayDamageRestore();
     Teleport(target);
     for (int i = 0; i < SlotCount(); i++)

@@ -138,7 +138,7 @@ private:
     bool ReapplyDamage(int slot, int64_t from, int64_t to);
     static void RepairWhole(Ref<VOKA_CarController> car);
     static void FormDents(const Slot& slot, int64_t frames);
-    void PlaceLostParts(const Slot& slot, int64_t shown);
+    void PlaceLostParts(const Slot& slot, int64_t shown, bool cameOffAgain);
     void EnsureClipBase();
     bool ClipBaseFits(const Slot& slot) const;
     void AbandonClipBase(Slot& slot);

@@ -86,7 +86,7 @@ void VOKA_ReplayPlayback::RestoreBases()
             VOKA_ReplayWorldState::InstantRepair(slot.car);
             VOKA_DamageData::RestoreSnapshot(slot.car, capture.GetSnapshot(slot.baseSnapshotId), true);
             ReapplyDamage(i, slot.baseSnapshotFrame, windowStart - 1);
-            PlaceLostParts(slot, windowStart);
+            PlaceLostParts(slot, windowStart, true);
             restored = true;
         }
         if (slot.car && WholeCars)
@@ -101,18 +101,21 @@ void VOKA_ReplayPlayback::RestoreBases()
 
 // ---- Damage at the playhead ----
 
-// What came off before the playhead has just come off again, wherever the vehicle happened to stand. It goes where it
-// lay by then, or out of sight when nobody knows.
-void VOKA_ReplayPlayback::PlaceLostParts(const Slot& slot, int64_t shown)
+// Lost parts lie where they lay at that moment. Those that have just come off again did so wherever the vehicle
+// happened to stand; they go out of sight when nobody knows their place.
+void VOKA_ReplayPlayback::PlaceLostParts(const Slot& slot, int64_t shown, bool cameOffAgain)
 {
-    const Ref<VOKA_Damage> damage = slot.car->Damage();
+    const Ref<VOKA_Damage> damage = slot.car ? slot.car->Damage() : Ref<VOKA_Damage>();
     if (!damage) return;
     for (const Ref<VOKA_DetachablePart>& part : damage->parts) {
         if (!part || !part->broken) continue;
-        part->node->SetActive(true);
         const std::vector<Ref<Body>>& props = capture.Props();
-        const auto recorded = std::find(props.begin(), props.end(), part->Rigid());
-        if (recorded == props.end() || !PoseProp(int(recorded - props.begin()), shown)) {
+        const int prop = int(std::find(props.begin(), props.end(), part->Rigid()) - props.begin());
+        const bool recorded = prop < int(props.size());
+        if (!recorded && !cameOffAgain) continue;
+        part->node->SetActive(true);
+        // It is recorded from the step after its loss.
+        if (!recorded || !PoseProp(prop, std::max(shown, capture.PropFirstFrame(prop) + 1))) {
             part->node->SetActive(false);
             continue;
         }

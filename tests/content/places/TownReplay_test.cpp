@@ -237,6 +237,43 @@ TEST_F(TownReplay, APartLostLongAgoStaysAway)
     EXPECT_TRUE(bonnet->broken && !bonnet->node->OwnActive());
 }
 
+// While it flies as well as where it comes to rest, whichever way the playhead jumps.
+TEST_F(TownReplay, ALostPartLiesWhereItLay)
+{
+    const Ref<VOKA_DetachablePart> bumper = *std::ranges::find(
+        car->Damage()->parts, "Front bumper", [](const Ref<VOKA_DetachablePart>& part) { return part->node->name; });
+    bumper->strength = float(bumper->detachPoint) + 1;
+    const Ref<Node> wall = NewCube();
+    wall->SetLocalScale({4, 4, 4});
+    wall->SetPose(car->node->PointToWorld({0, 0, 7}), car->node->Rotation());
+    car->Rigid()->SetVelocity(car->node->Forward() * 12);
+    for (int i = 0; i < 100 && !bumper->broken; ++i) OneFrame();
+    ASSERT_TRUE(bumper->broken);
+    std::vector<std::pair<int64_t, Vec3>> places;
+    feed.Key(KeyCode::S, true);
+    for (int i = 0; i < 8; ++i) {
+        Pass(0.3f);
+        places.emplace_back(director->Buffer()->NewestFrame(), bumper->node->Position());
+    }
+    feed.Key(KeyCode::S, false);
+
+    Press(KeyCode::P);
+    const auto expectAt = [&](const std::pair<int64_t, Vec3>& then) {
+        director->Seek(float(then.first - director->Playback()->WindowStart()) * 0.02f);
+        OneFrame();
+        EXPECT_TRUE(bumper->node->OwnActive());
+        EXPECT_LT(Distance(bumper->node->Position(), then.second), 0.2f) << then.first - places[0].first;
+    };
+    director->Seek(0);
+    EXPECT_FALSE(bumper->broken);
+    for (const auto& then : places) expectAt(then);
+    director->Seek(director->ImpactTime(0) + 0.1f);
+    director->SetPaused(false);
+    Pass(1);
+    director->SetPaused(true);
+    for (size_t i = places.size(); i-- > 0;) expectAt(places[i]);
+}
+
 TEST_F(TownReplay, ATowedTrailerComesAlong)
 {
     const Ref<VOKA_TrailerController> trailer = Any<VOKA_TrailerController>();
