@@ -77,8 +77,8 @@ void BuildCar(Node& root)
     AssembleCar(root, car, BuildCarBody(root, car));
     AddShadow(root);
     AddGroundShade(root, car);
-    AddDamage(root);
     AddCustomization(root, car);
+    AddDamage(root); // of all that is there by now: a spoiler bends with its lid
     root.SetLayerInTree(LayerNamed("VOKA_Vehicle"));
     root.InTree<VOKA_TrailerAttacher>(Which::All)->node->layer = layerIgnoreRaycast;
 }

@@ -32,6 +32,21 @@ void AddSeat(MeshBuilder& mesh, Vec3 place, float width, bool headrest)
     if (headrest) mesh.At(place + Vec3{0, 0.72f, -0.36f}, Euler(-10, 0, 0)).RoundedBox({0.25f, 0.17f, 0.09f}, 0.04f, 2);
 }
 
+// In strips that don't hold each other: a tail that is pushed in takes the last ones along and does not leave them
+// standing out.
+void AddShelf(MeshBuilder& mesh, Vec3 middle, float length)
+{
+    constexpr int across = 5;
+    constexpr float wide = 1.34f / across, gap = 0.002f;
+    const int strips = std::max(1, RoundToInt(length / 0.15f));
+    const float strip = length / float(strips);
+    mesh.At(middle);
+    for (int i = 0; i < strips; ++i)
+        for (int k = 0; k < across; ++k)
+            mesh.Box({wide, 0.02f, strip - gap},
+                     {(float(k) - (across - 1) * 0.5f) * wide, 0, (float(i) - float(strips - 1) * 0.5f) * strip});
+}
+
 } // namespace
 
 void AddCabin(MeshBuilder& mesh, const CarData& car)
@@ -59,7 +74,7 @@ void AddCabin(MeshBuilder& mesh, const CarData& car)
         .Box({1.4f, 0.02f, cabin.dashZ - cabin.rearZ + 0.8f});
     mesh.At(at(0, cabin.dashY - 0.3f, cabin.dashZ + 0.42f)).Box({1.4f, 0.6f, 0.02f});
     const float shelf = cabin.rearZ - 0.34f, back = car.body.rearWindow.baseZ + 0.1f; // behind the seats
-    mesh.At(at(0, car.body.belt - 0.03f, (shelf + back) / 2)).Box({1.34f, 0.02f, shelf - back});
+    AddShelf(mesh, at(0, car.body.belt - 0.03f, (shelf + back) / 2), shelf - back);
     mesh.At(at(0, car.body.belt - 0.26f, shelf)).Box({1.3f, 0.45f, 0.02f});
 }
 

@@ -42,7 +42,6 @@ Ref<Model> AddMesh(Ref<Node> node, MeshBuilder& mesh, std::vector<Ref<Material>>
 {
     const Ref<Model> model = node->Add<Model>();
     model->mesh = mesh.Build(node->name);
-    model->mesh->readable = false; // dents leave it alone
     materials.resize(size_t(model->mesh->PartCount()));
     model->materials = std::move(materials);
     return model;

@@ -4,6 +4,7 @@
 #include "tests/content/cars/CarNames.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA_Events.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_SpoilerManager.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DamageData.h"
 #include "vehicle/damage/VOKA_DeformationBudget.h"
@@ -106,6 +107,16 @@ struct Crash : testing::TestWithParam<const char*> {
         return count;
     }
 
+    std::vector<Vec3> Drawn(std::initializer_list<std::string_view> nodes) const // in the car's frame
+    {
+        std::vector<Vec3> vertices;
+        car->node->EachInTree<Model>(Which::Active, [&](const Model& model) {
+            if (!std::ranges::count(nodes, model.node->name)) return;
+            for (const Vec3 v : model.mesh->Vertices())
+                vertices.push_back(car->node->PointToLocal(model.node->PointToWorld(v)));
+        });
+        return vertices;
+    }
     float WidestSeam() const // how far panels that met have parted
     {
         std::map<std::array<int, 3>, std::vector<std::pair<size_t, Vec3>>> places; // to half a millimetre
@@ -174,6 +185,26 @@ TEST_P(Crash, AFlatBlowBendsTheMiddleOfTheSideThatWasHit)
             EXPECT_EQ(damage->GetZoneHealth(zone) < 1, zone == blow.zone) << int(zone);
         EXPECT_LT(std::fabs(Dot(MiddleOfDents(), blow.along)), 0.5f);
     }
+}
+
+TEST_P(Crash, ATailThatIsPushedInTakesItsSpoilerAlong)
+{
+    ASSERT_TRUE(solver->IslandsBuilt());
+    car->node->InTree<VOKA_VehicleUpgrade_SpoilerManager>()->UpgradeWithoutSave(0);
+    const auto liftOff = [&] { // of the spoiler from the lid
+        const std::vector<Vec3> panels = Drawn({"Panel", "Body"});
+        float most = 0;
+        for (const Vec3 v : Drawn({"Lip"})) {
+            float nearest = infinity;
+            for (const Vec3 panel : panels) nearest = std::min(nearest, Distance(panel, v));
+            most = std::max(most, nearest);
+        }
+        return most;
+    };
+    const float before = liftOff();
+    damage->ApplyImpact(car->node->PointToWorld({0, 0.1f, -2.2f}), car->node->Forward(), 38000, true, 0);
+    WaitForSleep();
+    EXPECT_LT(liftOff(), before + 0.1f);
 }
 
 TEST_P(Crash, IsNotThrownOverByThePartsThatItLost)
