@@ -215,6 +215,22 @@ TEST_F(Cameras, TheRoadsideViewNeverStandsInTheCar)
     EXPECT_TRUE(car);
 }
 
+TEST_F(Cameras, TheRoadsideViewNeverLiesOnTheGround)
+{
+    const Ref<VOKA_CarController> car = NewCar();
+    car->Rigid()->SetKinematic(true);
+    for (const float dip : {0.8f, 2.f, 6.f}) { // degrees, as under the brakes
+        car->Rigid()->Place({0, 0.47f, 0}, Euler(dip, 0, 0));
+        rig->FixedCamera()->node->SetPosition({0, 3, -200}); // too far away
+        rig->ChangeCamera(Mode::FIXED);
+        Run(0.1f);
+        EXPECT_GT(Eye()->Position().y, 0.4f) << dip;
+        EXPECT_LT(AwayFromCar(), 10) << dip;
+        rig->ChangeCamera(Mode::TPS);
+        OneFrame();
+    }
+}
+
 TEST_F(Cameras, WhatStandsBetweenMovesTheViewNearer)
 {
     NewCar();
