@@ -221,11 +221,11 @@ Routine RestoreGates::ReplayTheShift(float wait, MidShift& run)
 
 namespace {
 struct Reserves {
-    float fuel = 0, nos = 0; // litres; 0..1
+    float fuel = 0, nos = 0; // litres; 0..1, by the seconds that are left: `amount` follows them frame by frame
 
     static Reserves Of(Ref<VOKA_FuelTank> tank, Ref<VOKA_Nos> nos)
     {
-        return {tank ? tank->fuelTankCapacity : 0, nos ? nos->amount : 0};
+        return {tank ? tank->fuelTankCapacity : 0, nos ? nos->timer / nos->durationTime : 0};
     }
 };
 
@@ -266,7 +266,7 @@ Routine RestoreGates::RunRestoreFidelityGate()
     const Ref<VOKA_Nos> nos = car->node->InTree<VOKA_Nos>(Which::All);
     co_await WaitGameSeconds(1.5f, false);
     if (lights) SetTestLamps(*lights);
-    if (nos) nos->amount = 0.5f;
+    if (nos) nos->amount = 0.5f, nos->timer = 0.5f * nos->durationTime;
     const bool repairedBefore = VOKA::IsRepaired(car), hadSnapshot = director->HasDamageSnapshotFor(car);
     const Reserves before = Reserves::Of(tank, nos);
 
