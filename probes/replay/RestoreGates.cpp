@@ -58,6 +58,8 @@ Routine RestoreGates::RunPhotoModeTimeScaleGate()
         photo = probePhotoModeHost->Add<VOKA_PhotoMode>();
     }
 
+    const TimeAndSound found;
+    Audio::paused = false; // an earlier replay may have left it so
     const TimeAndSound pre;
     const StartResult result = director->StartReplay();
     float inPhoto = -1;
@@ -73,7 +75,7 @@ Routine RestoreGates::RunPhotoModeTimeScaleGate()
     const TimeAndSound after;
     const bool stillActive = VOKA_PhotoMode::IsActive;
     Restore();
-    pre.PutBack();
+    found.PutBack();
     Check(name, result == StartResult::Started && photoEntered && after == pre && !stillActive,
           Format("result={0} photoEntered={1} timeScale pre={2} inPhotoWhilePaused={3} afterStopReplay={4} "
                  "photoActiveAfterStop={5} Audio.paused pre={6} afterStop={7} photoHostCreatedByProbe={8}",

@@ -179,7 +179,10 @@ void VOKA_ReplayWorldState::Freeze(const VOKA_ReplayCapture& capture)
         vehicle.rigid->HoldTriggers(true); // what is driven through again happened already
         if (vehicle.damage) vehicle.damage->damageFilter = 0;
         if (vehicle.participant) FreezeParticipant(vehicle);
-        else if (!vehicle.rigid->Kinematic()) vehicle.rigid->SetKinematic(true);
+        else {
+            vehicle.rigid->SetKinematic(true);
+            SendAway(*vehicle.rigid, vehicle.motion);
+        }
     }
     for (const PartRecord& part : parts)
         if (part.rigid) part.rigid->HoldTriggers(true);
@@ -187,14 +190,19 @@ void VOKA_ReplayWorldState::Freeze(const VOKA_ReplayCapture& capture)
         if (!body.rigid) continue;
         body.rigid->SetKinematic(true);
         if (!body.shown) body.rigid->node->SetActive(true); // the recording says when it is in sight
-        if (IsStrangeTraffic(body.rigid, capture))
-            body.rigid->SetPosition(body.motion.position - Vec3{0, VOKA_ReplayPlayback::ParkingDepth, 0});
+        if (IsStrangeTraffic(body.rigid, capture)) SendAway(*body.rigid, body.motion);
     }
     ignored.clear();
     RefreshIsolation(capture);
 }
 
-// Of a clip, or too far away to be recorded: it would stand in the middle of the replayed way.
+// Who has no part in it, the player's own car in somebody else's clip, say, would stand in the middle of the replayed
+// way.
+void VOKA_ReplayWorldState::SendAway(Body& body, const Motion& motion)
+{
+    body.SetPosition(motion.position - Vec3{0, VOKA_ReplayPlayback::ParkingDepth, 0});
+}
+
 bool VOKA_ReplayWorldState::IsStrangeTraffic(Ref<Body> body, const VOKA_ReplayCapture& capture)
 {
     return !Contains(capture.Props(), body) && body->node->InTree<PhysicsWheel>(Which::Active) &&

@@ -156,6 +156,7 @@ private:
     void RecordBodies(const VOKA_ReplayCapture& capture);
     Motion MotionOf(Ref<Body> body) const;
     void FreezeParticipant(VehicleRecord& vehicle);
+    static void SendAway(Body& body, const Motion& motion);
     static bool IsStrangeTraffic(Ref<Body> body, const VOKA_ReplayCapture& capture);
     void Isolate(const Group& a, const Group& b);
 

@@ -27,6 +27,7 @@
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
+#include "vehicle/replay/VOKA_ReplayClip.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 #include "vehicle/replay/VOKA_UI_ReplayDemoHint.h"
@@ -272,6 +273,22 @@ TEST_F(TownReplay, ALostPartLiesWhereItLay)
     Pass(1);
     director->SetPaused(true);
     for (size_t i = places.size(); i-- > 0;) expectAt(places[i]);
+}
+
+// It would stand in the way of the car that is shown.
+TEST_F(TownReplay, AClipOfAnotherCarHidesThePlayers)
+{
+    Pass(1);
+    const Vec3 place = car->node->Position();
+    std::string error;
+    const auto clip = director->CaptureClip("Lent", error);
+    ASSERT_TRUE(clip) << error;
+    clip->vehicleNames[0] = "Hatchback";
+    ASSERT_EQ(director->PlayClip(*clip), VOKA_ReplayStartResult::Started);
+    EXPECT_GT(Distance(car->node->Position(), place), 1000);
+    director->StopReplay();
+    OneFrame();
+    EXPECT_LT(Distance(car->node->Position(), place), 0.01f);
 }
 
 TEST_F(TownReplay, ATowedTrailerComesAlong)
