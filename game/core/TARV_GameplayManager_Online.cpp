@@ -223,7 +223,10 @@ void TARV_GameplayManager::AddTime(int seconds)
 void TARV_GameplayManager::RPC_RequestAddTime(int secondsToAdd)
 {
     if (!Net().IsMaster()) return;
-    timeLimit += float(secondsToAdd);
+    // Anybody can ask, and a bar that has once shown an hour looks empty for the rest of the mission.
+    constexpr int mostAtOnce = 60, mostLeft = 300; // s
+    const float added = float(std::clamp(secondsToAdd, 0, mostAtOnce));
+    timeLimit = std::max(timeLimit, std::min(timeLimit + added, float(mostLeft)));
     if (const Ref<NetView> view = RealtimeViewComp()) view->Call("RPC_SyncTimeLimit", Target::All, timeLimit);
 }
 

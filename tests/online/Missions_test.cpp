@@ -245,6 +245,10 @@ TEST_F(MissionRoom, AWreckStaysOneWhenItsRoomIsLeftAndTimeIsTheMastersToAdd)
     EXPECT_EQ(bob->Run(timeLimit), -1);
     Pass(0.3f);
     for (Game* game : all) EXPECT_EQ(game->Run(timeLimit), 30) << game->name;
+    for (const int seconds : {1'000'000'000, -1'000'000'000})
+        bob->Run([](int more) { TARV_GameplayManager::Instance()->AddTime(more); }, seconds);
+    Pass(0.3f);
+    for (Game* game : all) EXPECT_EQ(game->Run(timeLimit), 90) << game->name << " has what play can need";
 
     const auto lies = [] {
         return !orders::Me().CanControl() && TARV_UI_Manager::Instance()->wreckedLabel->OwnActive();
