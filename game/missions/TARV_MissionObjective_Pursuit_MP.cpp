@@ -45,6 +45,7 @@ void Pursuit::OnMissionRestart()
     aiKillerNickName.clear();
     killerInfoReceived = false;
     aiDeadWithoutInfoTime = -1;
+    missedFor = 0;
     if (skipAIRespawnOnRestart) return;
     if (TARV::IsMultiplayer() && spawnedPursuitVehicle) SetUpSuspect();
     else SpawnSuspect();
@@ -173,8 +174,9 @@ void Pursuit::Frame()
 {
     ATARV_MultiplayerMissionBase::Frame();
     if (TimeRunsOut()) return TARV::IsMultiplayer() ? void(Run(EscapeAfterGracePeriod())) : Completed(false);
-    if (!spawnedPursuitVehicle) currentTarget = {}; // gone with its owner
-    if (!spawnedPursuitVehicle || !missionStarted) return;
+    if (!spawnedPursuitVehicle) return MissSuspect();
+    missedFor = 0;
+    if (!missionStarted) return;
 
     const ATARV_Vehicle& suspect = *spawnedPursuitVehicle;
     currentTarget = suspect.node->Position();
@@ -185,6 +187,15 @@ void Pursuit::Frame()
     if (missionCompleted || suspect.IsAlive()) return;
     if (!online || killerInfoReceived) Completed(true);
     else WaitForKiller();
+}
+
+// It goes with the player whose machine drove it. Nobody has to chase nothing until the time is up.
+void Pursuit::MissSuspect()
+{
+    constexpr float patience = 6; // s; a new one may be on its way
+    currentTarget = {};
+    if (!missionStarted || missionCompleted || !aiPursuitPrefab || !TARV::IsMultiplayer()) return;
+    if ((missedFor += Clock::deltaTime) >= patience) Completed(false);
 }
 
 Routine Pursuit::EscapeAfterGracePeriod() // the news of a wreck that was made in time may be on its way
@@ -246,7 +257,8 @@ bool Pursuit::TellResult(bool wrecked)
     if (won) {
         Inform("You win! AI vehicle wrecked!", "You successfully caught the suspect.");
         Publish({{"wreckedAI", true}});
-    } else if (!wrecked) Inform("Time's up! AI escaped.", "The suspect escaped the area.");
+    } else if (!wrecked)
+        Inform(localRemainingTime > 0 ? "AI escaped." : "Time's up! AI escaped.", "The suspect escaped the area.");
     else if (aiKillerActorNumber > 0)
         Inform("AI wrecked by " + (aiKillerNickName.empty() ? "another player" : ShownName(aiKillerNickName)) +
                    "! You lose.",

@@ -52,6 +52,7 @@ private:
     Routine SetOffAfterDelay();
 
     // The end
+    void MissSuspect();
     Routine EscapeAfterGracePeriod();
     void NoteOwnHit();
     void WaitForKiller();
@@ -64,4 +65,5 @@ private:
     std::string aiKillerNickName;
     bool killerInfoReceived = false;
     double aiDeadWithoutInfoTime = -1; // s of real time; -1 not waiting
+    float missedFor = 0;               // s that the chase has been without a suspect
 };

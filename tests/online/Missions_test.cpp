@@ -83,10 +83,10 @@ TEST_P(EachKind, EndsAlikeOnAllMachines)
     STEP("a participant leaves", ExpectEnd(bob));
     Join(*cid);
 
-    // Bob follows as the master without taking part. The suspect goes with who drives it.
+    // Bob follows as the master without taking part. The suspect goes with who drives it, and so the chase ends.
     STEP("the master leaves", Begin({ann, cid}));
     Leave(ann);
-    if (IsPursuit()) cid->Run(SetClock, 0.3f);
+    if (IsPursuit()) EXPECT_TRUE(Until(8, [&] { return !cid->Run(OnMission); }));
     else DriveToTheEnd(cid);
     STEP("the master leaves", ExpectEnd(IsPursuit() ? nullptr : cid));
     Join(*ann);
