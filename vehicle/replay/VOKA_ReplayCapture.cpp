@@ -21,7 +21,7 @@ static bool Recordable(Ref<VOKA_CarController> car) { return car && car->IsActiv
 
 VOKA_ReplayCapture::VOKA_ReplayCapture(VOKA_ReplayDirector& director, VOKA_ReplayBuffer& buffer)
     : director(director), buffer(buffer), slots(size_t(buffer.MaxVehicles())), slotStates(slots.size()),
-      props(size_t(buffer.MaxProps())), propStates(props.size()), tanks(size_t(buffer.CapacityFrames()) * slots.size())
+      props(size_t(buffer.MaxProps())), propStates(props.size()), extras(size_t(buffer.CapacityFrames()) * slots.size())
 {
     for (SlotState& slot : slotStates) slot.wheels.reserve(size_t(buffer.MaxWheelsPerVehicle()));
     snapshots.reserve(16);
@@ -391,17 +391,18 @@ void VOKA_ReplayCapture::SampleLate(int64_t frame)
         record.engineRPM = engine ? engine->engineRPM : 0;
         record.turboPsi = engine ? engine->turboChargePsi : 0;
         record.flags = FlagsOf(*car, engine);
-        SampleTanks(frame, slot);
+        SampleExtras(frame, slot);
     }
 }
 
-void VOKA_ReplayCapture::SampleTanks(int64_t frame, int slot)
+void VOKA_ReplayCapture::SampleExtras(int64_t frame, int slot)
 {
     const SlotState& state = slotStates[size_t(slot)];
-    Tanks& record = tanks[TanksIndex(frame, slot)] = {};
+    Extras& record = extras[ExtrasIndex(frame, slot)] = {};
     if (const VOKA_FuelTank* tank = state.fuelTank.Pointer()) record.fuel = tank->fuelTankCapacity;
     if (const VOKA_Nos* nitrous = state.nitrous.Pointer())
         record.nitrous = nitrous->timer, record.sinceNitrous = nitrous->regenerateTimer;
+    record.trailer = slots[size_t(slot)]->ConnectedTrailer();
 }
 
 void VOKA_ReplayCapture::TruncateAfter(int64_t frame)

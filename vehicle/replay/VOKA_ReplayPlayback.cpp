@@ -446,7 +446,7 @@ VOKA_ReplayWorldState::Kept VOKA_ReplayPlayback::WhatIsShown() const
         int64_t shifted = frame; // the drive is open until then, and nothing would close it
         while (shifted < windowEnd && buffer.Vehicle(shifted, i).Has(Flags::Shifting)) shifted++;
         const VOKA_ReplayVehicleFrame& next = buffer.Vehicle(shifted, i);
-        kept.cars.push_back({slots[size_t(i)].car, capture.TanksAt(frame, i), next.gear, next.gearInputV,
+        kept.cars.push_back({slots[size_t(i)].car, capture.ExtrasAt(frame, i), next.gear, next.gearInputV,
                              next.gearState, next.Has(Flags::Shifting)});
     }
 

@@ -94,7 +94,7 @@ public:
     };
     struct KeptCar {
         Ref<VOKA_CarController> car;
-        VOKA_ReplayCapture::Tanks tanks;
+        VOKA_ReplayCapture::Extras extras;
         int gear = 0; // that it drives on in
         float gearInput = 0;
         int gearState = 0;
@@ -156,12 +156,13 @@ private:
     void RecordBodies(const VOKA_ReplayCapture& capture);
     Motion MotionOf(Ref<Body> body) const;
     void FreezeParticipant(VehicleRecord& vehicle);
+    static void HitchAgain(Ref<VOKA_CarController> car, Ref<VOKA_TrailerController> trailer);
     static void SendAway(Body& body, const Motion& motion);
     static bool IsStrangeTraffic(Ref<Body> body, const VOKA_ReplayCapture& capture);
     void Isolate(const Group& a, const Group& b);
 
     void RestoreDrivetrain(const VehicleRecord& vehicle, const KeptCar* kept);
-    static void RestoreTanks(const VehicleRecord& vehicle, const VOKA_ReplayCapture::Tanks& tanks);
+    static void RestoreTanks(const VehicleRecord& vehicle, const VOKA_ReplayCapture::Extras& tanks);
     static void RestoreBody(const BodyRecord& body, const KeptBody* kept);
     void RestoreModules(const VehicleRecord& vehicle);
     static void RestoreWheels(const VehicleRecord& vehicle);

@@ -42,7 +42,7 @@ void VOKA_ReplayWorldState::Restore(const Kept& kept)
         if (!vehicle.car) continue;
         const KeptCar* const goesOn = kept.Find(vehicle.car);
         RestoreDrivetrain(vehicle, goesOn);
-        if (goesOn) RestoreTanks(vehicle, goesOn->tanks);
+        if (goesOn) RestoreTanks(vehicle, goesOn->extras);
         if (vehicle.locked && vehicle.inputs) {
             vehicle.inputs->SetReplayInputs(neutralInputs);
             vehicle.inputs->EndReplayLock();
@@ -88,9 +88,10 @@ void VOKA_ReplayWorldState::Restore(const Kept& kept)
     for (const BodyRecord& body : bodies)
         if (body.rigid) RestoreBody(body, kept.Find(body.rigid));
     for (const VehicleRecord& vehicle : vehicles) {
-        if (!vehicle.car || !vehicle.trailer) continue;
-        vehicle.trailer->HoldJoint(true);
-        if (kept.Find(vehicle.car)) vehicle.trailer->MoveAlong();
+        const KeptCar* const goesOn = kept.Find(vehicle.car);
+        if (vehicle.car && vehicle.trailer) vehicle.trailer->HoldJoint(true);
+        if (goesOn && !vehicle.trailer) HitchAgain(vehicle.car, goesOn->extras.trailer);
+        if (goesOn && vehicle.trailer) vehicle.trailer->MoveAlong();
     }
     for (const PartRecord& part : parts) {
         if (GoesBack(part, kept)) PlaceBody(part.rigid, part.motion);
@@ -101,6 +102,15 @@ void VOKA_ReplayWorldState::Restore(const Kept& kept)
     parts.clear();
     vehicles.clear();
     captured = false;
+}
+
+// Somebody let it go later on.
+void VOKA_ReplayWorldState::HitchAgain(Ref<VOKA_CarController> car, Ref<VOKA_TrailerController> trailer)
+{
+    if (!trailer || trailer->attached) return;
+    trailer->timer = 0;
+    trailer->AttachTrailer(car);
+    trailer->MoveAlong();
 }
 
 // A part that lay on the road before the replay and still does.
@@ -137,7 +147,7 @@ void VOKA_ReplayWorldState::RestoreBody(const BodyRecord& body, const KeptBody* 
 }
 
 // Watching used them up or filled them.
-void VOKA_ReplayWorldState::RestoreTanks(const VehicleRecord& vehicle, const VOKA_ReplayCapture::Tanks& tanks)
+void VOKA_ReplayWorldState::RestoreTanks(const VehicleRecord& vehicle, const VOKA_ReplayCapture::Extras& tanks)
 {
     if (VOKA_FuelTank* tank = vehicle.fuelTank.Pointer()) tank->fuelTankCapacity = tanks.fuel;
     if (VOKA_Nos* nitrous = vehicle.nos.Pointer()) {

@@ -318,6 +318,16 @@ TEST_F(TownReplay, ATowedTrailerComesAlong)
     EXPECT_NEAR(Length(trailer->Rigid()->Velocity()), speed, 0.5f);
     EXPECT_EQ(car->ConnectedTrailer(), trailer);
 
+    Press(KeyCode::T);
+    Pass(0.2f);
+    ASSERT_FALSE(car->ConnectedTrailer());
+    Press(KeyCode::P);
+    director->Seek(director->TimelineLength() - 1);
+    ASSERT_TRUE(director->ResumeFromReplay());
+    Pass(0.5f);
+    EXPECT_EQ(car->ConnectedTrailer(), trailer);
+    EXPECT_GT(Length(trailer->Rigid()->Velocity()), speed / 2);
+
     Press(KeyCode::P);
     director->Seek(0); // it was not hitched yet
     ASSERT_TRUE(director->ResumeFromReplay());
