@@ -118,6 +118,7 @@ public:
     void CheckRepairRaw(); // carries out a request at once
     void RepairAtOnce();   // without a spring-back, whatever the vehicle counts as
     void AbandonPendingRepair();
+    void FinishDent(Vec3 worldPoint, Vec3 worldNormal, float impulse); // of a hit that the solver had taken
     bool RepairPending() const { return repairPending; }
     int DamageStamp() const { return damageStamp; }
     RepairRoute LastRepairRoute() const { return lastRepairRoute; }
@@ -167,6 +168,7 @@ private:
 
     bool HurtZone(float strength); // true: its health changed
     void DentMeshes(float strength);
+    void DentMeshesItself(float strength);
     void DentMesh(size_t index, Vec3 legacyDirection, float strength);
     Vec3 NearestAuthored(size_t index, Vec3 point) const; // in the mesh's frame
     void PushWheels(float strength);

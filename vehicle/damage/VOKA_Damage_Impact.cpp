@@ -86,6 +86,20 @@ void VOKA_Damage::DentMeshes(float strength)
                                                            deformationMultiplier * strength);
         return;
     }
+    DentMeshesItself(strength);
+}
+
+void VOKA_Damage::FinishDent(Vec3 worldPoint, Vec3 worldNormal, float impulse)
+{
+    contactPointWorld = worldPoint;
+    contactNormalWorld = worldNormal;
+    DentMeshesItself(impulse / deformationMultiplier);
+    for (size_t i = 0; i < meshWaits.size(); ++i)
+        if (meshWaits[i]) WriteMesh(i);
+}
+
+void VOKA_Damage::DentMeshesItself(float strength)
+{
     const Vec3 inwards = -Normalized(CarController()->node->PointToLocal(contactPointWorld));
     octrees.resize(meshFilters.size());
     for (size_t i = 0; i < std::min(meshFilters.size(), damagedMeshData.size()); ++i)

@@ -202,7 +202,8 @@ void VOKA_DeformationSolver::PhysicsStep()
 
     VOKA_DeformationBudget::TickIfNeeded();
     const Tier tier = CurrentTier();
-    if (tier != previousTier) ChangeTier(std::exchange(previousTier, tier), tier);
+    const Hit hit = std::exchange(newHit, {});
+    if (tier != previousTier) ChangeTier(std::exchange(previousTier, tier), tier, *damage, hit);
     if (Solves(tier)) SolveAwakeIslands(*damage, tier);
     if (repairMode && !HasLiveIslands()) repairMode = false;
 }
@@ -218,9 +219,16 @@ void VOKA_DeformationSolver::CheckMeshDeformation(const VOKA_Damage& damage)
                    this);
 }
 
-void VOKA_DeformationSolver::ChangeTier(Tier from, Tier to)
+void VOKA_DeformationSolver::ChangeTier(Tier from, Tier to, VOKA_Damage& damage, const Hit& hit)
 {
-    if (Solves(from) && !Solves(to)) BakeAndSleepAll();
+    if (Solves(from) && !Solves(to)) {
+        // Only a hit shows what its body costs. Given up before its first step, it would leave no dent at all.
+        const bool untouched = hit.impulse > 0 && HasLiveIslands();
+        BakeAndSleepAll();
+        const Node& vehicle = *CarController()->node;
+        if (untouched)
+            damage.FinishDent(vehicle.PointToWorld(hit.point), vehicle.DirectionToWorld(hit.normal), hit.impulse);
+    }
     if (Solves(from) || !Solves(to) || !IslandsBuilt()) return;
     RebindToLoadedState(); // dents made meanwhile stay
     ThawAttachedParts();   // a repair meanwhile did not ask the solver
@@ -297,6 +305,8 @@ void VOKA_DeformationSolver::InjectImpact(Vec3 worldPoint, Vec3 worldNormal, flo
 {
     if (!(impulse > 0)) return;
     lastImpactEnergy = impulse;
+    if (const Ref<VOKA_CarController> vehicle = CarController(); vehicle && impulse > newHit.impulse)
+        newHit = {vehicle->node->PointToLocal(worldPoint), vehicle->node->DirectionToLocal(worldNormal), impulse};
     const float speed = std::max(impactEnergyScale, 0.f) * impulse;
     const float stepTime = Clock::fixedStep / static_cast<float>(std::max(1, substeps));
     if (!(resolvedImpactRadius > 0) || !(speed > 0) || !(stepTime > 0)) return;

@@ -149,7 +149,11 @@ private:
     void SolveAwakeIslands(VOKA_Damage& damage, VOKA_DeformationTier tier);
     VOKA_DeformationIsland::SolveParams StepParams(const VOKA_Damage& damage) const;
     void ApplyToMesh(VOKA_Damage& damage, VOKA_DeformationIsland& island, bool prepared = false, bool normals = true);
-    void ChangeTier(VOKA_DeformationTier from, VOKA_DeformationTier to);
+    struct Hit {
+        Vec3 point, normal; // in the vehicle's frame
+        float impulse = 0;
+    };
+    void ChangeTier(VOKA_DeformationTier from, VOKA_DeformationTier to, VOKA_Damage& damage, const Hit& hit);
     void CheckPreset();
     void CheckMeshDeformation(const VOKA_Damage& damage);
     EnableRoute RouteFor(const VOKA_Damage* damage) const;
@@ -179,6 +183,7 @@ private:
     float builtWeldEpsilon = notANumber;       // of the islands that exist
     int builtMaxParticlesPerMesh = -1;
     VOKA_DeformationTier previousTier = VOKA_DeformationTier::Full;
+    Hit newHit; // the hardest since the last step
     BodyStiffnessPreset lastAppliedPreset = BodyStiffnessPreset::Standard;
     std::optional<BodyStiffnessPreset> examinedPreset;
     bool inactiveMeshDeformationDisabled = false;

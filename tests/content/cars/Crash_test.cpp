@@ -326,6 +326,23 @@ TEST_P(Wreck, APartHungBackWhileTheSolverStoodDownBendsAgain)
     EXPECT_GT(DeepestIn(bumper), 0.05f);
 }
 
+TEST_P(Wreck, AHitThatThereIsNoTimeToSolveLeavesItsDent)
+{
+    VOKA_SceneManager::Instance()->activePlayerVehicle = {};
+    VOKA_DeformationBudget::SetBudgetOverride(0);
+    ASSERT_TRUE(solver->OwnsMeshes()) << "a car at rest costs nothing";
+    HitTheNose();
+    Pass(3);
+    ASSERT_FALSE(solver->OwnsMeshes());
+    const float dent = DeepestInMeshes();
+    EXPECT_GT(dent, 0.15f);
+    EXPECT_GT(MiddleOfDents().z, 1);
+    VOKA_DeformationBudget::SetBudgetOverride(1000);
+    Pass(60);
+    ASSERT_TRUE(solver->OwnsMeshes());
+    EXPECT_NEAR(DeepestInMeshes(), dent, 0.001f);
+}
+
 TEST_P(Wreck, TheHitThatInterruptsARepairLeavesItsDent)
 {
     HitTheNose();
