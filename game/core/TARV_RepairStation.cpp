@@ -27,7 +27,9 @@ void TARV_RepairStation::TriggerEntered(Ref<Collider> other)
     const Ref<TARV_Player> player = LocalPlayer(other);
     if (!player || !player->IsAlive()) return; // a wreck has nobody at its wheel
     const Ref<VOKA_Damage> damage = player->CarController() ? player->CarController()->Damage() : Ref<VOKA_Damage>();
-    if (player->health >= 100 && (!damage || damage->repaired)) return; // a replay can bring back dents alone
+    // A replay can bring back dents alone. The car comes in piece by piece: what is being repaired is not news.
+    const bool whole = !damage || damage->repaired || damage->repairNow || damage->RepairPending();
+    if (player->health >= 100 && whole) return;
     TARV::RepairVehicle(player);
     Inform("Vehicle repaired! Health restored to 100%");
 }

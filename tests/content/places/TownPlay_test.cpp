@@ -100,12 +100,18 @@ TEST_F(TownPlay, FramesAllocateNothingBesideTheSave)
 TEST_F(TownPlay, DrivingIntoTheStationRepairs)
 {
     const Ref<TARV_Player> player = Enter();
-    player->health = 35;
-    VOKA::Transport(Any<TARV_RepairStation>()->node->Position() + Vec3{0, 0.5f, 0}, {});
+    player->CarController()->Damage()->ApplyImpact(player->node->PointToWorld({0, 0.6f, 2}), -player->node->Forward(),
+                                                   20000, true, 0);
     Pass(0.3f);
+    player->health = 35;
+    TARV_UI_Informer::Instance()->ClearQueue();
+    VOKA::Transport(Any<TARV_RepairStation>()->node->Position() + Vec3{0, 0.5f, -5}, {});
+    player->CarController()->Rigid()->SetVelocity({0, 0, 12});
+    Pass(0.6f);
     EXPECT_EQ(player->health, 100);
     EXPECT_TRUE(TARV_UI_Informer::Instance()->IsDisplaying());
     EXPECT_EQ(TARV_UI_Informer::Instance()->infoText->GetText(), "Vehicle repaired! Health restored to 100%");
+    EXPECT_EQ(TARV_UI_Informer::Instance()->GetQueueCount(), 0) << "the player reads it once";
 }
 
 TEST_F(TownPlay, SoDoesGrazingTheStation)
