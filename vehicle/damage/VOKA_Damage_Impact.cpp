@@ -82,8 +82,8 @@ void VOKA_Damage::DentMeshes(float strength)
 {
     if (originalMeshData.empty()) CaptureMeshes();
     if (SolverOwnsMeshes()) {
-        CarController()->DeformationSolver()->InjectImpact(contactPointWorld, contactNormalWorld,
-                                                           deformationMultiplier * strength);
+        CarController()->DeformationSolver()->TakeHit(contactPointWorld, contactNormalWorld,
+                                                      deformationMultiplier * strength);
         return;
     }
     DentMeshesItself(strength);

@@ -305,14 +305,20 @@ void VOKA_DeformationSolver::InjectImpact(Vec3 worldPoint, Vec3 worldNormal, flo
 {
     if (!(impulse > 0)) return;
     lastImpactEnergy = impulse;
-    if (const Ref<VOKA_CarController> vehicle = CarController(); vehicle && impulse > newHit.impulse)
-        newHit = {vehicle->node->PointToLocal(worldPoint), vehicle->node->DirectionToLocal(worldNormal), impulse};
     const float speed = std::max(impactEnergyScale, 0.f) * impulse;
     const float stepTime = Clock::fixedStep / static_cast<float>(std::max(1, substeps));
     if (!(resolvedImpactRadius > 0) || !(speed > 0) || !(stepTime > 0)) return;
     for (const auto& island : islands)
         if (island->meshFilter && island->meshFilter->node->ActiveInTree())
             island->InjectImpact(worldPoint, worldNormal, resolvedImpactRadius, speed, stepTime);
+}
+
+void VOKA_DeformationSolver::TakeHit(Vec3 worldPoint, Vec3 worldNormal, float impulse)
+{
+    InjectImpact(worldPoint, worldNormal, impulse);
+    const Node& vehicle = *CarController()->node;
+    if (impulse > newHit.impulse)
+        newHit = {vehicle.PointToLocal(worldPoint), vehicle.DirectionToLocal(worldNormal), impulse};
 }
 
 void VOKA_DeformationSolver::BeginRepair()

@@ -86,6 +86,7 @@ public:
     static bool AsyncIslandBuildSupported() { return ProcessorCount() > 1; }
 
     void InjectImpact(Vec3 worldPoint, Vec3 worldNormal, float impulse);
+    void TakeHit(Vec3 worldPoint, Vec3 worldNormal, float impulse); // one that leaves its dent, solved or not
     void BeginRepair();           // from now on the body springs back; HasLiveIslands tells when it is done
     bool RestoreRepairSnapshot(); // a hit ended the repair: the old dents come back. False without a snapshot
     bool SnapToAuthored();
