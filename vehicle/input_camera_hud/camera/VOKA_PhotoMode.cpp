@@ -10,6 +10,8 @@
 #include "engine/input/Devices.h"
 #include "engine/math/Rotation.h"
 #include "engine/net/Client.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
 #include "engine/render/PostEffects.h"
 #include "engine/render/Render.h"
@@ -100,6 +102,21 @@ void VOKA_PhotoMode::SetFieldOfView(float fov)
 
 // ---- the camera ----
 
+// From under the ground there is no street to be seen. Nothing lies below the ground: it is the lowest thing there.
+static Vec3 OffTheGround(Vec3 place)
+{
+    constexpr float least = 0.3f, highest = 20, deepest = 40; // m
+    RayHit hits[32];
+    const int count =
+        RayAll(place + Vec3::Up() * highest, Vec3::Up() * -1, highest + deepest, hits, allLayers, Triggers::Ignore);
+    for (int i = count - 1; i >= 0; --i) {
+        if (!hits[i].collider || hits[i].collider->AttachedBody()) continue; // a vehicle
+        place.y = std::max(place.y, hits[i].point.y + least);
+        break;
+    }
+    return place;
+}
+
 Vec3 VOKA_PhotoMode::OrbitPivot() const { return target->Position() + Vec3::Up(); }
 
 void VOKA_PhotoMode::SeedOrbitFromCurrent()
@@ -147,7 +164,7 @@ void VOKA_PhotoMode::UpdateOrbit(bool automatic)
     distance =
         Clamp(distance - notches * zoomSpeed - touchRightStick.y * touchZoomSpeed * dt, minDistance, maxDistance);
 
-    photoCameraGO->SetPosition(OrbitPivot() + Euler(orbitPitch, orbitYaw, 0) * Vec3{0, 0, -distance});
+    photoCameraGO->SetPosition(OffTheGround(OrbitPivot() + Euler(orbitPitch, orbitYaw, 0) * Vec3{0, 0, -distance}));
     photoCameraGO->LookAt(OrbitPivot());
 }
 
@@ -169,7 +186,7 @@ void VOKA_PhotoMode::UpdateFreeCam()
     const float speed = freeCamMoveSpeed * (Keyboard::Held(KeyCode::LeftShift) ? freeCamBoostMultiplier : 1);
     const Vec3 moved = photoCameraGO->Position() + (rotation * way + Vec3::Up() * touchElevation) * (speed * dt);
     const Vec3 centre = target->Position();
-    photoCameraGO->SetPose(centre + ClampLength(moved - centre, freeCamMaxRadius), rotation);
+    photoCameraGO->SetPose(OffTheGround(centre + ClampLength(moved - centre, freeCamMaxRadius)), rotation);
 }
 
 // ---- pictures ----
