@@ -15,7 +15,8 @@ namespace {
 
 constexpr Colour black{0.10f, 0.10f, 0.11f, 1}, glass{0.13f, 0.15f, 0.18f, 1}, rubber{0.17f, 0.17f, 0.18f, 1},
     lens{0.90f, 0.92f, 0.96f, 0.99f}, red{0.74f, 0.07f, 0.06f, 0.98f}; // told by their alpha, whatever their shade
-constexpr Colour paint{1, 1, 1, 0};                                    // stands for any; a darker one for any in shade
+constexpr float indicator = 0.97f;  // likewise on far cars; on near ones it is the outer third of a lamp
+constexpr Colour paint{1, 1, 1, 0}; // stands for any; a darker one for any in shade
 
 struct PlainShape {
     MeshParts body, lines, wheels, wheel[2]; // all four in their places; one of each side about its hub
@@ -37,7 +38,8 @@ public:
         skin.EachSide([&](uint32_t i, uint32_t a, uint32_t b, int other) { AddEdge(i, a, b, other); });
         PlainShape made;
         made.body = std::exchange(mesh, {});
-        if (near) made.fittings = Fittings(), made.lines = DrawPanelLines(skin, lines, car);
+        made.fittings = near ? Fittings() : FarLamps();
+        if (near) made.lines = DrawPanelLines(skin, lines, car);
         for (const float side : {-1.f, 1.f}) {
             for (const CarData::Axle* axle : {&car.front, &car.rear})
                 AddWheel({side * WheelPlace(*axle), car.RestHeight(), axle->z}, side);
@@ -124,6 +126,47 @@ private:
             parts.Box({0.04f, 0.03f, 0.17f}, {handle.x * out.x, handle.y, handle.z});
         }
         return parts;
+    }
+
+    // Patches on the skin, which is too coarse to have lamps cut out of it.
+    MeshBuilder FarLamps() const
+    {
+        MeshBuilder lamps;
+        for (const bool front : {true, false})
+            for (const float side : {-1.f, 1.f}) {
+                lamps.colour = front ? lens : red;
+                AddFarLamp(lamps, front, side, 0, 0.7f);
+                lamps.colour.a = indicator;
+                AddFarLamp(lamps, front, side, 0.7f, 1);
+            }
+        return lamps;
+    }
+    void AddFarLamp(MeshBuilder& lamps, bool front, float side, float from, float to) const // shares of its width
+    {
+        constexpr float widest = 0.32f; // m; the rest lies round the corner
+        const BodyData& body = car.body;
+        const BodyData::Outline& outline = front ? body.headlamp : body.tailLamp;
+        Vec2 low{infinity, infinity}, high;
+        for (const auto& [x, y] : outline.corners) {
+            low = {std::min(low.x, x - outline.round), std::min(low.y, y - outline.round)};
+            high = {std::max(high.x, x + outline.round), std::max(high.y, y + outline.round)};
+        }
+        const float way = front ? 1.f : -1.f, end = front ? body.nose.z : body.tail.z, inside = end - way * 0.7f;
+        const auto skinAt = [&](float x, float y) {
+            return inside + way * shape.Along({x, y, inside}, {0, 0, way}, 2);
+        };
+        const auto at = [&](float share, float y) {
+            const float seen = low.x + share * std::min(high.x - low.x, widest);
+            float x = 0,
+                  beyond = seen; // the view of an outline wraps round the corner: 0.7 m of its width for each m back
+            for (int i = 0; i < 10; ++i) {
+                const float middle = (x + beyond) / 2;
+                (middle + 0.7f * way * (end - skinAt(middle, y)) < seen ? x : beyond) = middle;
+            }
+            return Vec3{x * side, y - car.rootHeight, skinAt(x, y) + way * 0.02f};
+        };
+        if (way * side < 0) std::swap(from, to);
+        lamps.Quad(at(to, low.y), at(to, high.y), at(from, high.y), at(from, low.y));
     }
 
     // The openings of the arches stay closed, a little further in.
@@ -313,10 +356,11 @@ Ref<Mesh> BuildPlainCarLines(const std::string& name)
 }
 
 namespace {
-// Lamps are told by their colours; their outer thirds are indicators.
+// Lamps are told by their colours; what lies beyond `lampsEnd` are indicators.
 TrafficPart PartOf(Colour colour, Vec3 place, float lampsEnd)
 {
     const bool front = colour.a == lens.a, lamp = front || colour.a == red.a;
+    if (colour.a == indicator) return place.x < 0 ? TrafficPart::LeftIndicators : TrafficPart::RightIndicators;
     if (colour.a == 0) return TrafficPart::Paint;
     if (!lamp) return TrafficPart::Rest;
     if (std::fabs(place.x) > lampsEnd) return place.x < 0 ? TrafficPart::LeftIndicators : TrafficPart::RightIndicators;
@@ -332,11 +376,12 @@ static Ref<Mesh> SplitBody(MeshParts body, const std::string& name, PlainCar det
             inner = std::min(inner, std::fabs(body.places[i].x));
             outer = std::max(outer, std::fabs(body.places[i].x));
         }
+    const float lampsEnd = detail == PlainCar::Near ? Lerp(inner, outer, 0.64f) : infinity;
     const std::vector<uint32_t> all = std::exchange(body.parts[0], {});
-    body.parts.resize(detail == PlainCar::Far ? 2 : 6);
+    body.parts.resize(trafficParts);
     for (size_t i = 0; i < all.size(); i += 3) {
         const Vec3 middle = (body.places[all[i]] + body.places[all[i + 1]] + body.places[all[i + 2]]) / 3;
-        const TrafficPart part = PartOf(body.colours[all[i]], middle, Lerp(inner, outer, 0.64f));
+        const TrafficPart part = PartOf(body.colours[all[i]], middle, lampsEnd);
         body.Triangle(all[i], all[i + 1], all[i + 2], size_t(part));
     }
     return Painted(std::move(body), {1, 1, 1, 1}, name);

@@ -14,10 +14,11 @@ Ref<Mesh> BuildPlainCarLines(const std::string& name); // see PanelLines.h; for 
 
 // The same for traffic: a part of its own for all that gets a material of its own.
 enum class TrafficPart { Paint, Rest, Headlamps, TailLamps, LeftIndicators, RightIndicators };
+constexpr int trafficParts = 6;
 struct TrafficShape {
     Ref<Mesh> near;      // without wheels
     Ref<Mesh> lines;     // see PanelLines.h
-    Ref<Mesh> far;       // with wheels; has the first two parts alone
+    Ref<Mesh> far;       // with wheels
     Ref<Mesh> wheels[2]; // left and right, about their hubs
 };
 const TrafficShape& TrafficShapeOf(const std::string& name); // made at first use, then kept

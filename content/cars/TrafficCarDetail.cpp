@@ -1,5 +1,6 @@
 #include "content/cars/TrafficCarDetail.h"
 #include "content/cars/PanelLines.h"
+#include "content/cars/PlainCar.h"
 #include "engine/core/Node.h"
 #include "engine/math/Random.h"
 #include "engine/render/HiddenThings.h"
@@ -18,6 +19,9 @@ void TrafficCarDetail::Created()
 
 void TrafficCarDetail::Started()
 {
+    if (far) // its lamps shine with the near ones
+        for (int lamp = int(TrafficPart::Headlamps); lamp < trafficParts; ++lamp)
+            far->materials[size_t(lamp)] = near[0]->Own(lamp);
     const Ref<HiddenThings> hidden = Any<HiddenThings>();
     if (!hidden) {
         if (far) far->SetEnabled(false);

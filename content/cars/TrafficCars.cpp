@@ -214,8 +214,10 @@ private:
             AddLamp(blinker, glass, amber, {(front.x + 0.12f) * x, front.y, front.z}, 0, 0.3f);
             AddLamp(blinker, glass, amber, {(rear.x + 0.12f) * x, rear.y, rear.z}, 180, 0.3f);
             const Ref<Light> beam = AddLamp(LampKind::Headlight, TrafficPart::Headlamps, warmWhite,
-                                            {front.x * x, front.y, front.z}, 0, 0.7f);
-            if (!left) continue; // one beam lights the road for both
+                                            {front.x * x, front.y, front.z}, 0, 1.1f);
+            // Seen from the end of the street, and alike: one beam lights the road for both and is twice as strong.
+            car->lights.back().flareIntensity = left ? 3 : 6;
+            if (!left) continue;
             beam->shape = LightShape::Spot;
             beam->range = 24, beam->spotAngle = 75, beam->innerAngle = 0.3f;
             beam->node->SetLocalAngles({6, 0, 0});

@@ -1,6 +1,8 @@
 // What a shipped car shows and sounds like, near and far.
 #include "content/Content.h"
 #include "content/cars/FarCar.h"
+#include "content/cars/PlainCar.h"
+#include "content/cars/TrafficCarDetail.h"
 #include "engine/audio/Source.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Decal.h"
@@ -9,6 +11,7 @@
 #include "engine/render/Model.h"
 #include "engine/render/Render.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/effects/VOKA_Audio.h"
 #include "vehicle/effects/VOKA_Exhaust.h"
@@ -124,6 +127,22 @@ TEST_F(CarEffects, NitrousLightsTheExhaustWithABang)
     exhaust->Frame();
     EXPECT_EQ(exhaust->flameLight->intensity, 0);
     EXPECT_EQ(exhaust->lensFlare_RP->intensity, 0);
+}
+
+TEST_F(CarEffects, TrafficShowsItsLampsFromAfar)
+{
+    for (const char* name : {"Traffic_Sedan", "Traffic_Hatchback", "Traffic_Offroader", "Traffic_Exotic"}) {
+        SCOPED_TRACE(name);
+        const Ref<NIVO_CarController> traffic = Instantiate(LoadAsset<NIVO_CarController>(name), {0, 1, 0}, {});
+        traffic->isNight = true;
+        for (int i = 0; i < 50; i++) OneFrame();
+        const Ref<Renderer> far = traffic->node->Get<TrafficCarDetail>()->far;
+        for (const TrafficPart lamp : {TrafficPart::Headlamps, TrafficPart::TailLamps}) {
+            EXPECT_GT(far.As<Model>()->mesh->Indices(int(lamp)).size(), 0u);
+            EXPECT_GT(far->Shown(int(lamp))->GetColour("_EmissionColor").r, 0.1f);
+        }
+        DestroyNow(traffic->node);
+    }
 }
 
 } // namespace
