@@ -17,8 +17,10 @@
 #include "game/ui/TARV_UI_Informer.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_FuelTank.h"
+#include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
-#include <algorithm>
+#include "vehicle/damage/VOKA_DamageMechanics.h"
 
 namespace {
 constexpr float resetSpeed = 25;  // km/h, the highest for a reset
@@ -26,11 +28,25 @@ constexpr float resetPause = 2;   // s between two resets
 constexpr float holdForStart = 3; // s that the key is held to go back to the start
 constexpr float resetHeight = 2;  // m
 
-bool LacksWheel(VOKA_CarController& car)
+// What keeps a car from reaching a repair station; none: it drives.
+const char* Breakdown(VOKA_CarController& car)
 {
-    return std::ranges::any_of(car.AllWheelColliders(), [](const Ref<VOKA_WheelCollider>& wheel) {
-        return wheel && wheel->WheelCollider() && !wheel->WheelCollider()->IsEnabled();
-    });
+    for (const Ref<VOKA_WheelCollider>& wheel : car.AllWheelColliders())
+        if (wheel && wheel->WheelCollider() && !wheel->WheelCollider()->IsEnabled()) return "A wheel is missing!";
+    const Ref<VOKA_DamageMechanics> mechanics = car.DamageMechanics();
+    if (mechanics && mechanics->fireDeathApplied) return "The engine is burnt out!";
+    const Ref<VOKA_OtherAddons> addons = car.OtherAddonsManager();
+    const Ref<VOKA_FuelTank> tank = addons ? addons->FuelTank() : Ref<VOKA_FuelTank>();
+    return tank && tank->fuelTankCapacity <= 0 ? "The tank is empty!" : nullptr;
+}
+
+void MakeReady(TARV_Player& player) // to drive off
+{
+    VOKA_CarController& car = *player.CarController();
+    if (car.Damage()) TARV::RepairVehicle(&player);
+    const Ref<VOKA_OtherAddons> addons = car.OtherAddonsManager();
+    if (addons && addons->FuelTank()) addons->FuelTank()->Refill();
+    car.StartEngine();
 }
 } // namespace
 
@@ -51,8 +67,8 @@ void TARV_Player::ResetKeys()
         if (busting > 0) return Inform("Can't reset vehicle during a pursuit!");
         if (resettedTime > 0) return;
         ResetVehicle();
-        if (LacksWheel(*CarController()))
-            Inform("A wheel is missing!", "Keep it pressed to get back to the start, repaired.");
+        if (const char* fault = Breakdown(*CarController()))
+            Inform(fault, "Keep it pressed to get back to the start, ready to drive.");
     }
     if (!ResetKey::Held() || busting > 0) return;
     resettedTimeForHardReset += Clock::deltaTime;
@@ -73,7 +89,7 @@ void TARV_Player::HardResetVehicle()
     if (!gameplay->spawnPoint && gameplay->multiplayerSpawnPoints.empty())
         return TARV::DebugLogWarning("TARV Player: Cannot hard reset because no spawn points are configured.");
     if (const Ref<TARV_RacePositioner> lap = node->Get<TARV_RacePositioner>()) lap->ResetProgressToStart();
-    if (LacksWheel(*CarController())) TARV::RepairVehicle(this); // it might never get to a repair station
+    if (Breakdown(*CarController())) MakeReady(*this);
 
     const bool online = TARV::IsMultiplayer() && !gameplay->multiplayerSpawnPoints.empty();
     if (online && ResetAwayFromOthers(*gameplay)) return;

@@ -14,6 +14,8 @@
 #include "tests/game/TestGame.h"
 #include "traffic_ai/police/TARV_CopsManager.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_FuelTank.h"
+#include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
@@ -198,7 +200,7 @@ TEST_F(GameplayScene, TheResetKeyLiftsTheCarAndHeldTakesItToTheStart)
     EXPECT_NEAR(car->node->Position().x, 0, 0.5f);
 }
 
-TEST_F(GameplayScene, BackAtTheStartACarThatLostAWheelIsWhole)
+TEST_F(GameplayScene, BackAtTheStartACarThatBrokeDownIsReady)
 {
     BeginDamageable();
     const Ref<PhysicsWheel> wheel = car->AllWheelColliders()[0]->WheelCollider();
@@ -217,6 +219,11 @@ TEST_F(GameplayScene, BackAtTheStartACarThatLostAWheelIsWhole)
     EXPECT_FALSE(wheel->IsEnabled());
     EXPECT_EQ(healthAtTheStart(), 100);
     EXPECT_TRUE(wheel->IsEnabled());
+    NewNode("Tank", car->OtherAddonsManager()->node)->Add<VOKA_FuelTank>()->fuelTankFillAmount = 0;
+    Pass(0.1f);
+    EXPECT_FALSE(car->Engine()->engineRunning);
+    healthAtTheStart();
+    EXPECT_TRUE(car->Engine()->engineRunning);
 }
 
 TEST_F(GameplayScene, HitsHurtWreckAndAngerThePolice)
