@@ -103,7 +103,7 @@ void VOKA_PhotoMode::SetFieldOfView(float fov)
 // ---- the camera ----
 
 // From under the ground there is no street to be seen. Nothing lies below the ground: it is the lowest thing there.
-static Vec3 OffTheGround(Vec3 place)
+static Vec3 AboveTheGround(Vec3 place)
 {
     constexpr float least = 0.3f, highest = 20, deepest = 40; // m
     RayHit hits[32];
@@ -164,7 +164,7 @@ void VOKA_PhotoMode::UpdateOrbit(bool automatic)
     distance =
         Clamp(distance - notches * zoomSpeed - touchRightStick.y * touchZoomSpeed * dt, minDistance, maxDistance);
 
-    photoCameraGO->SetPosition(OffTheGround(OrbitPivot() + Euler(orbitPitch, orbitYaw, 0) * Vec3{0, 0, -distance}));
+    photoCameraGO->SetPosition(AboveTheGround(OrbitPivot() + Euler(orbitPitch, orbitYaw, 0) * Vec3{0, 0, -distance}));
     photoCameraGO->LookAt(OrbitPivot());
 }
 
@@ -186,7 +186,7 @@ void VOKA_PhotoMode::UpdateFreeCam()
     const float speed = freeCamMoveSpeed * (Keyboard::Held(KeyCode::LeftShift) ? freeCamBoostMultiplier : 1);
     const Vec3 moved = photoCameraGO->Position() + (rotation * way + Vec3::Up() * touchElevation) * (speed * dt);
     const Vec3 centre = target->Position();
-    photoCameraGO->SetPose(OffTheGround(centre + ClampLength(moved - centre, freeCamMaxRadius)), rotation);
+    photoCameraGO->SetPose(AboveTheGround(centre + ClampLength(moved - centre, freeCamMaxRadius)), rotation);
 }
 
 // ---- pictures ----
