@@ -2,6 +2,7 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Node.h"
 #include "engine/input/Prompt.h"
+#include "engine/input/Rebind.h"
 #include "engine/math/Numbers.h"
 #include "engine/net/Client.h"
 #include "engine/ui/Build.h"
@@ -55,6 +56,7 @@ void KeyHelp::Started()
     place.SetSizeDelta({2 * (columnWidth + margin) - 36, rowsOfAColumn * rowHeight + 2 * margin});
     back->node->SetLocalScale({0.83f, 0.83f, 1}); // clear of the messages in the smallest window
     AddRows();
+    boundControlsChanged.Add<&KeyHelp::AddRows>(this);
 }
 
 void KeyHelp::AddRows()

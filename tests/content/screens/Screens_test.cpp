@@ -96,6 +96,7 @@ TEST_F(Screens, OptionsControlsAndPhotos)
     EXPECT_TRUE(Named("Settings"));
     Tap(KeyCode::Escape);
     EXPECT_FALSE(Named("Options") || Named("Controls"));
+    EXPECT_EQ(NodeNamed("Keys")->InTree<TextGraphic>()->GetText(), "J") << "the help for beginners";
     feed.Key(KeyCode::J, true);
     Frames(100);
     EXPECT_GT(VOKA_SceneManager::Instance()->activePlayerVehicle->speed, 5);
