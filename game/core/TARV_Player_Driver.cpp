@@ -20,6 +20,7 @@
 #include "vehicle/core/VOKA_FuelTank.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
+#include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DamageMechanics.h"
 
 namespace {
@@ -43,7 +44,10 @@ const char* Breakdown(VOKA_CarController& car)
 void MakeReady(TARV_Player& player) // to drive off
 {
     VOKA_CarController& car = *player.CarController();
-    if (car.Damage()) TARV::RepairVehicle(&player);
+    if (const Ref<VOKA_Damage> damage = car.Damage()) {
+        TARV::RepairVehicle(&player);
+        damage->RepairAtOnce(); // the camera stays behind: from afar, no body springs back
+    }
     const Ref<VOKA_OtherAddons> addons = car.OtherAddonsManager();
     if (addons && addons->FuelTank()) addons->FuelTank()->Refill();
     car.StartEngine();

@@ -3,7 +3,9 @@
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
+#include "engine/input/DeviceFeed.h"
 #include "engine/math/Rotation.h"
+#include "engine/physics/PhysicsWheel.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/TextGraphic.h"
 #include "game/core/TARV.h"
@@ -19,6 +21,7 @@
 #include "traffic_ai/traffic/NIVO_Lane.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include <gtest/gtest.h>
@@ -129,6 +132,26 @@ TEST_F(TownPlay, SoDoesGrazingTheStation)
     Pass(5);
     EXPECT_EQ(player->health, 100);
     for (const float zone : damage->zoneHealth) EXPECT_EQ(zone, 100);
+}
+
+TEST_F(TownPlay, BackAtTheStartACarThatLostItsWheelsIsWholeFromAnywhere)
+{
+    const Ref<TARV_Player> player = Enter();
+    const Ref<VOKA_CarController> car = player->CarController();
+    const Vec3 start = player->node->Position();
+    VOKA::Transport(start + Vec3{0, 0, 200}, {});
+    Pass(2); // the camera follows
+    car->Damage()->ApplyImpact(player->node->PointToWorld({0, 0.6f, 2}), -player->node->Forward(), 20000, true, 0);
+    for (const int wheel : {0, 1}) car->Damage()->DetachWheel(car->AllWheelColliders()[size_t(wheel)]);
+    DeviceFeed feed;
+    feed.Key(KeyCode::R, true);
+    Pass(3.3f);
+    feed.Key(KeyCode::R, false);
+    Pass(3);
+    EXPECT_LT(Distance(player->node->Position(), start), 3);
+    for (const Ref<VOKA_WheelCollider>& wheel : car->AllWheelColliders())
+        EXPECT_TRUE(wheel->WheelCollider()->IsEnabled());
+    EXPECT_TRUE(car->Damage()->repaired);
 }
 
 TEST_F(TownPlay, AWreckLeadsToANewStartWithTheSameMoney)
