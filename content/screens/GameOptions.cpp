@@ -190,6 +190,7 @@ void AddPauseMenu(TARV_UI_Manager& hud, Ref<Node> screen)
     KeepChoice(hud.node, driving->ChildNamed("Gearbox"), "TARV_Gearbox", true);
     KeepChoice(hud.node, driving->ChildNamed("Handling"), "TARV_Handling");
     KeepChoice(hud.node, driving->ChildNamed("Steer with"), "TARV_Steering");
+    KeepChoice(hud.node, menu.Tab("Display")->ChildNamed("Crashes in replays"), "TARV_CrashesInReplays");
     AddControls(options, menu);
     options.multiplayerConnectButton = menu.AddAction("Online", "Play online");
     options.multiplayerConnectButton->click.Add<&Options::ConnectToMultiplayer>(&options);

@@ -155,6 +155,9 @@ TEST_F(GameScreens, EveryOptionActsAtOnceAndIsKept)
     const bool abs = Car()->Stability()->ABS;
     PadTo("ESP"), Pad("dpad/left"), Pad("buttonSouth");
     EXPECT_NE(Car()->Stability()->ABS, abs);
+    Pad("rightShoulder");
+    PadTo("Crashes in replays"), Pad("buttonSouth"), Pad("dpad/up", 2), Pad("buttonSouth");
+    EXPECT_FALSE(VOKA_ReplayDirector::Current->slowMoOnCrashes);
     Pad("buttonEast");
     EXPECT_EQ(Clock::timeScale, 1);
 
@@ -168,6 +171,7 @@ TEST_F(GameScreens, EveryOptionActsAtOnceAndIsKept)
     expectChosen();
     EXPECT_EQ(Render::QualityLevel(), 0);
     EXPECT_EQ(Car()->Gearbox()->transmissionType, VOKA_Gearbox::TransmissionType::Manual);
+    EXPECT_FALSE(VOKA_ReplayDirector::Current->slowMoOnCrashes);
     const Ref<TARV_UI_Options> again = Any<TARV_UI_Options>();
     EXPECT_EQ(again->drawDistanceText->GetText(), "450m");
     Pad("rightShoulder"), PadTo("Shadows"), Pad("buttonSouth");
