@@ -94,6 +94,9 @@ Ref<VOKA_AI> BuildMissionCar(Node& root, const char* model)
     driver->agressiveness = 3;
     driver->roadGrip = 40; // the corners of the road's outline are not those of its line
     driver->kp = 1.5f, driver->ki = driver->kd = 0;
+    // In a room traffic drives on, unseen by who is on the mission. To swerve round it took the car off the road.
+    driver->node->Get<VOKA_AIDynamicObstacleAvoidance>()->dynamicObstacleLayers &=
+        ~LayerBit(LayerNamed("NIVO_TrafficVehicle"));
     return driver;
 }
 

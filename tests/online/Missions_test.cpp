@@ -215,6 +215,16 @@ TEST_F(MissionRoom, ASuspectWhoCrashesAloneIsNobodysAndALostLastWordIsMadeUpFor)
     EXPECT_NEAR(cid->Run(orders::Money) - money[cid], reward, 150);
 }
 
+// Its streets are closed to those on the mission alone.
+TEST_F(MissionRoom, TheSuspectKeepsToTheRoadWhereTheOthersSeeTraffic)
+{
+    ChooseForAll("Getaway");
+    ASSERT_NO_FATAL_FAILURE(Begin({ann, bob}));
+    Pass(26);
+    EXPECT_TRUE(ann->Run(OnMission));
+    EXPECT_EQ(ann->Run([] { return Mission().As<Pursuit>()->pursuitVehicle()->health; }), 100);
+}
+
 TEST_F(MissionRoom, WithoutASignPlacesGoByActorNumberAndAHardResetKeepsAwayFromOthers)
 {
     ChooseForAll("Town Sprint");
