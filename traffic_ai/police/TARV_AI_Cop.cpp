@@ -61,7 +61,8 @@ void TARV_AI_Cop::CheckTargets()
     targetCheckTimer = 0;
     FindTargets();
     targetChase = BestTarget();
-    if (targetChase && GivesUp(*targetChase)) targetChase = {};
+    if (!targetChase) closest = infinity; // who comes back is chased anew, wherever an earlier chase ended
+    else if (GivesUp(*targetChase)) targetChase = {};
 }
 
 // Who is where no way leads would else be fined for ever, without an arrest: he may stand there or drive in circles.
