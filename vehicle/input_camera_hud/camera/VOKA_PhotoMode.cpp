@@ -102,18 +102,22 @@ void VOKA_PhotoMode::SetFieldOfView(float fov)
 
 // ---- the camera ----
 
-// From under the ground there is no street to be seen. Nothing lies below the ground: it is the lowest thing there.
+// From under the ground there is no street to be seen. The ground is the lowest thing there, and may lie in layers: a
+// road on a hill. What stands higher over it is a bridge, a roof, a tree.
 static Vec3 AboveTheGround(Vec3 place)
 {
-    constexpr float least = 0.3f, highest = 20, deepest = 40; // m
+    constexpr float least = 0.3f, highest = 20, deepest = 40, layers = 2; // m
     RayHit hits[32];
     const int count =
         RayAll(place + Vec3::Up() * highest, Vec3::Up() * -1, highest + deepest, hits, allLayers, Triggers::Ignore);
+    float ground = -infinity;
     for (int i = count - 1; i >= 0; --i) {
-        if (!hits[i].collider || hits[i].collider->AttachedBody()) continue; // a vehicle
-        place.y = std::max(place.y, hits[i].point.y + least);
-        break;
+        const Ref<Collider> collider = hits[i].collider;
+        if (!collider || collider->AttachedBody()) continue; // a vehicle
+        const bool layer = collider->material && hits[i].point.y < ground + layers;
+        if (ground == -infinity || layer) ground = hits[i].point.y;
     }
+    place.y = std::max(place.y, ground + least);
     return place;
 }
 
