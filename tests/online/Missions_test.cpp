@@ -215,12 +215,16 @@ TEST_F(MissionRoom, ASuspectWhoCrashesAloneIsNobodysAndALostLastWordIsMadeUpFor)
     EXPECT_NEAR(cid->Run(orders::Money) - money[cid], reward, 150);
 }
 
-// Its streets are closed to those on the mission alone.
-TEST_F(MissionRoom, TheSuspectKeepsToTheRoadWhereTheOthersSeeTraffic)
+// Its streets are closed to those on the mission alone. Who rams it meets the same speed on every machine.
+TEST_F(MissionRoom, TheSuspectKeepsToTheRoadWhereTheOthersSeeTrafficAndIsAsFastForAll)
 {
     ChooseForAll("Getaway");
     ASSERT_NO_FATAL_FAILURE(Begin({ann, bob}));
-    Pass(26);
+    Pass(7);
+    const auto speed = [] { return Mission().As<Pursuit>()->pursuitVehicle()->CarController()->speed; };
+    EXPECT_GT(ann->Run(speed), 50);
+    EXPECT_NEAR(ann->Run(speed), bob->Run(speed), 8);
+    Pass(19);
     EXPECT_TRUE(ann->Run(OnMission));
     EXPECT_EQ(ann->Run([] { return Mission().As<Pursuit>()->pursuitVehicle()->health; }), 100);
 }

@@ -132,6 +132,8 @@ void VOKA_AI::PhysicsStep()
 
     UpdateDestination();
     ComputeControls();
+    // In a room, another machine's driver has the pedals of a copy. This one only keeps up with the way.
+    if (car->Inputs() && car->Inputs()->overrideExternalInputs) return;
     if (checkStuck) HandleStuckVehicle();
     ApplyObstacleAvoidance();
     if (car->Inputs()) car->Inputs()->OverrideInputs(inputs);
