@@ -52,10 +52,11 @@ void Equip(VOKA_VehicleUpgrade_NeonManager& neons, const CarData& car)
     neons.neon_Null = EmptyNeon();
 }
 
-// Each level is to be felt within a minute's drive, and the last one makes another car of it.
+// Each level is to be felt within a minute's drive, and the last one makes another car of it: one that still wins the
+// missions which it won before, without a lighter foot.
 void Equip(VOKA_VehicleUpgrade_UpgradeManager& upgrades, const CarData&)
 {
-    upgrades.Engine()->efficiency = 1.4f;
+    upgrades.Engine()->efficiency = 1.2f;
     upgrades.Handling()->efficiency = 1.6f;
     upgrades.Brake()->efficiency = 1.05f; // they can lock the wheels as they are: much more lengthens the way
     upgrades.Speed()->efficiency = 1.2f;

@@ -163,7 +163,7 @@ TEST_P(CarFigures, AnUpgradeIsFeltAndMakesNothingWorse)
         float (*gain)(const Figures& f); // more is better
         float atFirst, atLast;
     } upgrades[] = {
-        {" engine", {1, 0, 0}, {5, 0, 0}, [](const Figures& f) { return 1 / f.to150; }, 1.03f, 1.18f},
+        {" engine", {1, 0, 0}, {5, 0, 0}, [](const Figures& f) { return 1 / f.to150; }, 1.03f, 1.14f},
         {" handling", {0, 1, 0}, {0, 5, 0}, [](const Figures& f) { return 1 / f.slide; }, 1.02f, 1.12f},
         {" speed", {0, 0, 1}, {0, 0, 5}, [](const Figures& f) { return f.top; }, 1.03f, 1.12f},
     };
