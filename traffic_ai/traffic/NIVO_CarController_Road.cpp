@@ -196,7 +196,8 @@ void NIVO_CarController::Rays()
     if (nearest) {
         const Node& seen = *nearest->collider->node;
         const Ref<NIVO_Settings> settings = NIVO_Settings::Instance();
-        if (!raycastedVehicle) raycastedVehicle = seen.InParents<NIVO_CarController>();
+        // Not the one that stood there before: who waits for a car that has driven off never passes what is there now.
+        if (const auto ahead = seen.InParents<NIVO_CarController>(); ahead || last) raycastedVehicle = ahead;
         raycastHitDistance = seen.layer == layerIgnoreRaycast ? 0 : nearest->distance;
         seesRedLight = settings && LayerName(seen.layer) == settings->trafficLightsLayer;
         stoppedForReason = seesRedLight || (raycastedVehicle && WaitsForSomebodyWithReason());

@@ -181,6 +181,22 @@ TEST_F(Stop, InAQueueBeforeARedLight)
     EXPECT_GT(std::fabs(car->node->Position().x), 0.1f) << "green: past whoever sleeps there";
 }
 
+TEST_F(Stop, ItMindsTheCarThatStandsThereNow)
+{
+    const auto stand = [](Vec3 at) {
+        const Car other = Instantiate(LoadAsset<NIVO_CarController>("Car"), at, {});
+        other->Rigid()->SetKinematic(true);
+        return other;
+    };
+    const Car first = stand({0, 0.5f, 80}), second = stand({50, 0.5f, 80});
+    for (int i = 0; i < 1500 && !car->raycastedVehicle; ++i) OneFrame();
+    ASSERT_EQ(car->raycastedVehicle, first);
+    second->node->SetPosition(first->node->Position());
+    first->node->SetPosition({50, 0.5f, 80});
+    Seconds(0.2f);
+    EXPECT_EQ(car->raycastedVehicle, second) << "it would wait for the one that has gone";
+}
+
 TEST_F(Stop, BehindAWreckItBacksOut)
 {
     place->Add<BoxCollider>()->size = {1.8f, 1, 4};

@@ -22,6 +22,8 @@
 #include "tests/content/places/garage/PlayedGame.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/customization/ChosenMark.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_Engine.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_UpgradeManager.h"
 
 namespace {
 
@@ -141,7 +143,8 @@ TEST_F(InGarage, AnUpgradeCostsThePriceOnShowOnceForEachCar)
         EXPECT_EQ(Cart(), "Engine upgrade $ " + price + ";");
     }
     EXPECT_FALSE(engine->pricePanel->OwnActive());
-    EXPECT_FLOAT_EQ(Menu().vehicleStats_Engine->Fill(), (torque * 1.4f + 400) / 1200);
+    EXPECT_FLOAT_EQ(Menu().vehicleStats_Engine->Fill(),
+                    (torque * Car().Customizer()->UpgradeManager()->Engine()->efficiency + 400) / 1200);
     EXPECT_FLOAT_EQ(Menu().vehicleStats_Engine_Upgraded->Fill(), Menu().vehicleStats_Engine->Fill());
     EXPECT_FLOAT_EQ(Menu().vehicleStats_Speed->Fill(), (Car().Engine()->maximumSpeed - 140) / 220);
 
