@@ -68,11 +68,6 @@ inline float MoveTowards(float x, float target, float step)
 {
     return std::fabs(target - x) <= step ? target : x + Sign(target - x) * step;
 }
-inline float MoveTowardsAngle(float x, float target, float step)
-{
-    const float way = AngleBetween(x, target);
-    return -step < way && way < step ? target : MoveTowards(x, x + way, step);
-}
 Vec2 MoveTowards(Vec2 x, Vec2 target, float step);
 Vec3 MoveTowards(Vec3 x, Vec3 target, float step);
 

@@ -59,6 +59,8 @@ void KeyHelp::Started()
     boundControlsChanged.Add<&KeyHelp::AddRows>(this);
 }
 
+void KeyHelp::Destroyed() { boundControlsChanged.Remove<&KeyHelp::AddRows>(this); }
+
 void KeyHelp::AddRows()
 {
     forPad = PlaysWithPad();

@@ -85,7 +85,6 @@ TEST(Numbers, TableOfRules)
     EXPECT_EQ(InverseLerp(4, 2, 3), 0.5f);
     EXPECT_EQ(MoveTowards(1, 5, 3), 4);
     EXPECT_EQ(MoveTowards(1, 5, 30), 5);
-    EXPECT_EQ(MoveTowardsAngle(350, 10, 5), 355);
     ExpectSame(MoveTowards(Vec3{}, Vec3{3, 4, 0}, 2.5f), {1.5f, 2, 0});
     EXPECT_EQ(SmoothStep(0, 1, 0.25f), 0.15625f);
     ExpectSame(CatmullRom({0, 0, 0}, {1, 1, 0}, {2, 1, 0}, {3, 0, 0}, 0), {1, 1, 0});

@@ -5,21 +5,13 @@
 #include "engine/physics/Collider.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/input_camera_hud/camera/KeepAboveGround.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 
 static Ref<VOKA_CarController> WatchedVehicle(Ref<VOKA_SceneManager> scene)
 {
     Ref<VOKA_Camera> camera = scene ? scene->activePlayerCamera : Ref<VOKA_Camera>();
     return camera ? camera->cameraTarget.playerVehicle : Ref<VOKA_CarController>();
-}
-
-// A nose that dips, or a rising road, leads the way ahead into the ground: lying there a view looks through it.
-static Vec3 OffTheGround(Vec3 place)
-{
-    constexpr float least = 0.5f; // m
-    RayHit ground;
-    const bool low = RayFirst(place, Vec3::Up() * -1, least, ground, allLayers, Triggers::Ignore);
-    return low ? ground.point + Vec3::Up() * least : place;
 }
 
 void VOKA_FixedCamera::AfterFrame()
@@ -63,7 +55,8 @@ Vec3 VOKA_FixedCamera::PlaceAlong(const VOKA_CarController& vehicle, Vec3 direct
     for (int i = 0; i < count; ++i) {
         const RayHit& hit = raycastHitsBuffer[i];
         if (!hit.collider || hit.collider->trigger || hit.collider->node->IsBelow(*vehicle.node)) continue;
-        return OffTheGround(hit.point - direction * beforeObstacle);
+        // A nose that dips, or a rising road, leads the way ahead into the ground.
+        return KeepAboveGround(hit.point - direction * beforeObstacle, 0.5f);
     }
     return from + Vec3::Up() * Random::Range(2.5f, 7.5f) + direction * (maxDistance * 0.9f);
 }

@@ -17,6 +17,7 @@
 #include "engine/render/Render.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/input_camera_hud/camera/KeepAboveGround.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
@@ -102,24 +103,7 @@ void VOKA_PhotoMode::SetFieldOfView(float fov)
 
 // ---- the camera ----
 
-// From under the ground there is no street to be seen. The ground is the lowest thing there, and may lie in layers: a
-// road on a hill. What stands higher over it is a bridge, a roof, a tree.
-static Vec3 AboveTheGround(Vec3 place)
-{
-    constexpr float least = 0.3f, highest = 20, deepest = 40, layers = 2; // m
-    RayHit hits[32];
-    const int count =
-        RayAll(place + Vec3::Up() * highest, Vec3::Up() * -1, highest + deepest, hits, allLayers, Triggers::Ignore);
-    float ground = -infinity;
-    for (int i = count - 1; i >= 0; --i) {
-        const Ref<Collider> collider = hits[i].collider;
-        if (!collider || collider->AttachedBody()) continue; // a vehicle
-        const bool layer = collider->material && hits[i].point.y < ground + layers;
-        if (ground == -infinity || layer) ground = hits[i].point.y;
-    }
-    place.y = std::max(place.y, ground + least);
-    return place;
-}
+constexpr float aboveTheGround = 0.3f; // m
 
 Vec3 VOKA_PhotoMode::OrbitPivot() const { return target->Position() + Vec3::Up(); }
 
@@ -168,7 +152,8 @@ void VOKA_PhotoMode::UpdateOrbit(bool automatic)
     distance =
         Clamp(distance - notches * zoomSpeed - touchRightStick.y * touchZoomSpeed * dt, minDistance, maxDistance);
 
-    photoCameraGO->SetPosition(AboveTheGround(OrbitPivot() + Euler(orbitPitch, orbitYaw, 0) * Vec3{0, 0, -distance}));
+    photoCameraGO->SetPosition(
+        KeepAboveGround(OrbitPivot() + Euler(orbitPitch, orbitYaw, 0) * Vec3{0, 0, -distance}, aboveTheGround));
     photoCameraGO->LookAt(OrbitPivot());
 }
 
@@ -190,7 +175,8 @@ void VOKA_PhotoMode::UpdateFreeCam()
     const float speed = freeCamMoveSpeed * (Keyboard::Held(KeyCode::LeftShift) ? freeCamBoostMultiplier : 1);
     const Vec3 moved = photoCameraGO->Position() + (rotation * way + Vec3::Up() * touchElevation) * (speed * dt);
     const Vec3 centre = target->Position();
-    photoCameraGO->SetPose(AboveTheGround(centre + ClampLength(moved - centre, freeCamMaxRadius)), rotation);
+    photoCameraGO->SetPose(KeepAboveGround(centre + ClampLength(moved - centre, freeCamMaxRadius), aboveTheGround),
+                           rotation);
 }
 
 // ---- pictures ----
