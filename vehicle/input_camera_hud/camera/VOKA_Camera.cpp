@@ -181,7 +181,9 @@ void VOKA_Camera::SetTarget(Ref<VOKA_CarController> vehicle)
     cameraTarget.playerVehicle = vehicle;
     if (TPSAutoFocus && vehicle) StartAutoFocus(AutoFocus(2.f));
     ResetCamera();
-    if (vehicle) TPSLastRotation = vehicle->node->Rotation();
+    if (!vehicle) return;
+    const Vec3 angles = vehicle->node->Angles(); // the view would lie on its side with a vehicle that is off its wheels
+    TPSLastRotation = Euler(angles.x, angles.y, TPSLockZ ? angles.z : 0);
 }
 
 void VOKA_Camera::RemoveTarget()

@@ -374,6 +374,21 @@ TEST_F(Cameras, ADriftIsWatchedAlongItsWay)
     EXPECT_GT(view(true), 5);
 }
 
+TEST_F(Cameras, ARollingCarIsWatchedLevelFromTheFirstFrame)
+{
+    const Ref<VOKA_CarController> car = NewCar();
+    Run(1.5f);
+    for (const auto algorithm : {VOKA_Camera::TPSMode::TPS1, VOKA_Camera::TPSMode::TPS2}) {
+        rig->tPSMode = algorithm;
+        car->Rigid()->Place({0, 6, 0}, Euler(0, 70, 100));
+        OneFrame();
+        rig->SetTarget(car);
+        Run(0.2f);
+        EXPECT_GT(Eye()->Up().y, 0.95f);
+        EXPECT_NEAR(ViewYaw(), 70, 5);
+    }
+}
+
 TEST_F(Cameras, ABorrowedViewIsGivenBackAsItWas)
 {
     NewCar();
