@@ -82,7 +82,13 @@ void main()
     shine += seen * polish + sun.rgb * (SunSpot(mirrored, polish) * min(sunlit * 8., 1.));
     shine *= tint;
     light *= 1. - metal * .85;
-    vec3 c = base.rgb * light + shine;
+    vec3 c = base.rgb * light;
+#if PAINT
+    // Pale paint in full sun stays below the glow, or a whole tail goes white. What it mirrors may glow.
+    float brightest = max(c.r, max(c.g, c.b)) * haze.y, over = max(brightest - .7, 0.);
+    c *= 1. - over * over / ((over + .35) * max(brightest, .7));
+#endif
+    c += shine;
 #if EMISSION_MAP
     vec3 lamp = texture(emissionMap, vUv).rgb;
     c += lamp * lamp * object[7].rgb;

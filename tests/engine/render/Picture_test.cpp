@@ -293,6 +293,19 @@ TEST_F(PictureTest, AStreetByDayAndByNight)
     }
 }
 
+TEST_F(PictureTest, PaleCarsDoNotGlowInFullSun)
+{
+    Camera* const camera = AddCamera({0, 2, -6}, {0, 1, 0});
+    AddSun({30, 10, 0})->intensity = 1.45f;
+    const Ref<Material> paint = Material::Create("Car Paint");
+    paint->Set("_BaseColor", Colour{0.95f, 0.66f, 0.1f, 1});
+    AddModel(MeshBuilder().Box({1.8f, 1.4f, 1}).Build(), paint, {0, 1, 0});
+    OneFrame();
+    const Colour seen = PixelAt(*camera, {0, 1, -0.5f});
+    EXPECT_GT(seen.r, 0.8f);
+    EXPECT_LT(seen.b, 0.35f) << "yellow paint is bleached by its own glow";
+}
+
 // The software driver gets other programs and fewer triangles than a graphics card.
 TEST_F(PictureTest, ShortCutsForTheSoftwareDriverChangeNoPixel)
 {
