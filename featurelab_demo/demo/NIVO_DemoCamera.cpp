@@ -1,8 +1,18 @@
 #include "featurelab_demo/demo/NIVO_DemoCamera.h"
 #include "engine/math/Random.h"
+#include "engine/render/Model.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_GetBounds.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
+
+static Vec3 SizeOf(Node& target)
+{
+    const Vec3 drawn = NIVO_GetBounds::GetBounds(target).Size();
+    if (!IsZero(drawn)) return drawn;
+    Box whole; // a car behind houses has its renderers off
+    target.EachInTree<Model>(Which::Active, [&](Model& model) { whole.Include(model.WorldBounds()); });
+    return whole.IsEmpty() ? Vec3{} : whole.Size();
+}
 
 Routine NIVO_DemoCamera::PickWhenThereIsTraffic()
 {
@@ -22,7 +32,7 @@ void NIVO_DemoCamera::SetTarget(Ref<Node> target)
 {
     targetVehicle = target;
     if (!target || !autoCalculateDistanceAndHeight) return;
-    distance = Length(NIVO_GetBounds::GetBounds(*target).Size());
+    distance = Length(SizeOf(*target));
     height = 0.35f * distance;
 }
 

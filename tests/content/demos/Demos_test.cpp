@@ -187,9 +187,12 @@ TEST_F(Demos, TheTrafficPanelTunesTheSpawner)
     demo->Change();
     ASSERT_TRUE(Until(4, [&] { return demo->carController && demo->throttle->Value() > 0; }));
     const Ref<NIVO_CarController> first = demo->carController;
+    for (const Ref<NIVO_CarController>& car : All<NIVO_CarController>()) // as those are that nobody sees
+        for (const Ref<Renderer>& part : car->node->AllInTree<Renderer>()) part->SetEnabled(false);
     Press("Next car");
     EXPECT_NE(demo->carController, first);
-    EXPECT_LT(Distance(demo->demoCamera->node->Position(), demo->carController->node->Position()), 13);
+    const float away = Distance(demo->demoCamera->node->Position(), demo->carController->node->Position());
+    EXPECT_TRUE(away > 4 && away < 13) << away;
 
     const NIVO_TrafficSpawner& spawner = *NIVO_SceneManager::Instance()->spawner;
     EXPECT_GE(spawner.spawnedTrafficVehicles.size(), 200u) << "enough for the stress test";
