@@ -19,7 +19,7 @@ float TARV_RacePositioner::LapShare() const
 void TARV_RacePositioner::ResetProgressToStart()
 {
     currentWaypointIndex = 0;
-    totalDistance = curDistance = 0;
+    totalDistance = curDistance = driven = 0;
     lastPassedWaypointIndex = -1;
     passes.clear();
 }
@@ -60,6 +60,9 @@ void TARV_RacePositioner::OnReplayResumed()
         lastPassedWaypointIndex = passes.back().lastPassedWaypointIndex;
         totalDistance = passes.back().totalDistance;
     }
+    driven = 0;
+    if (lastPassedWaypointIndex >= 0 && lastPassedWaypointIndex < Count()) // at least so far
+        driven = Distance(waypointPath->waypoints[size_t(lastPassedWaypointIndex)]->node->Position(), node->Position());
 }
 
 bool TARV_RacePositioner::ConfigurePath(Ref<VOKA_AIWaypointsContainer> path)
@@ -125,7 +128,9 @@ void TARV_RacePositioner::GetClosestWaypoint()
 void TARV_RacePositioner::Frame()
 {
     if (VOKA_ReplayDirector::IsActive) return; // what is shown again gains no ground
+    constexpr float farthest = 10;             // m in a frame: beyond, it was put there
     raceTime += Clock::deltaTime;
+    if (const float step = Distance(place, node->Position()); step < farthest) driven += step;
     place = node->Position();
     if (!waypointPath) {
         if (pathAssigned) TARV::DebugLogError("Waypoint Path is not selected for " + node->name + "!");
@@ -145,7 +150,25 @@ void TARV_RacePositioner::Frame()
         return;
     }
     currentWaypoint = next;
+    CountDetour();
     TestPass();
+}
+
+// Who ran wide around a waypoint and comes near a later one has driven what lies between; who cut across has not.
+void TARV_RacePositioner::CountDetour()
+{
+    if (std::ssize(waypointDistances) != Count()) return; // the path grew
+    float stretches = 0;                                  // m from the last pass
+    for (int next = currentWaypointIndex; next < Count(); ++next) {
+        stretches += waypointDistances[size_t((next + Count() - 1) % Count())];
+        if (stretches > driven) return;
+        const Ref<VOKA_Waypoint>& waypoint = waypointPath->waypoints[size_t(next)];
+        const Vec3 way = waypoint ? waypoint->node->Position() - node->Position() : Vec3();
+        if (!waypoint || Length(way) > PassRadius() || Dot(way, node->Forward()) <= 0) continue;
+        if (next == currentWaypointIndex) return;
+        passes.push_back({raceTime, currentWaypointIndex, lastPassedWaypointIndex, totalDistance});
+        return SkipTo(next);
+    }
 }
 
 void TARV_RacePositioner::TestPass()
@@ -175,6 +198,7 @@ void TARV_RacePositioner::TestPass()
     lastPassedWaypointIndex = currentWaypointIndex;
     totalDistance += waypointDistances[stretch];
     ++currentWaypointIndex;
+    driven = 0;
 }
 
 void TARV_RacePositioner::DrawForAuthors(AuthorDrawing& drawing)

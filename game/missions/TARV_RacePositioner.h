@@ -48,9 +48,11 @@ private:
     int Count() const;                                                                       // of waypoints
     float PassRadius() const { return averageWaypointDistance * detectionRadiusMultiplier; } // m
     void TestPass();
+    void CountDetour();
     void OnReplayResumed();
 
     std::vector<Pass> passes;
     float raceTime = 0; // s that it has counted
+    float driven = 0;   // m since the last pass
     Vec3 place;         // in the last frame
 };
