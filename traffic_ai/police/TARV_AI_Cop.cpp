@@ -51,7 +51,7 @@ void TARV_AI_Cop::PhysicsStep()
         driver->target = targetChase ? Ref<Node>(targetChase->node) : Ref<Node>();
         driver->stopNow = !targetChase || caught;
     }
-    if (caught && targetChase->InPlay()) TriggerBusting(targetChase);
+    if (caught && targetChase->InPlay() && targetChase->felony >= wanted) TriggerBusting(targetChase);
 }
 
 void TARV_AI_Cop::CheckTargets()
