@@ -13,7 +13,12 @@
 #include "game/ui/TARV_UI_Manager.h"
 #include "game/ui/TARV_UI_Options.h"
 #include "game/ui/TARV_UI_TextHighlighter.h"
+#include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Events.h"
+#include "vehicle/core/VOKA_RuntimeSettings.h"
+#include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/core/VOKA_Stability.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UISliderTextReader.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
 
@@ -80,6 +85,63 @@ void KeepChoice(Ref<Node> hud, Ref<Node> row, const char* name, bool ofTheCar = 
     kept->ofTheCar = ofTheCar;
     kept->choice->changed.Add<&KeptChoice::Keep>(kept);
 }
+
+// Each handling brings its own aids. What the player switched then is kept for that handling, as the choices above.
+class KeptAids : public Component {
+public:
+    void Enabled() override
+    {
+        VOKA_Events::OnVehicleChanged.Add<&KeptAids::SwitchAgain>(this);
+        VOKA_Events::OnBehaviorChanged.Add<&KeptAids::SwitchAgain>(this);
+    }
+    void Disabled() override
+    {
+        VOKA_Events::OnVehicleChanged.Remove<&KeptAids::SwitchAgain>(this);
+        VOKA_Events::OnBehaviorChanged.Remove<&KeptAids::SwitchAgain>(this);
+    }
+    void Keep() { Run(KeepSwitched()); }
+
+private:
+    static constexpr const char* name = "TARV_Aids";
+    static constexpr bool VOKA_Stability::*aids[] = {&VOKA_Stability::ABS,
+                                                     &VOKA_Stability::ESP,
+                                                     &VOKA_Stability::TCS,
+                                                     &VOKA_Stability::steeringHelper,
+                                                     &VOKA_Stability::tractionHelper,
+                                                     &VOKA_Stability::angularDragHelper};
+    static constexpr int states = 1 << std::size(aids);
+
+    static Ref<VOKA_Stability> OfTheCar()
+    {
+        const Ref<VOKA_CarController> car = VOKA_SceneManager::Instance()->activePlayerVehicle;
+        return car ? car->Stability() : nullptr;
+    }
+    static int Handling() { return VOKA_RuntimeSettings::VOKASettingsInstance()->behaviorSelectedIndex; }
+
+    Routine KeepSwitched()
+    {
+        co_await NextFrame(); // the button has acted
+        const Ref<VOKA_Stability> car = OfTheCar();
+        if (!car) co_return;
+        int state = 0;
+        for (size_t i = 0; i < std::size(aids); ++i) state |= int((*car).*aids[i]) << i;
+        Preferences::SetInt(name, Handling() * states + state);
+        Preferences::Flush();
+    }
+    void SwitchAgain()
+    {
+        if (Preferences::Has(name)) Run(SwitchAfterHandling());
+    }
+    Routine SwitchAfterHandling()
+    {
+        co_await NextPhysicsStep();
+        co_await NextPhysicsStep(); // the handling acts in the first one
+        const Ref<VOKA_Stability> car = OfTheCar();
+        const int kept = Preferences::GetInt(name);
+        if (!car || !Preferences::Has(name) || kept / states != Handling()) co_return;
+        for (size_t i = 0; i < std::size(aids); ++i) (*car).*aids[i] = kept >> i & 1;
+    }
+};
 
 template<auto Handler, class Kind> Ref<Kind> Bound(Options& options, Ref<Kind> control)
 {
@@ -190,6 +252,10 @@ void AddPauseMenu(TARV_UI_Manager& hud, Ref<Node> screen)
     KeepChoice(hud.node, driving->ChildNamed("Gearbox"), "TARV_Gearbox", true);
     KeepChoice(hud.node, driving->ChildNamed("Handling"), "TARV_Handling");
     KeepChoice(hud.node, driving->ChildNamed("Steer with"), "TARV_Steering");
+    const Ref<KeptAids> aids = hud.node->Add<KeptAids>();
+    for (const char* row : {"Driving aids", "Helpers"})
+        for (const Ref<Button>& button : driving->ChildNamed(row)->AllInTree<Button>(Which::All))
+            button->click.Add<&KeptAids::Keep>(aids);
     KeepChoice(hud.node, menu.Tab("Display")->ChildNamed("Crashes in replays"), "TARV_CrashesInReplays");
     AddControls(options, menu);
     options.multiplayerConnectButton = menu.AddAction("Online", "Play online");

@@ -145,9 +145,9 @@ void TARV_SaveGameManager::Delete()
 
 void TARV_SaveGameManager::DeletePreferences()
 {
-    std::vector<std::string> keys = {"TARV_QualityLevel", "TARV_AudioVolume",   "TARV_MusicVolume", "TARV_Shadows",
-                                     "TARV_ImageEffects", "TARV_Language",      "TARV_Gearbox",     "TARV_Handling",
-                                     "TARV_Steering",     "SelectedVOKAVehicle"};
+    std::vector<std::string> keys = {"TARV_QualityLevel", "TARV_AudioVolume", "TARV_MusicVolume",   "TARV_Shadows",
+                                     "TARV_ImageEffects", "TARV_Language",    "TARV_Gearbox",       "TARV_Handling",
+                                     "TARV_Steering",     "TARV_Aids",        "SelectedVOKAVehicle"};
     if (const Ref<TARV_PlayerVehicles> list = TARV_PlayerVehicles::Instance())
         for (const TARV_PlayerVehicles::PlayerVehicle& entry : list->playerVehicles)
             if (entry.vehicle) {

@@ -171,6 +171,7 @@ TEST_F(GameScreens, EveryOptionActsAtOnceAndIsKept)
     expectChosen();
     EXPECT_EQ(Render::QualityLevel(), 0);
     EXPECT_EQ(Car()->Gearbox()->transmissionType, VOKA_Gearbox::TransmissionType::Manual);
+    EXPECT_NE(Car()->Stability()->ABS, abs);
     EXPECT_FALSE(VOKA_ReplayDirector::Current->slowMoOnCrashes);
     const Ref<TARV_UI_Options> again = Any<TARV_UI_Options>();
     EXPECT_EQ(again->drawDistanceText->GetText(), "450m");
