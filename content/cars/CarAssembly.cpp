@@ -131,7 +131,7 @@ Ref<VOKA_CarController> AssembleCar(Node& root, const CarData& car, const CarWhe
     controller->Engine()->UpdateMaximumSpeed();
     const Ref<VOKA_Stability> aids = Module<VOKA_Stability>(root, "VOKA_Stability");
     aids->TCSIntensity = car.aids.tractionControl;
-    aids->engageTCSThreshold = 0.25f; // any later, and full throttle swings the tail out of slow bends
+    aids->engageTCSThreshold = car.aids.tractionSlip;
     aids->estimatedMu = car.aids.estimatedMu;
     aids->understeerGradient = car.aids.understeerGradient;
     aids->steerHelperStrength = car.aids.steerHelper;

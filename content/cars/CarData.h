@@ -50,10 +50,11 @@ struct CarData {
     };
     struct Aids {
         float tractionControl = 0.25f;    // how hard it cuts the torque of a spinning wheel
+        float tractionSlip = 0.35f;       // from which slip on; a tail that swings out under power needs less
         float estimatedMu = 0.85f;        // grip that the stability programme expects of the road
         float understeerGradient = 0.01f; // how much less it expects the car to turn at speed
         float steerHelper = 0.1f;         // calms the yaw; the garage's "Handling". The presets allow 0.1 to 1
-        FIELDS(void, tractionControl, estimatedMu, understeerGradient, steerHelper)
+        FIELDS(void, tractionControl, tractionSlip, estimatedMu, understeerGradient, steerHelper)
     };
     struct Exhaust { // flames when the throttle is lifted at these speeds of the engine
         bool flames = false;
