@@ -119,8 +119,7 @@ private:
         things.Quad(foot + Vec3{-0.7f, 0.01f, -0.7f}, foot + Vec3{-0.7f, 0.01f, 0.7f}, foot + Vec3{0.7f, 0.01f, 0.7f},
                     foot + Vec3{0.7f, 0.01f, -0.7f});
         const float height = dice.Range(6.5f, 8.5f);
-        AddTree(things, TreeKind::Round, foot, height, dice);
-        AddTreeCollider(parent, foot, height);
+        AddTreeCollider(parent, foot, height, AddTree(things, TreeKind::Round, foot, height, dice));
     }
     void ParkCars()
     {

@@ -73,9 +73,10 @@ const Mesh& Lump(Dice& dice)
     return *lumps[dice.Range(0, 4)].Pointer();
 }
 
-void Leaves(MeshBuilder& mesh, Vec3 middle, Vec3 size, Dice& dice)
+Bunch Leaves(MeshBuilder& mesh, Vec3 middle, Vec3 size, Dice& dice)
 {
     mesh.At(middle, Euler(0, dice.Range(0.f, 360.f), 0), size).Add(Lump(dice)).At({});
+    return {middle, size * 1.1f}; // single leaves stand out
 }
 
 void Trunk(MeshBuilder& mesh, Vec3 foot, float radius, float height)
@@ -89,8 +90,9 @@ void Trunk(MeshBuilder& mesh, Vec3 foot, float radius, float height)
 }
 
 // Tiers of boughs whose tips hang down; each is a star of folds.
-void Boughs(MeshBuilder& mesh, Vec3 foot, float height, Colour green, Dice& dice)
+std::vector<Bunch> Boughs(MeshBuilder& mesh, Vec3 foot, float height, Colour green, Dice& dice)
 {
+    std::vector<Bunch> made;
     constexpr int tiers = 5, folds = 12;
     const float leans = dice.Range(0.92f, 1.08f);
     for (int tier = 0; tier < tiers; ++tier) {
@@ -112,7 +114,9 @@ void Boughs(MeshBuilder& mesh, Vec3 foot, float height, Colour green, Dice& dice
         mesh.Triangles(top, 20);
         mesh.colour = green * 0.36f;
         mesh.Triangles(bottom, 90);
+        made.push_back({foot + Vec3{0, low + height * 0.1f, 0}, {wide, height * 0.1f, wide}});
     }
+    return made;
 }
 
 Colour Green(Dice& dice)
@@ -122,28 +126,28 @@ Colour Green(Dice& dice)
 }
 } // namespace
 
-void AddTree(MeshBuilder& mesh, TreeKind kind, Vec3 foot, float height, Dice& dice)
+std::vector<Bunch> AddTree(MeshBuilder& mesh, TreeKind kind, Vec3 foot, float height, Dice& dice)
 {
     const Colour green = Green(dice);
     if (kind == TreeKind::Fir) {
         Trunk(mesh, foot, 0.2f, height * 0.3f);
-        Boughs(mesh, foot, height, green * Colour{0.78f, 0.95f, 1.05f, 1}, dice);
-        return;
+        return Boughs(mesh, foot, height, green * Colour{0.78f, 0.95f, 1.05f, 1}, dice);
     }
     const bool tall = kind == TreeKind::Tall;
     const float crown = height * (tall ? 0.42f : 0.31f), wide = tall ? crown * 0.42f : crown * 1.05f;
     Trunk(mesh, foot, height * 0.026f, height - crown);
     mesh.colour = green;
-    Leaves(mesh, foot + Vec3{0, height - crown, 0}, {wide, crown, wide}, dice);
-    if (tall) return;
+    std::vector<Bunch> made{Leaves(mesh, foot + Vec3{0, height - crown, 0}, {wide, crown, wide}, dice)};
+    if (tall) return made;
     const float turn = dice.Range(0.f, 6.28f);
     for (int i = 0; i < 2; ++i) {
         const float angle = turn + float(i) * dice.Range(1.8f, 2.6f), part = dice.Range(0.55f, 0.72f);
         const Vec3 aside{std::cos(angle) * wide * 0.62f, -crown * dice.Range(0.2f, 0.5f),
                          std::sin(angle) * wide * 0.62f};
         mesh.colour = green * dice.Range(0.88f, 1.04f);
-        Leaves(mesh, foot + Vec3{0, height - crown, 0} + aside, Vec3{wide, crown, wide} * part, dice);
+        made.push_back(Leaves(mesh, foot + Vec3{0, height - crown, 0} + aside, Vec3{wide, crown, wide} * part, dice));
     }
+    return made;
 }
 
 void AddBush(MeshBuilder& mesh, Vec3 foot, float size, Dice& dice)

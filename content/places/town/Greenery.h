@@ -1,9 +1,11 @@
 #pragma once
+#include "content/places/SlimThings.h"
 #include "content/places/town/Dice.h"
 #include "engine/render/MeshBuilder.h"
+#include <vector>
 
 enum class TreeKind : uint8_t { Round, Tall, Fir };
 
-void AddTree(MeshBuilder&, TreeKind, Vec3 foot, float height, Dice&); // about 100 triangles
+std::vector<Bunch> AddTree(MeshBuilder&, TreeKind, Vec3 foot, float height, Dice&); // about 100 triangles
 void AddBush(MeshBuilder&, Vec3 foot, float size, Dice&);
 void AddHedge(MeshBuilder&, Vec3 from, Vec3 to, float height);

@@ -241,8 +241,8 @@ void PlantTrees(const HillShape& terrain, const StreetMap::Road& road, Ref<Node>
                 nearest = std::min(nearest, Length(Vec2{s.at.x - at.x, s.at.z - at.z}));
             if (nearest < 9 || at.y < 0.3f || at.x < west + 12) continue;
             const float height = dice.Range(6.f, 13.f);
-            AddTree(mesh, firs ? TreeKind::Fir : TreeKind::Round, at - Vec3{0, 0.2f, 0}, height, dice);
-            AddTreeCollider(parent, at, height);
+            const TreeKind kind = firs ? TreeKind::Fir : TreeKind::Round;
+            AddTreeCollider(parent, at, height, AddTree(mesh, kind, at - Vec3{0, 0.2f, 0}, height, dice));
         }
         AddMesh(parent, "Wood", mesh, true);
     }

@@ -102,8 +102,7 @@ private:
         const float height = dice.Range(4.5f, 9.f);
         const Vec3 tree = place(width + 1.5f, deep + dice.Range(3.f, 12.f));
         const TreeKind kind = dice.Chance(0.3f) ? TreeKind::Fir : TreeKind::Round;
-        AddTree(meshes.plain, kind, tree, height, dice);
-        AddTreeCollider(row->Parent(), tree, height);
+        AddTreeCollider(row->Parent(), tree, height, AddTree(meshes.plain, kind, tree, height, dice));
         for (int i = 0; i < 3; ++i)
             AddBush(meshes.plain, place(dice.Range(0.f, width), deep - 0.9f), dice.Range(0.4f, 0.8f), dice);
     }

@@ -35,6 +35,7 @@ private:
 void AddObstacle(Ground& ground, const Collider& thing, float foot = 0)
 {
     constexpr float step = 0.35f, roof = 2.5f, face = 1; // m above the ground
+    if (thing.excludedLayers == allLayers) return;       // leaves
     const Box around = thing.Bounds();
     if (around.max.y < foot + step || around.min.y > foot + roof) return;
     Vec3 corners[] = {{around.min.x, 0, around.min.z},

@@ -13,8 +13,7 @@ void BuildCourtyard(const BlockSite& site)
         const float z = site.dice.Range(0.3f, 0.7f), x = site.dice.Range(0.3f, 0.7f);
         const Vec3 at = site.At(x, z);
         const TreeKind kind = site.dice.Chance(0.3f) ? TreeKind::Tall : TreeKind::Round;
-        AddTree(site.mesh, kind, at, height, site.dice);
-        AddTreeCollider(site.node, at, height);
+        AddTreeCollider(site.node, at, height, AddTree(site.mesh, kind, at, height, site.dice));
     }
 }
 
@@ -53,7 +52,6 @@ void BuildPark(const BlockSite& site)
         const TreeKind kinds[] = {TreeKind::Round, TreeKind::Round, TreeKind::Tall, TreeKind::Fir};
         const TreeKind kind = dice.Pick(kinds);
         const float height = dice.Range(7.f, 14.f);
-        AddTree(mesh, kind, at, height, dice);
-        AddTreeCollider(site.node, at, height);
+        AddTreeCollider(site.node, at, height, AddTree(mesh, kind, at, height, dice));
     }
 }

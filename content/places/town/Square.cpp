@@ -96,8 +96,7 @@ void BuildSquare(const BlockSite& site)
         if (i / 2 % 3 == 0 || out.x > 0.75f) continue; // there stands the church
         const Vec3 at = middle + out * 31;
         const float height = site.dice.Range(7.f, 8.5f);
-        AddTree(site.mesh, TreeKind::Round, at, height, site.dice);
-        AddTreeCollider(site.node, at, height);
+        AddTreeCollider(site.node, at, height, AddTree(site.mesh, TreeKind::Round, at, height, site.dice));
     }
     for (const float z : {0.12f, 0.88f}) {
         AddPosterColumn(site.mesh, site.At(0.62f, z));

@@ -1,5 +1,6 @@
 // Wherever one can drive in the town there is ground below, no tree lets a car through, and nobody leaves.
 #include "content/places/DrivingScene.h"
+#include "content/places/town/Greenery.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/Town.h"
 #include "engine/core/Application.h"
@@ -134,6 +135,23 @@ TEST_F(TownGround, EveryTrunkIsSolid)
     });
     EXPECT_GT(trees, 300);
     for (const auto& [name, count] : hollow) ADD_FAILURE() << count << " of \"" << name << "\"";
+}
+
+// Else a replay's cameras take places among them, and show nothing else.
+TEST_F(TownGround, LeavesHideWhatTheyCover)
+{
+    for (const TreeKind kind : {TreeKind::Round, TreeKind::Tall, TreeKind::Fir}) {
+        constexpr float height = 8;
+        MeshBuilder mesh;
+        Dice dice(1);
+        const Ref<Node> tree = NewNode("Tree");
+        AddTreeCollider(tree, {}, height, AddTree(mesh, kind, {}, height, dice));
+        const Box drawn = mesh.Build("Tree")->bounds, solid = SlimThings(tree)->Get<MeshCollider>()->Bounds();
+        for (const float aside : {drawn.max.x - solid.max.x, solid.min.x - drawn.min.x, drawn.max.z - solid.max.z,
+                                  solid.min.z - drawn.min.z})
+            EXPECT_NEAR(aside, 0, 0.7f) << "of kind " << int(kind);
+        EXPECT_LT(solid.min.y, 3);
+    }
 }
 
 // Straight on from the hill road and the town's edge with the throttle held, then from below the world.
