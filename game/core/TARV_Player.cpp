@@ -75,7 +75,9 @@ void TARV_Player::Frame()
     timeForGarage = garaging ? timeForGarage + Clock::deltaTime : 0;
     Scores();
     CheckBusting();
-    if (isLocalPlayer) ResetKeys();
+    if (!isLocalPlayer) return;
+    ResetKeys();
+    ExplainSilence();
 }
 
 void TARV_Player::ForgetTimers()

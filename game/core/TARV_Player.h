@@ -82,9 +82,11 @@ private:
     void Scores();
     void CheckBusting();
     void ResetKeys();
+    void ExplainSilence();
     bool ResetAwayFromOthers(TARV_GameplayManager& gameplay);
 
     bool _invincibleMode = false;
+    float silentTime = 0;      // s that the throttle is down and the engine off
     double lastPoliceHit = -1; // s, of a physics step
     Allowance grip{25, 50};    // physics steps in which the room's police can have held him
 };

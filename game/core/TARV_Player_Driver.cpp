@@ -2,6 +2,7 @@
 #include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
 #include "engine/input/Devices.h"
+#include "engine/input/Prompt.h"
 #include "engine/math/Numbers.h"
 #include "engine/math/Random.h"
 #include "engine/math/Rotation.h"
@@ -17,11 +18,15 @@
 #include "game/ui/TARV_UI_Informer.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Engine.h"
 #include "vehicle/core/VOKA_FuelTank.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
+#include "vehicle/core/VOKA_RuntimeSettings.h"
+#include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DamageMechanics.h"
+#include "vehicle/input_camera_hud/input/VOKA_InputActions.h"
 
 namespace {
 constexpr float resetSpeed = 25;  // km/h, the highest for a reset
@@ -77,6 +82,29 @@ void TARV_Player::ResetKeys()
     if (!ResetKey::Held() || busting > 0) return;
     resettedTimeForHardReset += Clock::deltaTime;
     if (resettedTimeForHardReset >= holdForStart) HardResetVehicle();
+}
+
+// An engine goes off by a slip of the thumb, too, and nothing else on the screen says so or names its key.
+void TARV_Player::ExplainSilence()
+{
+    constexpr float patience = 0.5f; // s
+    const Ref<VOKA_Engine> engine = CarController()->Engine();
+    const bool off = engine && !engine->engineRunning && !engine->engineStarting;
+    const bool silent = off && CarController()->throttleInput_P > 0.5f;
+    const float before = std::exchange(silentTime, silent ? silentTime + Clock::deltaTime : 0);
+    if (before >= patience || silentTime < patience) return;
+
+    const Ref<VOKA_Settings> controls = VOKA_RuntimeSettings::VOKASettingsInstance();
+    const bool touch = controls && controls->mobileControllerEnabled;
+    if (const char* fault = Breakdown(*CarController()))
+        return Inform(fault, Format("Hold {0} to get back to the start, ready to drive.",
+                                    touch ? "the reset button" : PromptText(KeyCode::R, ResetKey::padButton)));
+    const Ref<VOKA_InputActions> actions = VOKA_InputActions::Instance();
+    const Ref<InputAction> starter = actions && actions->inputActions && !touch
+                                         ? actions->inputActions->FindAction("Vehicle", "Start/Stop Engine")
+                                         : Ref<InputAction>();
+    const std::string key = starter ? PromptText(*starter) : "";
+    Inform("The engine is off!", key.empty() ? "Switch it on to drive." : "Start it with " + key + ".");
 }
 
 void TARV_Player::ResetVehicle()

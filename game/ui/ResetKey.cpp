@@ -6,8 +6,6 @@
 #include <optional>
 
 namespace {
-constexpr std::string_view padButton = "buttonEast";
-
 bool touched = false;
 std::optional<uint64_t> touchedInFrame;
 const AtStartFunction forgetTouch{[] { touched = false, touchedInFrame = {}; }};

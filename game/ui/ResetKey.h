@@ -4,6 +4,7 @@
 // What puts the player's car back on its wheels: R, the pad's B, or the button that this sits on.
 class ResetKey : public Component, public PointerHandler {
 public:
+    static constexpr std::string_view padButton = "buttonEast";
     static bool WentDown();
     static bool Held();
 

@@ -21,6 +21,9 @@
 #include "traffic_ai/traffic/NIVO_Lane.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_Engine.h"
+#include "vehicle/core/VOKA_FuelTank.h"
+#include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
@@ -152,6 +155,25 @@ TEST_F(TownPlay, BackAtTheStartACarThatLostItsWheelsIsWholeFromAnywhere)
     for (const Ref<VOKA_WheelCollider>& wheel : car->AllWheelColliders())
         EXPECT_TRUE(wheel->WheelCollider()->IsEnabled());
     EXPECT_TRUE(car->Damage()->repaired);
+}
+
+TEST_F(TownPlay, ThrottleWithoutAnEngineTellsHowToGoOn)
+{
+    const Ref<VOKA_CarController> car = Enter()->CarController();
+    DeviceFeed feed;
+    const auto toldAfterThrottle = [&] {
+        TARV_UI_Informer::Instance()->ClearQueue();
+        feed.Key(KeyCode::W, true);
+        Pass(0.6f);
+        feed.Key(KeyCode::W, false);
+        Pass(0.1f);
+        return std::string(TARV_UI_Informer::Instance()->infoDescriptionText->GetText());
+    };
+    Pass(3.5f); // the countdown
+    car->Engine()->StopEngine();
+    EXPECT_EQ(toldAfterThrottle(), "Start it with I.");
+    car->OtherAddonsManager()->FuelTank()->fuelTankCapacity = 0;
+    EXPECT_EQ(toldAfterThrottle(), "Hold R to get back to the start, ready to drive.");
 }
 
 TEST_F(TownPlay, AWreckLeadsToANewStartWithTheSameMoney)
