@@ -155,11 +155,13 @@ void TARV_RacePositioner::Frame()
 }
 
 // Who ran wide around a waypoint and comes near a later one has driven what lies between; who cut across has not.
+// Beyond a quarter of the lap it is another way, however long: twice round one block won a race.
 void TARV_RacePositioner::CountDetour()
 {
     if (std::ssize(waypointDistances) != Count()) return; // the path grew
     float stretches = 0;                                  // m from the last pass
-    for (int next = currentWaypointIndex; next < Count(); ++next) {
+    const int last = std::min(currentWaypointIndex + Count() / 4, Count() - 1);
+    for (int next = currentWaypointIndex; next <= last; ++next) {
         stretches += waypointDistances[size_t((next + Count() - 1) % Count())];
         if (stretches > driven) return;
         const Ref<VOKA_Waypoint>& waypoint = waypointPath->waypoints[size_t(next)];

@@ -58,6 +58,13 @@ TEST_F(RaceProgress, CountsTheWayOfWhoRunsWideButNoShortCut)
     Follow(0, 3);
     Follow(9, 11); // straight across
     EXPECT_LT(progress->LapShare(), 0.5f);
+
+    progress->ResetProgressToStart();
+    racer->SetPosition(OnLoop(-0.5f));
+    Follow(0, 2);
+    for (int round = 0; round < 4; ++round) // as far as a whole lap, near the start
+        for (const float corner : {10.f, 12.f, 14.f}) DriveTo(OnLoop(corner));
+    EXPECT_LT(progress->LapShare(), 0.5f);
 }
 
 } // namespace
