@@ -12,7 +12,8 @@ static constexpr float sameTime = 0.0001f;                                      
 static constexpr float patience = 0.25f;                                         // s without sight, until it cuts
 static constexpr float IMPACT_SHOT_DISTANCE = 6, IMPACT_ANCHOR_CLEARANCE = 0.5f; // m
 static constexpr float IMPACT_ORBIT_DEGREES_PER_SECOND = 7, IMPACT_FOV = 30;
-static constexpr float IMPACT_LOOK_SHARPNESS = 8;                                     // 1/s
+static constexpr float IMPACT_LAST_SEEN = 32;     // degrees from the impact: the vehicle leaves the picture
+static constexpr float IMPACT_LOOK_SHARPNESS = 8; // 1/s
 static constexpr float IMPACT_LOOK_CAR_BIAS = 0.5f, IMPACT_LOOK_MAX_ANCHOR_ANGLE = 9; // degrees
 
 // ---- Slow motion ----
@@ -200,7 +201,10 @@ Vec3 VOKA_ReplayCameraDirector::ImpactPosition(float azimuth) const
 bool VOKA_ReplayCameraDirector::ImpactSeesCar()
 {
     const Ref<VOKA_CarController> vehicle = FocusCar();
-    return vehicle && !Blocked(CentreOf(*vehicle), ImpactPosition(impactAzimuth), vehicle->node);
+    if (!vehicle) return false;
+    const Vec3 centre = CentreOf(*vehicle), camera = ImpactPosition(impactAzimuth);
+    const bool gone = ImpactArrived() && Angle(centre - camera, impactAnchor - camera) > IMPACT_LAST_SEEN;
+    return !gone && !Blocked(centre, camera, vehicle->node);
 }
 
 // Between impact and vehicle, but never so far round that the impact leaves the picture.
