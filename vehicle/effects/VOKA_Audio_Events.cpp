@@ -12,6 +12,7 @@
 #include "vehicle/effects/VOKA_Audio.h"
 #include "vehicle/effects/VOKA_AudioSource.h"
 #include "vehicle/effects/VOKA_AudioSourceAutoDestroy.h"
+#include "vehicle/effects/VOKA_Particles.h"
 
 namespace {
 
@@ -186,14 +187,14 @@ void VOKA_Audio::OnCollisionRaw(Vec3 worldPoint, float impulseMagnitude)
 
 void VOKA_Audio::DeflateWheel()
 {
-    if (!wheelDeflateSound.audioClips) return;
+    if (!wheelDeflateSound.audioClips || VOKA_Particles::DamageVFXSuppression > 0) return;
     wheelDeflateSound.audioSource = NewSource(wheelDeflateSound, wheelDeflateSound.audioClips,
                                               wheelDeflateSound.maxVolume, false, true, defaultPriority, true);
 }
 
 void VOKA_Audio::InflateWheel()
 {
-    if (!wheelInflateSound.audioClips) return;
+    if (!wheelInflateSound.audioClips || VOKA_Particles::DamageVFXSuppression > 0) return;
     wheelInflateSound.audioSource = NewSource(wheelInflateSound, wheelInflateSound.audioClips,
                                               wheelInflateSound.maxVolume, false, true, defaultPriority, true);
 }

@@ -39,7 +39,7 @@ public:
 
     static constexpr float impactLightFadeSeconds = 0.15f;
     static constexpr float SMOLDER_TEMPERATURE = 117; // degrees Celsius
-    static inline int DamageVFXSuppression = 0;       // above 0: breaking parts make no debris or glass
+    static inline int DamageVFXSuppression = 0;       // above 0: no debris, glass or sound of tyres
 
     // State
     std::vector<Ref<Light>> contactLights;

@@ -14,6 +14,7 @@
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/effects/VOKA_Lod.h"
+#include "vehicle/effects/VOKA_Particles.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_ReplayWorldState.h"
 #include <algorithm>
@@ -244,11 +245,13 @@ void VOKA_ReplayWorldState::InstantRepair(Ref<VOKA_CarController> car)
     std::exception_ptr fault; // of whoever listens to repairs
     if (const Ref<VOKA_Damage> damage = car->Damage()) {
         damage->repairNow = true;
+        VOKA_Particles::DamageVFXSuppression++;
         try {
             damage->CheckRepairRaw();
         } catch (...) {
             fault = std::current_exception();
         }
+        VOKA_Particles::DamageVFXSuppression--;
         damage->repairNow = false;
     }
     if (const Ref<VOKA_DeformationSolver> solver = car->DeformationSolver()) solver->SnapToAuthored();
