@@ -2,6 +2,7 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Log.h"
 #include "engine/core/NumberText.h"
+#include "engine/render/Camera.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Settings.h"
@@ -58,6 +59,8 @@ void VOKA_ReplayCameraDirector::Begin()
     savedMode = playerCamera->cameraMode;
     savedTarget = playerCamera->cameraTarget.playerVehicle;
     savedParent = playerCamera->node->Parent();
+    savedPlace = ViewNode().Position(), savedRotation = ViewNode().Rotation();
+    savedFieldOfView = playerCamera->actualCamera ? playerCamera->actualCamera->fieldOfView : 60;
     savedValid = true;
     cinematicCamera = Any<VOKA_CinematicCamera>();
     AllocatePlan();
@@ -103,6 +106,8 @@ void VOKA_ReplayCameraDirector::HandCameraBack()
     } else {
         camera.RemoveTarget();
         if (savedMode != Mode::FPS && savedMode != Mode::WHEEL) camera.ResetCamera();
+        camera.node->SetPose(savedPlace, savedRotation); // it follows nobody, and stays where it is: at a wreck
+        SetFieldOfView(savedFieldOfView);
     }
     const Ref<Node> parent = camera.node->Parent();
     if ((parent && parent == director.ExistingCameraRig()) || (savedParent && !parent && ModeUnparents(savedMode)))

@@ -155,10 +155,13 @@ private:
     Ref<VOKA_Camera> playerCamera;
     Ref<VOKA_CinematicCamera> cinematicCamera;
     bool running = false;
-    bool savedValid = false; // the three below: the camera as it was before the replay
+    bool savedValid = false; // what is below: the camera as it was before the replay
     Mode savedMode{};
     Ref<VOKA_CarController> savedTarget;
     Ref<Node> savedParent;
+    Vec3 savedPlace;
+    Quat savedRotation;
+    float savedFieldOfView = 60;
 
     Shot selectedShot = Shot::Auto, activeShot = Shot::Chase;
     int focusSlot = -1;

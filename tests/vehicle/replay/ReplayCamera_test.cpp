@@ -82,6 +82,23 @@ TEST_F(ReplayCamera, ShowsEveryShotAndGivesTheCameraBack)
     EXPECT_LT(distance(), 15);
 }
 
+TEST_F(ReplayCamera, GivesBackAViewThatFollowsNobody)
+{
+    TestDriver(car).Drive(6, {0.5f, 0, 0.05f});
+    VOKA_SceneManager::Instance()->DeRegisterPlayer(); // the car is a wreck
+    Steps(5);
+    const Node& lens = *camera->actualCamera->node;
+    const Vec3 place = lens.Position(), forward = lens.Forward();
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    director->SelectShot(Shot::Orbit);
+    Steps(25);
+    EXPECT_GT(Distance(lens.Position(), place), 1);
+    director->StopReplay();
+    Steps(5);
+    EXPECT_LT(Distance(lens.Position(), place), 0.01f);
+    EXPECT_LT(Angle(lens.Forward(), forward), 0.1f);
+}
+
 TEST_F(ReplayCamera, CutsByItselfAndAllocatesNothing)
 {
     TestDriver(car).Drive(16, {0.4f, 0, 0.05f});
