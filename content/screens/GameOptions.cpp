@@ -102,21 +102,24 @@ public:
     void Keep() { Run(KeepSwitched()); }
 
 private:
-    static constexpr const char* name = "TARV_Aids";
+    static constexpr const char* name = "TARV_Aids"; // a character for each handling
+    static constexpr char none = ' ', allOff = '0';
     static constexpr bool VOKA_Stability::*aids[] = {&VOKA_Stability::ABS,
                                                      &VOKA_Stability::ESP,
                                                      &VOKA_Stability::TCS,
                                                      &VOKA_Stability::steeringHelper,
                                                      &VOKA_Stability::tractionHelper,
                                                      &VOKA_Stability::angularDragHelper};
-    static constexpr int states = 1 << std::size(aids);
 
     static Ref<VOKA_Stability> OfTheCar()
     {
         const Ref<VOKA_CarController> car = VOKA_SceneManager::Instance()->activePlayerVehicle;
         return car ? car->Stability() : nullptr;
     }
-    static int Handling() { return VOKA_RuntimeSettings::VOKASettingsInstance()->behaviorSelectedIndex; }
+    static size_t Handling()
+    {
+        return size_t(std::max(VOKA_RuntimeSettings::VOKASettingsInstance()->behaviorSelectedIndex, 0));
+    }
 
     Routine KeepSwitched()
     {
@@ -125,7 +128,10 @@ private:
         if (!car) co_return;
         int state = 0;
         for (size_t i = 0; i < std::size(aids); ++i) state |= int((*car).*aids[i]) << i;
-        Preferences::SetInt(name, Handling() * states + state);
+        std::string kept = Preferences::GetText(name);
+        kept.resize(std::max(kept.size(), Handling() + 1), none);
+        kept[Handling()] = char(allOff + state);
+        Preferences::SetText(name, kept);
         Preferences::Flush();
     }
     void SwitchAgain()
@@ -137,9 +143,9 @@ private:
         co_await NextPhysicsStep();
         co_await NextPhysicsStep(); // the handling acts in the first one
         const Ref<VOKA_Stability> car = OfTheCar();
-        const int kept = Preferences::GetInt(name);
-        if (!car || !Preferences::Has(name) || kept / states != Handling()) co_return;
-        for (size_t i = 0; i < std::size(aids); ++i) (*car).*aids[i] = kept >> i & 1;
+        const std::string kept = Preferences::GetText(name);
+        if (!car || Handling() >= kept.size() || kept[Handling()] == none) co_return;
+        for (size_t i = 0; i < std::size(aids); ++i) (*car).*aids[i] = (kept[Handling()] - allOff) >> i & 1;
     }
 };
 
