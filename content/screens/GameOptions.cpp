@@ -20,7 +20,9 @@
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/core/VOKA_Stability.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UISliderTextReader.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_DashboardButton.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
+#include <algorithm>
 
 namespace {
 using Options = TARV_UI_Options;
@@ -259,9 +261,11 @@ void AddPauseMenu(TARV_UI_Manager& hud, Ref<Node> screen)
     KeepChoice(hud.node, driving->ChildNamed("Handling"), "TARV_Handling");
     KeepChoice(hud.node, driving->ChildNamed("Steer with"), "TARV_Steering");
     const Ref<KeptAids> aids = hud.node->Add<KeptAids>();
-    for (const char* row : {"Driving aids", "Helpers"})
-        for (const Ref<Button>& button : driving->ChildNamed(row)->AllInTree<Button>(Which::All))
-            button->click.Add<&KeptAids::Keep>(aids);
+    using Type = VOKA_UI_DashboardButton::ButtonType;
+    constexpr Type switches[] = {
+        Type::ABS, Type::ESP, Type::TCS, Type::SteeringHelper, Type::TractionHelper, Type::AngularDragHelper};
+    for (const Ref<VOKA_UI_DashboardButton>& aid : All<VOKA_UI_DashboardButton>(Which::All)) // a phone has more of them
+        if (std::ranges::count(switches, aid->buttonType)) aid->node->Get<Button>()->click.Add<&KeptAids::Keep>(aids);
     KeepChoice(hud.node, menu.Tab("Display")->ChildNamed("Crashes in replays"), "TARV_CrashesInReplays");
     AddControls(options, menu);
     options.multiplayerConnectButton = menu.AddAction("Online", "Play online");
