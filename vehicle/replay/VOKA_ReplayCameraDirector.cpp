@@ -4,8 +4,11 @@
 #include "engine/core/NumberText.h"
 #include "engine/render/Camera.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Settings.h"
+#include "vehicle/core/VOKA_TrailerAttacher.h"
+#include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CinematicCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_HoodCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
@@ -63,9 +66,11 @@ void VOKA_ReplayCameraDirector::Begin()
     savedFieldOfView = playerCamera->actualCamera ? playerCamera->actualCamera->fieldOfView : 60;
     savedValid = true;
     cinematicCamera = Any<VOKA_CinematicCamera>();
+    trailers = All<VOKA_TrailerController>();
     AllocatePlan();
     running = true;
     SetFocus(std::max(Playback().FocusSlot(), 0));
+    FindTowedTrailer();
     SelectShot(Shot::Auto);
 }
 
@@ -85,9 +90,24 @@ void VOKA_ReplayCameraDirector::End()
     activeShot = Shot::Chase;
 }
 
+// The one that hangs at the vehicle now may have stood elsewhere then, and the other way round.
+void VOKA_ReplayCameraDirector::FindTowedTrailer()
+{
+    constexpr float coupled = 0.8f; // m from hitch to coupling
+    playerCamera->replayedTrailer = Ref<VOKA_TrailerController>();
+    const Ref<VOKA_CarController> vehicle = FocusCar();
+    const Ref<VOKA_OtherAddons> addons = vehicle ? vehicle->OtherAddonsManager() : Ref<VOKA_OtherAddons>();
+    const Ref<VOKA_TrailerAttacher> hitch = addons ? addons->TrailAttacher() : Ref<VOKA_TrailerAttacher>();
+    if (!hitch) return;
+    for (const Ref<VOKA_TrailerController>& trailer : trailers)
+        if (trailer && Distance(trailer->TrailerConnectionPoint()->Position(), hitch->node->Position()) < coupled)
+            playerCamera->replayedTrailer = trailer;
+}
+
 void VOKA_ReplayCameraDirector::HandCameraBack()
 {
     VOKA_Camera& camera = *playerCamera;
+    camera.replayedTrailer.reset();
     const Ref<VOKA_SceneManager> scene = director.CachedSceneManager();
     const Ref<VOKA_CarController> driven = scene ? scene->activePlayerVehicle : Ref<VOKA_CarController>();
     const Ref<VOKA_CarController> vehicle = driven ? driven : savedTarget;
@@ -286,6 +306,7 @@ void VOKA_ReplayCameraDirector::Tick(float unscaledDeltaTime)
     const float dt = Clamp(unscaledDeltaTime, 0.f, MAX_FRAME_SECONDS);
     if (retargetPending && playerCamera->node->ActiveInTree()) Retarget();
     EnsureFocusPresent();
+    FindTowedTrailer();
     if (TimelineSeconds() < lastTriggeredImpactTime - SLOW_MO_LEAD_SECONDS)
         lastTriggeredImpactTime = -infinity; // it may come again
     if (selectedShot == Shot::Auto && !VOKA_PhotoMode::IsActive) Direct(dt);

@@ -4,6 +4,7 @@
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
 #include "engine/input/DeviceFeed.h"
+#include "engine/render/Camera.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/PressAt.h"
 #include "engine/ui/ScreenOwner.h"
@@ -289,6 +290,39 @@ TEST_F(TownReplay, AClipOfAnotherCarHidesThePlayers)
     director->StopReplay();
     OneFrame();
     EXPECT_LT(Distance(car->node->Position(), place), 0.01f);
+}
+
+TEST_F(TownReplay, ATowedTrailerNeverHidesItsCar)
+{
+    RollBackToTheTrailer(car);
+    Pass(2);
+    ASSERT_TRUE(car->ConnectedTrailer());
+    const auto drive = [&](float seconds) {
+        feed.Key(KeyCode::W, true);
+        Pass(seconds);
+        feed.Key(KeyCode::W, false);
+    };
+    const auto away = [&] { return Distance(Camera::Main()->node->Position(), car->node->Position()); };
+    const auto watch = [&] { // paused, then playing
+        Press(KeyCode::P);
+        director->SelectShot(VOKA_ReplayDirector::ReplayShot::Chase);
+        director->Seek(0.5f);
+        Pass(0.1f);
+        EXPECT_NEAR(away(), 14, 2);
+        director->SetPaused(false);
+        Pass(2.5f);
+        EXPECT_NEAR(away(), 14, 2);
+        Press(KeyCode::P);
+    };
+    drive(2);
+    watch();
+    drive(4);
+    Press(KeyCode::T); // it is towed in the replay all the same
+    drive(4);
+    EXPECT_LT(away(), 11);
+    watch();
+    Pass(3);
+    EXPECT_LT(away(), 11);
 }
 
 TEST_F(TownReplay, ATowedTrailerComesAlong)

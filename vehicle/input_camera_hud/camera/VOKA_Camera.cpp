@@ -349,7 +349,7 @@ void VOKA_Camera::ResetTruckTrailer()
     node->SetParent({});
     targetFieldOfView = TPSMinimumFOV;
     if (!cameraTarget.playerVehicle) return;
-    Ref<VOKA_TrailerController> trailer = cameraTarget.playerVehicle->ConnectedTrailer();
+    Ref<VOKA_TrailerController> trailer = TowedTrailer();
     if (trailer && trailer->manualSetCameraDistanceAndHeight) {
         autoFocusHandle.Stop(); // it fits the view to the vehicle alone
         TPSDistance = trailer->TPSDistance;

@@ -6,6 +6,7 @@
 #include "vehicle/core/VOKA_GenericComponent.h"
 #include <array>
 #include <memory>
+#include <optional>
 
 class Camera;
 class LowPass;
@@ -15,6 +16,7 @@ class VOKA_CarController;
 class VOKA_CinematicCamera;
 class VOKA_FixedCamera;
 class VOKA_HoodCamera;
+class VOKA_TrailerController;
 class VOKA_WheelCamera;
 
 // The player's camera rig: the rig follows one vehicle, its child "Pivot" carries impact shakes and the drawing camera.
@@ -131,6 +133,8 @@ public:
     void SuspendControl();
     void ResumeControl(bool restorePose);
     bool IsSuspended() const { return suspended.active; }
+
+    std::optional<Ref<VOKA_TrailerController>> replayedTrailer; // in a replay: what the vehicle tows at that moment
     bool IsCameraActive() const;
 
     Routine AutoFocus(float duration); // sequences; StartAutoFocus runs them
@@ -195,6 +199,7 @@ private:
     void CINEMATIC();
     void TOP();
     bool SwitchToTrailerView();
+    Ref<VOKA_TrailerController> TowedTrailer();
     bool InFreeFall();
     void TurnChaseRig(Vec3 look);
     void PlaceChaseRig(Vec3 centre, float pitchPerAcceleration);

@@ -15,11 +15,18 @@
 
 // ---- chase views ----
 
+Ref<VOKA_TrailerController> VOKA_Camera::TowedTrailer()
+{
+    return replayedTrailer ? *replayedTrailer : cameraTarget.playerVehicle->ConnectedTrailer();
+}
+
 bool VOKA_Camera::SwitchToTrailerView()
 {
-    Ref<VOKA_TrailerController> trailer = cameraTarget.playerVehicle->ConnectedTrailer();
+    Ref<VOKA_TrailerController> trailer = TowedTrailer();
     if (!trailer || !trailer->node->ActiveInTree() || cameraMode == CameraMode::TRUCKTRAILER) return false;
     ChangeCamera(CameraMode::TRUCKTRAILER);
+    ResetCamera(); // it may have been the last frame's mode, too
+    TRUCKTRAILER();
     return true;
 }
 
@@ -112,11 +119,11 @@ void VOKA_Camera::TPS2()
 void VOKA_Camera::TRUCKTRAILER()
 {
     Ref<VOKA_CarController> vehicle = cameraTarget.playerVehicle;
-    Ref<VOKA_TrailerController> trailer = vehicle->ConnectedTrailer();
+    Ref<VOKA_TrailerController> trailer = TowedTrailer();
     if (!trailer) {
         SetTarget(vehicle);
         ChangeCamera(CameraMode::TPS);
-        return;
+        return tPSMode == TPSMode::TPS2 ? TPS2() : TPS();
     }
     node->SetRotation(TPSLastRotation);
     const int direction = (TPSAutoReverse ? vehicle->direction : 1) * (lookBackNow ? -1 : 1);
