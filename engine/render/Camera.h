@@ -4,6 +4,7 @@
 #include "engine/core/Node.h"
 #include "engine/math/Box.h"
 
+class LitAsOne;
 class RenderTarget;
 
 enum class AntiAliasing { None, Fxaa, Smaa };
@@ -24,6 +25,7 @@ public:
     AntiAliasing antiAliasing = AntiAliasing::None;
     bool drawSky = true; // false: the background is `background`
     Colour background{0, 0, 0, 1};
+    Ref<LitAsOne> leftOut; // of the picture, not of the shadows in it
 
     ~Camera() override;
     void Enabled() override;

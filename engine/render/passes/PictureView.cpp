@@ -6,6 +6,7 @@
 #include "engine/render/Environment.h"
 #include "engine/render/Gl.h"
 #include "engine/render/Light.h"
+#include "engine/render/LitAsOne.h"
 #include "engine/render/Render.h"
 #include "engine/render/Shaders.h"
 #include "engine/render/passes/ShaderValues.h"
@@ -41,6 +42,7 @@ void PictureView::Take(const Camera& camera, float aspect, const SkyLook& look, 
 {
     eye = CameraView::Of(camera, aspect);
     layers = camera.layers;
+    leftOut = camera.leftOut.Pointer();
     width = w, height = h;
     sun = RenderList::Sun();
     RenderList::CollectLamps(lamps, sun, &eye.planes);

@@ -31,6 +31,7 @@ class PictureView {
 public:
     CameraView eye;
     LayerMask layers = 0;
+    const LitAsOne* leftOut = nullptr;
     int width = 0, height = 0; // pixels
     SceneBuffers* buffers = nullptr;
     ViewBlock values;

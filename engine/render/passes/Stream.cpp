@@ -6,6 +6,7 @@
 #include "engine/render/Environment.h"
 #include "engine/render/Gl.h"
 #include "engine/render/GpuStore.h"
+#include "engine/render/LitAsOne.h"
 #include "engine/render/RenderList.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/Shaders.h"
@@ -89,6 +90,7 @@ void Stream::Paint(const SkyLook& look, std::vector<SeeThrough>& seeThrough)
     BatchPainter painter(*this, LightOnDust(look));
     for (Renderer* renderer : RenderList::painters) {
         if (!(view.layers & LayerBit(renderer->node->layer))) continue;
+        if (view.leftOut && renderer->node->IsBelow(*view.leftOut->node)) continue;
         const Box box = renderer->WorldBounds();
         if (box.IsEmpty() || view.eye.planes.Outside(box)) continue;
         const int first = painter.batchesBefore = int(batches.size());

@@ -49,6 +49,7 @@ void Surfaces::FindThings()
         if (LengthSquared(thing.extents) < LengthSquared(off) * least * least) continue;
         const Model& model = *RenderList::sources[i].model;
         if (model.onlyShadow || !(view.layers & LayerBit(model.node->layer))) continue;
+        if (view.leftOut && RenderList::sources[i].litWith.Pointer() == view.leftOut) continue;
         const Vec3 gap{std::max(std::fabs(off.x) - thing.extents.x, 0.f),
                        std::max(std::fabs(off.y) - thing.extents.y, 0.f),
                        std::max(std::fabs(off.z) - thing.extents.z, 0.f)};

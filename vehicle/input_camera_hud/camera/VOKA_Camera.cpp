@@ -4,6 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/math/Rotation.h"
 #include "engine/render/Camera.h"
+#include "engine/render/LitAsOne.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/core/VOKA_GetBounds.h"
@@ -58,6 +59,7 @@ void VOKA_Camera::Enabled()
 
 void VOKA_Camera::Disabled()
 {
+    if (actualCamera) actualCamera->leftOut = {};
     VOKA_InputManager::OnChangedCamera.Remove<&VOKA_Camera::OnChangeCameraPressed>(this);
     VOKA_InputManager::OnLookBackCamera.Remove<&VOKA_Camera::OnLookBack>(this);
     VOKA_InputManager::OnHoldOrbitCamera.Remove<&VOKA_Camera::OnHoldOrbit>(this);
@@ -134,7 +136,9 @@ void VOKA_Camera::AfterFrame()
 {
     InteriorAudioMuffle();
     forcedFrozenThisFrame = std::exchange(forceUpdateWhileFrozen, false);
-    if (!IsCameraActive() || !HasLiveTarget()) return;
+    if (!IsCameraActive()) return;
+    actualCamera->leftOut = HasLiveTarget() ? CarAroundTheView() : Ref<LitAsOne>();
+    if (!HasLiveTarget()) return;
     if (Clock::timeScale <= 0 && !forcedFrozenThisFrame) return;
     if (!useOcclusion) occluded = {};
     const bool mounted = cameraMode == CameraMode::FPS || cameraMode == CameraMode::WHEEL;

@@ -12,6 +12,7 @@ class Camera;
 class LowPass;
 struct PointerEvent;
 struct VOKA_Inputs;
+class LitAsOne;
 class VOKA_CarController;
 class VOKA_CinematicCamera;
 class VOKA_FixedCamera;
@@ -211,6 +212,7 @@ private:
     void ApplyShake();
     bool ViewIsBlocked();
     LayerMask ObstacleLayers();
+    Ref<LitAsOne> CarAroundTheView();
     void InteriorAudioMuffle();
 
     // VOKA_Camera_Orbit.cpp

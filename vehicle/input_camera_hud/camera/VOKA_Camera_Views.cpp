@@ -5,7 +5,9 @@
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "engine/render/LitAsOne.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
@@ -261,6 +263,21 @@ Vec3 VOKA_Camera::OccludeRay(Vec3 place)
         if (!hit.collider || hit.collider->trigger) continue;
         if (hit.collider->node->IsBelow(*cameraTarget.playerVehicle->node)) continue;
         return hit.point + hit.normal * 0.2f;
+    }
+    return {};
+}
+
+// Of who drives close behind one would see the seats, and of the road nothing.
+Ref<LitAsOne> VOKA_Camera::CarAroundTheView()
+{
+    constexpr Vec3 half{1.1f, 1.8f, 2.6f}; // m, of a car with some room around it
+    const Ref<VOKA_SceneManager> manager = VOKA_SceneManager::Instance();
+    if (!manager || cameraMode == CameraMode::CRASH || cameraMode == CameraMode::REPLAY) return {};
+    for (const Ref<VOKA_CarController>& car : manager->allVehicles) {
+        if (!car || car == cameraTarget.playerVehicle) continue;
+        const Vec3 eye = car->node->PointToLocal(actualCamera->node->Position());
+        if (std::abs(eye.x) < half.x && std::abs(eye.y) < half.y && std::abs(eye.z) < half.z)
+            return car->node->Get<LitAsOne>();
     }
     return {};
 }

@@ -3,6 +3,7 @@
 #include "engine/physics/Contact.h"
 #include "engine/physics/SixAxisJoint.h"
 #include "engine/render/Camera.h"
+#include "engine/render/LitAsOne.h"
 #include "engine/ui/PointerEvent.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA_Events.h"
@@ -255,6 +256,23 @@ TEST_F(Cameras, WhatStandsBetweenMovesTheViewNearer)
         Run(3);
         EXPECT_EQ(rig->cameraMode, Mode::TPS);
     }
+}
+
+TEST_F(Cameras, WhoDrivesCloseBehindDoesNotFillThePicture)
+{
+    const Ref<VOKA_CarController> follower = NewCar(false, {0, 0.47f, -30});
+    const Ref<LitAsOne> its = follower->node->Add<LitAsOne>();
+    NewCar()->node->Add<LitAsOne>(); // the player's
+    Run(3);
+    EXPECT_FALSE(rig->actualCamera->leftOut);
+
+    const Vec3 eye = Eye()->Position();
+    follower->node->SetPosition({eye.x, 0.47f, eye.z});
+    OneFrame();
+    EXPECT_EQ(rig->actualCamera->leftOut, its);
+
+    rig->SuspendControl(); // whoever borrows the view sees everybody
+    EXPECT_FALSE(rig->actualCamera->leftOut);
 }
 
 TEST_F(Cameras, OnlyHardHitsShakeAndOnlyOnceInAWhile)
