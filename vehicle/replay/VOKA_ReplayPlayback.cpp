@@ -10,6 +10,7 @@
 #include "vehicle/core/VOKA_Engine.h"
 #include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/core/VOKA_Input.h"
+#include "vehicle/core/VOKA_Nos.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/effects/VOKA_Lights.h"
@@ -45,6 +46,7 @@ void VOKA_ReplayPlayback::BindSlots()
         slot.gearbox = car ? car->Gearbox() : Ref<VOKA_Gearbox>();
         slot.engine = car ? car->Engine() : Ref<VOKA_Engine>();
         slot.lights = car ? car->Lights() : Ref<VOKA_Lights>();
+        slot.nitrous = car ? car->node->InTree<VOKA_Nos>(Which::All) : Ref<VOKA_Nos>();
         if (car) slot.wheels = car->AllWheelColliders();
         else slot.wheels.clear();
         slot.first = capture.SlotFirstFrame(i);
@@ -133,6 +135,7 @@ void VOKA_ReplayPlayback::End()
         slot.gearbox = {};
         slot.engine = {};
         slot.lights = {};
+        slot.nitrous = {};
         slot.wheels.clear();
         slot.parked = false;
         slot.clipBase.reset();
@@ -306,6 +309,10 @@ void VOKA_ReplayPlayback::ApplyModules(Slot& slot, const VOKA_ReplayVehicleFrame
         engine->OverrideRPM(record.engineRPM);
         engine->replayCutFuel = record.Has(Flags::CutFuel);
         engine->engineRunning = record.Has(Flags::EngineRunning);
+    }
+    if (VOKA_Nos* nitrous = slot.nitrous.Pointer()) { // it burns as it did then, however much is left now
+        nitrous->timer = record.nosV > 0 ? nitrous->durationTime : 0;
+        nitrous->regenerateTimer = 0;
     }
     slot.car->canControl = record.Has(Flags::CanControl);
     slot.car->externalControl = record.Has(Flags::ExternalControl);

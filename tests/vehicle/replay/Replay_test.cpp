@@ -197,6 +197,26 @@ TEST_F(Replay, GivesTheLiveGameBackExactly)
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
 }
 
+// The bottle is empty by now, and one look at the boost must not use it up for the next.
+TEST_F(Replay, ShowsNitrousAsOftenAsItIsWatched)
+{
+    TestDriver driver(car);
+    driver.Drive(1, {1});
+    driver.Drive(4, {.throttleInput = 1, .nosInput = 1});
+    const VOKA_Nos& nitrous = *car->node->InTree<VOKA_Nos>();
+    ASSERT_LT(nitrous.amount, 0.1f);
+    PlayFromStart();
+    for (int look = 0; look < 2; look++) {
+        director->Seek(1.5f);
+        Steps(10);
+        EXPECT_TRUE(nitrous.nosInUse);
+        Steps(100);
+    }
+    director->Seek(4.7f);
+    Steps(10);
+    EXPECT_FALSE(nitrous.nosInUse); // there was none left
+}
+
 TEST_F(Replay, ResumesFromTheShownMoment)
 {
     TestDriver driver(car);
