@@ -110,7 +110,9 @@ void TARV_AI_Cop::SwitchSiren(bool on)
 
 void TARV_AI_Cop::Frame()
 {
-    if (ShouldRunAI()) SwitchSiren(InPursue());
+    if (!ShouldRunAI()) return;
+    const bool shown = policeSiren && policeSiren->sirenMode == VOKA_PoliceLights::SirenMode::On; // by the replay
+    SwitchSiren(VOKA_ReplayDirector::IsActive ? shown : InPursue());
 }
 
 void TARV_AI_Cop::TriggerBusting(Ref<TARV_Player> target)

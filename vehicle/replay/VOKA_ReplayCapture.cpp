@@ -11,6 +11,7 @@
 #include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
+#include "vehicle/effects/VOKA_PoliceLights.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <algorithm>
@@ -133,6 +134,7 @@ void VOKA_ReplayCapture::AssignSlot(int slot, Ref<VOKA_CarController> car, int64
     state.gearbox = car->Gearbox();
     state.fuelTank = car->node->InTree<VOKA_FuelTank>(Which::All);
     state.nitrous = car->node->InTree<VOKA_Nos>(Which::All);
+    state.siren = car->node->InTree<VOKA_PoliceLights>(Which::All);
     state.hasLastPosition = false;
     state.beforeRepair = -1;
     const std::vector<Ref<VOKA_WheelCollider>>& wheels = car->AllWheelColliders();
@@ -150,6 +152,7 @@ void VOKA_ReplayCapture::ClearSlot(int slot)
     state.gearbox = {};
     state.fuelTank = {};
     state.nitrous = {};
+    state.siren = {};
     state.hasLastPosition = false;
     state.wheels.clear();
 }
@@ -391,6 +394,8 @@ void VOKA_ReplayCapture::SampleLate(int64_t frame)
         record.engineRPM = engine ? engine->engineRPM : 0;
         record.turboPsi = engine ? engine->turboChargePsi : 0;
         record.flags = FlagsOf(*car, engine);
+        const VOKA_PoliceLights* siren = slotStates[size_t(slot)].siren.Pointer();
+        if (siren && siren->sirenMode == VOKA_PoliceLights::SirenMode::On) record.flags |= Flags::Siren;
         SampleExtras(frame, slot);
     }
 }

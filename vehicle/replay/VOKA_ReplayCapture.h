@@ -15,6 +15,7 @@ class VOKA_Engine;
 class VOKA_FuelTank;
 class VOKA_Gearbox;
 class VOKA_Nos;
+class VOKA_PoliceLights;
 class VOKA_TrailerController;
 class VOKA_ReplayDirector;
 class VOKA_WheelCollider;
@@ -90,6 +91,7 @@ private:
         Ref<VOKA_Gearbox> gearbox;
         Ref<VOKA_FuelTank> fuelTank;
         Ref<VOKA_Nos> nitrous;
+        Ref<VOKA_PoliceLights> siren;
         Vec3 lastPosition;
         bool hasLastPosition = false;
         int beforeRepair = -1; // snapshot; -1 none is under way

@@ -21,6 +21,7 @@ enum : uint16_t {
     CanControl = 2048,
     ExternalControl = 4096,
     Shifting = 8192,
+    Siren = 16384, // police lamps flash
 };
 }
 

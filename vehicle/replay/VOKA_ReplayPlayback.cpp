@@ -14,6 +14,7 @@
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/effects/VOKA_Lights.h"
+#include "vehicle/effects/VOKA_PoliceLights.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayClip.h"
@@ -47,6 +48,8 @@ void VOKA_ReplayPlayback::BindSlots()
         slot.engine = car ? car->Engine() : Ref<VOKA_Engine>();
         slot.lights = car ? car->Lights() : Ref<VOKA_Lights>();
         slot.nitrous = car ? car->node->InTree<VOKA_Nos>(Which::All) : Ref<VOKA_Nos>();
+        slot.siren = car ? car->node->InTree<VOKA_PoliceLights>(Which::All) : Ref<VOKA_PoliceLights>();
+        slot.sirenBefore = slot.siren && slot.siren->sirenMode == VOKA_PoliceLights::SirenMode::On;
         if (car) slot.wheels = car->AllWheelColliders();
         else slot.wheels.clear();
         slot.first = capture.SlotFirstFrame(i);
@@ -123,6 +126,11 @@ void VOKA_ReplayPlayback::Begin()
     Teleport(windowStart);
 }
 
+static void SwitchLamps(Ref<VOKA_PoliceLights> siren, bool on)
+{
+    if (siren) siren->SetSiren(on ? VOKA_PoliceLights::SirenMode::On : VOKA_PoliceLights::SirenMode::Off);
+}
+
 void VOKA_ReplayPlayback::End()
 {
     active = prepared = Rewinding = holdFirst = clipBaseCaptured = false;
@@ -136,6 +144,8 @@ void VOKA_ReplayPlayback::End()
         slot.engine = {};
         slot.lights = {};
         slot.nitrous = {};
+        SwitchLamps(slot.siren, slot.sirenBefore);
+        slot.siren = {};
         slot.wheels.clear();
         slot.parked = false;
         slot.clipBase.reset();
@@ -314,6 +324,7 @@ void VOKA_ReplayPlayback::ApplyModules(Slot& slot, const VOKA_ReplayVehicleFrame
         nitrous->timer = record.nosV > 0 ? nitrous->durationTime : 0;
         nitrous->regenerateTimer = 0;
     }
+    SwitchLamps(slot.siren, record.Has(Flags::Siren));
     slot.car->canControl = record.Has(Flags::CanControl);
     slot.car->externalControl = record.Has(Flags::ExternalControl);
     if (VOKA_Lights* lights = slot.lights.Pointer()) {

@@ -12,6 +12,7 @@ class VOKA_Gearbox;
 class VOKA_Input;
 class VOKA_Lights;
 class VOKA_Nos;
+class VOKA_PoliceLights;
 class VOKA_ReplayBuffer;
 class VOKA_ReplayCapture;
 class VOKA_ReplayDirector;
@@ -82,6 +83,8 @@ private:
         Ref<VOKA_Engine> engine;
         Ref<VOKA_Lights> lights;
         Ref<VOKA_Nos> nitrous;
+        Ref<VOKA_PoliceLights> siren;
+        bool sirenBefore = false; // the replay
         std::vector<Ref<VOKA_WheelCollider>> wheels;
         std::shared_ptr<VOKA_Inputs> record; // handed to the input module, rewritten in each step
         int64_t first = -1, start = -1;      // of its recording; within the window

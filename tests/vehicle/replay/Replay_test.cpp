@@ -7,6 +7,7 @@
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DamageMechanics.h"
+#include "vehicle/effects/VOKA_PoliceLights.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
@@ -215,6 +216,23 @@ TEST_F(Replay, ShowsNitrousAsOftenAsItIsWatched)
     director->Seek(4.7f);
     Steps(10);
     EXPECT_FALSE(nitrous.nosInUse); // there was none left
+}
+
+TEST_F(Replay, PoliceLampsFlashAsTheyDid)
+{
+    using Siren = VOKA_PoliceLights::SirenMode;
+    const Ref<VOKA_PoliceLights> lamps = NewNode("Siren", car->node)->Add<VOKA_PoliceLights>();
+    TestDriver driver(car);
+    lamps->SetSiren(Siren::On);
+    driver.Drive(2, {1});
+    lamps->SetSiren(Siren::Off); // the chase is over
+    driver.Drive(2, {1});
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    EXPECT_EQ(lamps->sirenMode, Siren::Off);
+    director->Seek(1);
+    EXPECT_EQ(lamps->sirenMode, Siren::On);
+    director->StopReplay();
+    EXPECT_EQ(lamps->sirenMode, Siren::Off);
 }
 
 TEST_F(Replay, ResumesFromTheShownMoment)
