@@ -84,7 +84,7 @@ struct Career : PlayedGame {
 
     void DriveUntil(int money)
     {
-        TARV_GameplayManager::Instance()->player->scoreMultiplier = 5; // one straight is to pay for what is missing
+        TARV_GameplayManager::Instance()->player->scoreMultiplier = 8; // the way to the first crossing pays for all
         hands->feed.Key(KeyCode::W, true);
         for (const double end = Clock::time + 20; Clock::time < end && TARV::GetMoney() < money;) OneFrame();
         hands->feed.Key(KeyCode::W, false);
