@@ -5,6 +5,7 @@
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Events.h"
+#include "vehicle/core/VOKA_FuelTank.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DamageMechanics.h"
 #include "vehicle/effects/VOKA_PoliceLights.h"
@@ -216,6 +217,24 @@ TEST_F(Replay, ShowsNitrousAsOftenAsItIsWatched)
     director->Seek(4.7f);
     Steps(10);
     EXPECT_FALSE(nitrous.nosInUse); // there was none left
+}
+
+TEST_F(Replay, ShowsTheEngineRunUntilTheTankWasEmpty)
+{
+    const Ref<VOKA_FuelTank> tank = NewNode("Tank", car->node)->Add<VOKA_FuelTank>();
+    TestDriver driver(car);
+    driver.Drive(2, {1});
+    tank->fuelTankCapacity = 0;
+    driver.Drive(2, {1});
+    ASSERT_FALSE(car->Engine()->engineRunning);
+    PlayFromStart();
+    Steps(50);
+    EXPECT_TRUE(car->Engine()->engineRunning);
+    director->Seek(3);
+    Steps(5);
+    EXPECT_FALSE(car->Engine()->engineRunning);
+    director->StopReplay();
+    EXPECT_EQ(tank->fuelTankCapacity, 0);
 }
 
 TEST_F(Replay, PoliceLampsFlashAsTheyDid)
