@@ -103,7 +103,7 @@ void VOKA_ReplayCapture::ReleaseFarSlots()
 {
     const int limit = std::min(candidateCount, int(slots.size()) + 4);
     for (size_t slot = 0; slot < slots.size(); slot++) {
-        if (slotStates[slot].firstFrame < 0) continue;
+        if (slotStates[slot].firstFrame < 0 || ModelOfRemoved(int(slot))) continue;
         const int rank = slots[slot] ? RankOf(slots[slot]) : -1;
         if (rank < 0 || rank >= limit) ClearSlot(int(slot));
     }
@@ -120,8 +120,22 @@ void VOKA_ReplayCapture::GuaranteeSlotFor(Ref<VOKA_CarController> player)
 
 int VOKA_ReplayCapture::FreeSlot() const
 {
-    const auto free = std::find_if(slots.begin(), slots.end(), [](const auto& car) { return !car; });
-    return free == slots.end() ? -1 : int(free - slots.begin());
+    int free = -1;
+    for (int slot = 0; slot < int(slots.size()); slot++)
+        if (!slots[size_t(slot)] && (free < 0 || LastShown(slot) < LastShown(free))) free = slot;
+    return free;
+}
+
+int64_t VOKA_ReplayCapture::LastShown(int slot) const
+{
+    return ModelOfRemoved(slot) ? slotStates[size_t(slot)].lastFrame : -1;
+}
+
+Ref<VOKA_CarController> VOKA_ReplayCapture::ModelOfRemoved(int slot) const
+{
+    const SlotState& state = slotStates[size_t(slot)];
+    const bool removed = state.firstFrame >= 0 && !slots[size_t(slot)] && buffer.Contains(state.lastFrame);
+    return removed ? state.model : Ref<VOKA_CarController>();
 }
 
 void VOKA_ReplayCapture::AssignSlot(int slot, Ref<VOKA_CarController> car, int64_t firstFrame)
@@ -129,6 +143,8 @@ void VOKA_ReplayCapture::AssignSlot(int slot, Ref<VOKA_CarController> car, int64
     SlotState& state = slotStates[size_t(slot)];
     slots[size_t(slot)] = car;
     state.firstFrame = firstFrame;
+    state.lastFrame = -1;
+    state.model = director.ModelNamed(car->node->name);
     state.rigid = car->Rigid();
     state.engine = car->Engine();
     state.gearbox = car->Gearbox();
@@ -147,6 +163,7 @@ void VOKA_ReplayCapture::ClearSlot(int slot)
     SlotState& state = slotStates[size_t(slot)];
     slots[size_t(slot)] = {};
     state.firstFrame = -1;
+    state.model = {};
     state.rigid = {};
     state.engine = {};
     state.gearbox = {};
@@ -310,6 +327,7 @@ void VOKA_ReplayCapture::SampleEarly(int64_t frame)
             state.firstFrame = frame;
         state.lastPosition = record.position;
         state.hasLastPosition = true;
+        state.lastFrame = frame;
         SampleWheels(frame, slot);
     }
 
@@ -420,6 +438,7 @@ void VOKA_ReplayCapture::TruncateAfter(int64_t frame)
     for (int slot = 0; slot < int(slots.size()); slot++) {
         SlotState& state = slotStates[size_t(slot)];
         state.firstFrame = std::min(state.firstFrame, frame + 1);
+        state.lastFrame = std::min(state.lastFrame, frame);
         state.hasLastPosition = buffer.Contains(frame) && buffer.Vehicle(frame, slot).Has(Flags::Present);
         if (state.hasLastPosition) state.lastPosition = buffer.Vehicle(frame, slot).position;
     }

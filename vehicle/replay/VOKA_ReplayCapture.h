@@ -50,6 +50,9 @@ public:
     const std::vector<Ref<VOKA_CarController>>& Slots() const { return slots; }
     const std::vector<Ref<Body>>& Props() const { return props; }
     int SlotOf(Ref<VOKA_CarController> car) const; // -1 none
+    // A mission takes its cars away at its end. While the buffer shows such a one, its slot keeps what it was made of.
+    Ref<VOKA_CarController> ModelOfRemoved(int slot) const;
+    void StandIn(int slot, Ref<VOKA_CarController> car) { slots[size_t(slot)] = car; }
     // Where the present continuous recording of a slot or prop began; -1 empty. A jump of more than 20 m begins a new
     // one.
     int64_t SlotFirstFrame(int slot) const { return slotStates[size_t(slot)].firstFrame; }
@@ -84,7 +87,8 @@ private:
     static constexpr int maxCandidates = 64, maxOverlaps = 128;
 
     struct SlotState {
-        int64_t firstFrame = -1;
+        int64_t firstFrame = -1, lastFrame = -1;
+        Ref<VOKA_CarController> model; // it can be made anew from
         Ref<Body> rigid;
         std::vector<Ref<VOKA_WheelCollider>> wheels; // no more than the buffer takes
         Ref<VOKA_Engine> engine;
@@ -113,7 +117,8 @@ private:
     int RankOf(Ref<VOKA_CarController> car) const; // -1 no candidate
     void ReleaseFarSlots();
     void GuaranteeSlotFor(Ref<VOKA_CarController> player);
-    int FreeSlot() const;
+    int FreeSlot() const;              // that of a removed vehicle only when there is no other
+    int64_t LastShown(int slot) const; // -1: nothing is lost when another vehicle takes it
     void AssignSlot(int slot, Ref<VOKA_CarController> car, int64_t firstFrame);
     void ClearSlot(int slot);
 

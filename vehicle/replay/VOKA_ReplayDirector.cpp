@@ -243,12 +243,17 @@ VOKA_ReplayStartResult VOKA_ReplayDirector::StartReplay()
     if (LegacyRecorderBusy())
         return Refuse(Result::LegacyRecorderBusy, "An VOKA_Recorder on a recorded vehicle is recording or playing.");
 
-    if (!IsPlayingClip()) Refresh(); // a clip has its own choice
+    if (!IsPlayingClip()) { // it has its own choice
+        Refresh();
+        BringBackRemoved();
+    }
     capture->SettleBodies();
     const float seconds = playback->PrepareWindow(buffer->OldestFrame(), buffer->NewestFrame());
-    if (seconds < 1)
+    if (seconds < 1) {
+        RemoveSpawned();
         return Refuse(Result::BufferTooShort, "Less than 1 second is playable (" + Fixed(seconds, 2) + " s)." +
                                                   (lastStartMessage.empty() ? "" : " " + lastStartMessage));
+    }
     if (VOKA_CrashCamera::OwnsTimeNow)
         if (const Ref<VOKA_CrashCamera> crash = Any<VOKA_CrashCamera>()) crash->EndSequenceImmediate();
     worldState->ReleaseOverrides();
@@ -303,6 +308,7 @@ void VOKA_ReplayDirector::RollBack()
     guarded([&] { worldState->ReleaseOverrides(); });
     RestoreInterpolation(true);
     LeaveReplaying();
+    RemoveSpawned();
 }
 
 void VOKA_ReplayDirector::LeaveReplaying()
@@ -353,7 +359,7 @@ void VOKA_ReplayDirector::StopReplay()
     worldState->Restore();
     EndCameraDirection();
     LeaveReplaying();
-    if (IsPlayingClip()) EndClip();
+    EndClip();
     buffer->MarkCut(buffer->NextFrame());
     VOKA_Events::Event_OnVOKAReplayEnded();
     Changed();
@@ -387,6 +393,7 @@ bool VOKA_ReplayDirector::ResumeFromReplay()
     worldState->Restore(kept);
     EndCameraDirection();
     LeaveReplaying();
+    RemoveSpawned();
     buffer->TruncateAfter(frame);
     capture->TruncateAfter(frame);
     resumeCutPending = false;

@@ -17,6 +17,7 @@ class VOKA_ReplayClip;
 class VOKA_ReplayLatePhase;
 class VOKA_ReplayPlayback;
 class VOKA_ReplayWorldState;
+struct VOKA_ReplayVehicleFrame;
 class VOKA_Stability;
 enum class Interpolation;
 
@@ -48,7 +49,7 @@ public:
     float rewindSpeed = 1;                                   // on top of the chosen speed; 1 or more
     float autoCutMinSeconds = 3, autoCutMaxSeconds = 7;      // of one camera shot
     float autoHideSeconds = 3;                               // without input, until the panel fades
-    std::vector<Ref<VOKA_CarController>> clipVehiclePrefabs; // that a saved clip may spawn
+    std::vector<Ref<VOKA_CarController>> clipVehiclePrefabs; // made anew for a replay that needs them
 
     static inline bool IsActive = false;            // a replay runs or is paused; only the director writes it
     static inline Ref<VOKA_ReplayDirector> Current; // the one that may play
@@ -134,6 +135,7 @@ public:
     bool IsParticipantPart(Ref<Body> body) const;
     void CopyFrozenBodies(std::vector<Ref<Body>>& into) const;
     bool HasDamageSnapshotFor(Ref<VOKA_CarController> car) const;
+    Ref<VOKA_CarController> ModelNamed(std::string_view vehicle) const; // of clipVehiclePrefabs; none: unknown there
     const VOKA_DamageData::VOKA_DamageSnapshot* DamageBeforeReplay(Ref<VOKA_CarController> car) const;
     void LateStep();
 
@@ -184,6 +186,9 @@ private:
 
     void TakeClip(const VOKA_ReplayClip& clip, const std::vector<Ref<VOKA_CarController>>& cars, bool wholeCars);
     void EndClip();
+    void BringBackRemoved(); // vehicles that were there in the recorded time
+    void RemoveSpawned();
+    Ref<VOKA_CarController> SpawnAt(Ref<VOKA_CarController> model, const VOKA_ReplayVehicleFrame& place);
     std::vector<Ref<VOKA_CarController>> MatchVehicles(const VOKA_ReplayClip& clip, std::string& skipped);
     std::vector<Ref<Body>> FindClipProps(const VOKA_ReplayClip& clip);
 
@@ -200,7 +205,7 @@ private:
     std::unique_ptr<VOKA_ReplayBuffer> ownBuffer; // the live ones, put aside while a clip plays
     std::unique_ptr<VOKA_ReplayCapture> ownCapture;
     std::unique_ptr<VOKA_ReplayPlayback> ownPlayback;
-    std::vector<Ref<VOKA_CarController>> spawnedForClip;
+    std::vector<Ref<VOKA_CarController>> spawnedForReplay;
     std::unique_ptr<VOKA_ReplayWorldState> worldState;
     std::unique_ptr<VOKA_ReplayCameraDirector> cameraDirector;
     Ref<VOKA_ReplayLatePhase> late;

@@ -134,7 +134,7 @@ void VOKA_ReplayDirector::TakeClip(const VOKA_ReplayClip& clip, const std::vecto
     ownBuffer = std::exchange(buffer, std::move(clipBuffer));
     ownCapture = std::exchange(capture, std::move(clipCapture));
     ownPlayback = std::exchange(playback, std::move(clipPlayback));
-    worldState->SetTransientVehicles(spawnedForClip);
+    worldState->SetTransientVehicles(spawnedForReplay);
 }
 
 void VOKA_ReplayDirector::EndClip()
@@ -144,14 +144,20 @@ void VOKA_ReplayDirector::EndClip()
         capture = std::move(ownCapture);
         buffer = std::move(ownBuffer);
     }
+    RemoveSpawned();
+}
+
+void VOKA_ReplayDirector::RemoveSpawned()
+{
     worldState->SetTransientVehicles({});
-    for (const Ref<VOKA_CarController>& car : spawnedForClip)
+    for (const Ref<VOKA_CarController>& car : spawnedForReplay)
         if (car) {
+            if (const int slot = capture->SlotOf(car); slot >= 0) capture->StandIn(slot, {}); // it may be watched again
             const Ref<Node> vehicle = car->node;
             vehicle->SetActive(false);
             Destroy(vehicle);
         }
-    spawnedForClip.clear();
+    spawnedForReplay.clear();
 }
 
 std::vector<Ref<VOKA_CarController>> VOKA_ReplayDirector::MatchVehicles(const VOKA_ReplayClip& clip,
@@ -162,26 +168,17 @@ std::vector<Ref<VOKA_CarController>> VOKA_ReplayDirector::MatchVehicles(const VO
     for (int v = 0; v < clip.VehicleCount(); v++) {
         const std::string& name = clip.vehicleNames[size_t(v)];
         const std::string wanted = VOKA_ReplayClipIO::BaseName(name);
-        const auto isWanted = [&](const Ref<VOKA_CarController>& car) {
-            return car && VOKA_ReplayClipIO::BaseName(car->node->name) == wanted;
-        };
         const auto fits = std::find_if(live.begin(), live.end(), [&](const Ref<VOKA_CarController>& car) {
-            return isWanted(car) && car->IsActiveAndEnabled() && car->Rigid() &&
-                   std::find(matched.begin(), matched.end(), car) == matched.end();
+            return car && VOKA_ReplayClipIO::BaseName(car->node->name) == wanted && car->IsActiveAndEnabled() &&
+                   car->Rigid() && std::find(matched.begin(), matched.end(), car) == matched.end();
         });
         if (fits != live.end()) {
             matched.push_back(*fits);
             continue;
         }
-        const auto prefab = std::find_if(clipVehiclePrefabs.begin(), clipVehiclePrefabs.end(), isWanted);
-        if (prefab != clipVehiclePrefabs.end()) {
+        if (const Ref<VOKA_CarController> model = ModelNamed(name)) {
             const size_t first = size_t(clip.vehicleFirstFrame[size_t(v)]) * clip.vehicleNames.size() + size_t(v);
-            const VOKA_ReplayVehicleFrame& place = clip.vehicleFrames[first];
-            matched.push_back(VOKA::SpawnVOK(*prefab, VOKA_ReplayLimits::Position(place.position),
-                                             VOKA_ReplayLimits::Rotation(place.rotation, {}), false, false, true));
-            spawnedForClip.push_back(matched.back());
-            // It must know its meshes now: the playback notes its whole shape and dents it within this very frame.
-            if (const Ref<VOKA_Damage> damage = matched.back()->Damage()) damage->Started();
+            matched.push_back(SpawnAt(model, clip.vehicleFrames[first]));
             continue;
         }
         LogWarning(
@@ -193,6 +190,36 @@ std::vector<Ref<VOKA_CarController>> VOKA_ReplayDirector::MatchVehicles(const VO
         matched.push_back({});
     }
     return matched;
+}
+
+Ref<VOKA_CarController> VOKA_ReplayDirector::ModelNamed(std::string_view vehicle) const
+{
+    const std::string wanted = VOKA_ReplayClipIO::BaseName(vehicle);
+    for (const Ref<VOKA_CarController>& model : clipVehiclePrefabs)
+        if (model && VOKA_ReplayClipIO::BaseName(model->node->name) == wanted) return model;
+    return {};
+}
+
+Ref<VOKA_CarController> VOKA_ReplayDirector::SpawnAt(Ref<VOKA_CarController> model,
+                                                     const VOKA_ReplayVehicleFrame& place)
+{
+    const Ref<VOKA_CarController> car =
+        VOKA::SpawnVOK(model, VOKA_ReplayLimits::Position(place.position),
+                       VOKA_ReplayLimits::Rotation(place.rotation, {}), false, false, true);
+    spawnedForReplay.push_back(car);
+    // It must know its meshes now: the playback notes its whole shape and dents it within this very frame.
+    if (const Ref<VOKA_Damage> damage = car->Damage()) damage->Started();
+    return car;
+}
+
+void VOKA_ReplayDirector::BringBackRemoved()
+{
+    for (int slot = 0; slot < int(capture->Slots().size()); slot++)
+        if (const Ref<VOKA_CarController> model = capture->ModelOfRemoved(slot)) {
+            const int64_t first = std::max(capture->SlotFirstFrame(slot), buffer->OldestFrame());
+            capture->StandIn(slot, SpawnAt(model, buffer->Vehicle(first, slot)));
+        }
+    worldState->SetTransientVehicles(spawnedForReplay);
 }
 
 // Props are found by their place in the tree. Twenty cones may share one: each takes the next body there.

@@ -22,6 +22,7 @@
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 
 namespace {
 using Plan = TownPlan::Mission;
@@ -101,6 +102,13 @@ Ref<ATARV_Mission> AddCones(const Site& site)
     return site.node->Add<TARV_MissionObjective_Trailblazer_MP>();
 }
 
+Ref<VOKA_CarController> MissionCar(const std::string& name) // replays show it after the mission, too
+{
+    const Ref<VOKA_CarController> car = LoadAsset<VOKA_CarController>("AI Vehicles/" + name);
+    Any<VOKA_ReplayDirector>()->clipVehiclePrefabs.push_back(car);
+    return car;
+}
+
 // The grid stands between the finish line and the first waypoint. The rivals are near enough to that one to lead from
 // the first moment, the players behind them are not.
 Ref<ATARV_Mission> AddRace(const Site& site)
@@ -114,7 +122,7 @@ Ref<ATARV_Mission> AddRace(const Site& site)
     race->finisher->lapShare = 0.8f;
     float way = start + 8, side = column;
     for (const char* car : {"Rival Sedan", "Rival Hatchback", "Rival Coupe"}) { // the fastest one in front
-        race->aiRacerPrefabs.push_back(LoadAsset<VOKA_CarController>("AI Vehicles/" + std::string(car)));
+        race->aiRacerPrefabs.push_back(MissionCar(car));
         race->aiSpawnPositions.push_back(site.line.PutCar(NewNode(car, site.node), way, middle + side));
         way += 6, side = -side;
     }
@@ -125,7 +133,7 @@ Ref<ATARV_Mission> AddPursuit(const Site& site)
 {
     const float start = site.plan.start + 70; // a lead: else the strongest cars have it within seconds
     const Ref<TARV_MissionObjective_Pursuit_MP> pursuit = site.node->Add<TARV_MissionObjective_Pursuit_MP>();
-    pursuit->aiPursuitPrefab = LoadAsset<VOKA_CarController>("AI Vehicles/Suspect");
+    pursuit->aiPursuitPrefab = MissionCar("Suspect");
     pursuit->aiSpawnPosition = site.line.PutCar(NewNode("Suspect's place", site.node), start, middle);
     pursuit->waypointPath = RacingLine(site.map, site.plan.way, suspectPace).AddPath(start + 20, site.node);
     return pursuit;

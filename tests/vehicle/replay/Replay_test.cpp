@@ -254,6 +254,34 @@ TEST_F(Replay, PoliceLampsFlashAsTheyDid)
     EXPECT_EQ(lamps->sirenMode, Siren::Off);
 }
 
+// A mission takes its cars away at its end. Who drives on from there may watch them again.
+TEST_F(Replay, ShowsAVehicleThatHasBeenRemoved)
+{
+    OfferTemplate("Rival", [](Node& root) { BuildTestCar(root); });
+    const Ref<VOKA_CarController> model = LoadAsset<Node>("Rival")->Get<VOKA_CarController>();
+    director->clipVehiclePrefabs = {model};
+    const size_t before = VOKA_SceneManager::Instance()->allVehicles.size();
+    const Ref<VOKA_CarController> rival = VOKA::SpawnVOK(model, {6, 1, 0}, {}, false, false, true);
+    TestDriver driver(car);
+    driver.Drive(3, {1});
+    const Vec3 place = rival->node->Position();
+    Destroy(rival->node);
+    driver.Drive(3, {1});
+    ASSERT_EQ(VOKA_SceneManager::Instance()->allVehicles.size(), before);
+    for (int look = 0; look < 2; look++) {
+        PlayFromStart();
+        Steps(50);
+        const Ref<VOKA_CarController> shown = VOKA_SceneManager::Instance()->allVehicles.back();
+        ASSERT_NE(shown, car);
+        EXPECT_LT(Distance(shown->node->Position(), place), 0.1f);
+        director->Seek(5);
+        EXPECT_GT(Distance(shown->node->Position(), place), 1000);
+        ASSERT_TRUE(director->ResumeFromReplay());
+        Steps(60);
+        EXPECT_EQ(VOKA_SceneManager::Instance()->allVehicles.size(), before);
+    }
+}
+
 TEST_F(Replay, ResumesFromTheShownMoment)
 {
     TestDriver driver(car);
