@@ -12,6 +12,7 @@
 #include "game/missions/DrivenIn.h"
 #include "game/missions/TARV_MissionObjective_Trailblazer_MP.h"
 #include "vehicle/effects/VOKA_AudioSource.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 
 void TARV_MissionObjective_TrailblazerItem_MP::Created()
 {
@@ -63,6 +64,7 @@ void TARV_MissionObjective_TrailblazerItem_MP::FlyAwayFrom(Vec3 position)
         VOKA_AudioSource::NewAudioSource(node, collisionClip->name, 0, 0, 1, collisionClip, false, true, true, 128);
     if (col) col->trigger = false;
     if (!rigid) return;
+    if (VOKA_ReplayDirector::Current) VOKA_ReplayDirector::Current->ComesLoose(rigid);
     rigid->SetKinematic(false);
     rigid->AddForce(Vec3::Up() * 3, Push::Impulse);
     rigid->AddForce(Normalized(node->Position() - position) * 2, Push::Impulse);

@@ -395,10 +395,8 @@ void VOKA_CarController::ContactStayed(const Contact& collision)
 {
     if (replaySuppressLiveContacts) {
         replaySuppressedContacts++;
-        return;
-    }
-    VOKA_Events::Event_OnVOKACollision(this, collision);
-    if (Particles()) Particles()->OnCollisionStay(collision);
+    } else VOKA_Events::Event_OnVOKACollision(this, collision);
+    if (Particles()) Particles()->OnCollisionStay(collision); // what it scrapes along in a replay makes sparks again
 }
 
 void VOKA_CarController::ContactEnded(const Contact& collision)

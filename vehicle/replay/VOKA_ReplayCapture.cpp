@@ -13,6 +13,7 @@
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include "vehicle/effects/VOKA_PoliceLights.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
+#include "vehicle/replay/VOKA_ReplayClipIO.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <algorithm>
 
@@ -204,6 +205,25 @@ void VOKA_ReplayCapture::RefreshProps()
         if (free == props.size()) return;
         if (car && car->node->ActiveInTree()) PickPropsAround(*car, free);
     }
+}
+
+std::string VOKA_ReplayCapture::PathOf(Ref<Body> prop) const
+{
+    const Ref<Node> group = director.HiddenGroupOf(prop);
+    const std::string own = VOKA_ReplayClipIO::HierarchyPath(prop->node);
+    return group ? VOKA_ReplayClipIO::HierarchyPath(group.Pointer()) + "/" + own : own;
+}
+
+// Recorded from the next refresh on, it would hang in the air until then.
+void VOKA_ReplayCapture::ComesLoose(Ref<Body> body)
+{
+    const size_t prop = SlotForMoving();
+    if (prop == props.size() || buffer.Count() == 0 || std::find(props.begin(), props.end(), body) != props.end())
+        return;
+    TakeProp(prop, body);
+    const int64_t now = buffer.NewestFrame() - buffer.NewestFrame() % 2;
+    propStates[prop].firstFrame = now;
+    if (buffer.Contains(now)) buffer.Prop(now, int(prop)) = {body->Position(), body->Rotation(), true};
 }
 
 // It belongs to its vehicle's drive, so a loose thing has to give way when there are too many.

@@ -58,14 +58,16 @@ public:
     int64_t SlotFirstFrame(int slot) const { return slotStates[size_t(slot)].firstFrame; }
     int64_t PropFirstFrame(int prop) const { return propStates[size_t(prop)].firstFrame; }
     bool PropAppeared(int prop) const { return propStates[size_t(prop)].appeared; } // it was nowhere before that frame
+    std::string PathOf(Ref<Body> prop) const;                                       // outside of replays
     const Repair* FirstRepair(Ref<VOKA_CarController> car, int64_t from, int64_t to) const; // null when there is none
     const Repair* LastRepair(Ref<VOKA_CarController> car, int64_t from, int64_t to) const;
     const Extras& ExtrasAt(int64_t frame, int slot) const { return extras[ExtrasIndex(frame, slot)]; }
 
     void RefreshParticipants();
     void RefreshProps();
-    void RememberBeforeRepairs(); // damage that is about to be repaired
-    void SettleBodies();          // repairs and dents under way are finished
+    void ComesLoose(Ref<Body> body); // the next step moves it
+    void RememberBeforeRepairs();    // damage that is about to be repaired
+    void SettleBodies();             // repairs and dents under way are finished
 
     void SampleEarly(int64_t frame); // before the vehicles' modules run: poses, wheels, props
     void SampleLate(int64_t frame);  // after the drivetrain: inputs, gear, engine, lamps

@@ -155,7 +155,7 @@ struct Packer {
         for (int prop = 0; prop < buffer.MaxProps(); prop++)
             if (const Ref<Body> body = capture.Props()[size_t(prop)]; body && capture.PropFirstFrame(prop) >= 0) {
                 props.push_back(prop);
-                clip.propPaths.push_back(VOKA_ReplayClipIO::HierarchyPath(body->node));
+                clip.propPaths.push_back(capture.PathOf(body));
             }
         clip.propFrames.resize(size_t(clip.frameCount) * props.size());
         for (size_t p = 0; p < props.size(); p++)

@@ -185,6 +185,11 @@ void VOKA_ReplayDirector::LateStep()
     else if (currentFrame >= 0 && samplingStep) capture->SampleLate(currentFrame);
 }
 
+void VOKA_ReplayDirector::ComesLoose(Ref<Body> body)
+{
+    if (!Replaying() && recordProps) capture->ComesLoose(body);
+}
+
 bool VOKA_ReplayDirector::IsRecordingStep() const { return !Replaying() && currentFrame >= 0 && IsActiveAndEnabled(); }
 
 float VOKA_ReplayDirector::RecordedSeconds() const

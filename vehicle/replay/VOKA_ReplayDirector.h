@@ -134,9 +134,11 @@ public:
     Interpolation RestingInterpolation(Ref<Body> body) const; // of a body that may be parked just now
     bool IsParticipantPart(Ref<Body> body) const;
     void CopyFrozenBodies(std::vector<Ref<Body>>& into) const;
+    Ref<Node> HiddenGroupOf(Ref<Body> body) const; // that a replay has taken it out of; or none
     bool HasDamageSnapshotFor(Ref<VOKA_CarController> car) const;
     Ref<VOKA_CarController> ModelNamed(std::string_view vehicle) const; // of clipVehiclePrefabs; none: unknown there
     const VOKA_DamageData::VOKA_DamageSnapshot* DamageBeforeReplay(Ref<VOKA_CarController> car) const;
+    void ComesLoose(Ref<Body> body); // something fixed that the next step moves
     void LateStep();
 
     void Created() override;

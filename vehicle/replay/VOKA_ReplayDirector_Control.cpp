@@ -279,6 +279,8 @@ void VOKA_ReplayDirector::SetFiresBack(float seconds) { worldState->SetFiresBack
 
 bool VOKA_ReplayDirector::IsParticipantPart(Ref<Body> body) const { return worldState->IsParticipantPart(body); }
 
+Ref<Node> VOKA_ReplayDirector::HiddenGroupOf(Ref<Body> body) const { return worldState->HiddenGroupOf(body); }
+
 void VOKA_ReplayDirector::CopyFrozenBodies(std::vector<Ref<Body>>& into) const { worldState->CopyFrozenBodies(into); }
 
 const VOKA_DamageData::VOKA_DamageSnapshot* VOKA_ReplayDirector::DamageBeforeReplay(Ref<VOKA_CarController> car) const

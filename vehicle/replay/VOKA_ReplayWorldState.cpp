@@ -15,6 +15,7 @@
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/effects/VOKA_Lod.h"
+#include "vehicle/effects/VOKA_Particles.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
@@ -142,8 +143,10 @@ void VOKA_ReplayWorldState::RecordParts(const VehicleRecord& vehicle)
 void VOKA_ReplayWorldState::RecordBodies(const VOKA_ReplayCapture& capture)
 {
     for (const Ref<Body>& prop : capture.Props())
-        if (prop && !prop->node->OwnActive() && !prop->Kinematic() && !IsParticipantPart(prop))
-            bodies.push_back({prop, MotionOf(prop), prop->DetectCollisions(), false});
+        if (prop && !prop->node->ActiveInTree() && !IsParticipantPart(prop)) {
+            const Ref<Node> group = prop->node->OwnActive() ? prop->node->Parent() : Ref<Node>();
+            bodies.push_back({prop, MotionOf(prop), prop->DetectCollisions(), false, group});
+        }
     CollectBodies(allBodies);
     for (const Ref<Body>& body : allBodies) {
         if (!body || body->Kinematic() || IsParticipantPart(body)) continue;
@@ -189,6 +192,7 @@ void VOKA_ReplayWorldState::Freeze(const VOKA_ReplayCapture& capture)
     for (const BodyRecord& body : bodies) {
         if (!body.rigid) continue;
         body.rigid->SetKinematic(true);
+        if (body.hiddenGroup) body.rigid->node->SetParent({});
         if (!body.shown) body.rigid->node->SetActive(true); // the recording says when it is in sight
         if (IsStrangeTraffic(body.rigid, capture)) SendAway(*body.rigid, body.motion);
     }
@@ -214,6 +218,7 @@ void VOKA_ReplayWorldState::FreezeParticipant(VehicleRecord& vehicle)
     if (vehicle.ai && vehicle.ai->IsEnabled()) vehicle.ai->SetEnabled(false);
     for (const WheelRecord& wheel : vehicle.wheels) wheel.wheel->drawSkid = false;
     if (vehicle.trailer) vehicle.trailer->HoldJoint(false); // the replay moves it too, or leaves it standing
+    if (const Ref<VOKA_Particles> sparks = vehicle.car->Particles()) sparks->OnCollisionExit({}); // of the last moment
     if (vehicle.lod) vehicle.lod->forceToFirstLevel = true;
     if (vehicle.inputs) {
         vehicle.inputs->BeginReplayLock();
@@ -275,6 +280,13 @@ void VOKA_ReplayWorldState::SetFiresBack(float seconds)
 {
     for (const VehicleRecord& vehicle : vehicles)
         if (vehicle.participant && vehicle.mechanics) vehicle.mechanics->GoBackTo(vehicle.course, seconds);
+}
+
+Ref<Node> VOKA_ReplayWorldState::HiddenGroupOf(Ref<Body> body) const
+{
+    const auto found =
+        std::find_if(bodies.begin(), bodies.end(), [&](const auto& known) { return known.rigid == body; });
+    return found != bodies.end() ? found->hiddenGroup : Ref<Node>();
 }
 
 void VOKA_ReplayWorldState::CopyFrozenBodies(std::vector<Ref<Body>>& into) const

@@ -83,7 +83,8 @@ public:
         Ref<Body> rigid;
         Motion motion;
         bool detectCollisions = true;
-        bool shown = true; // false: traffic that was switched off since it was recorded
+        bool shown = true;     // false: traffic that was switched off since it was recorded
+        Ref<Node> hiddenGroup; // that it belongs to: the cones of a mission that is over
     };
     struct PartRecord {
         Ref<VOKA_DetachablePart> part;
@@ -135,6 +136,7 @@ public:
     bool IsParticipantPart(Ref<Body> body) const;
     const VOKA_DamageData::VOKA_DamageSnapshot* DamageOf(Ref<VOKA_CarController> car) const; // as recorded, or none
     void CopyFrozenBodies(std::vector<Ref<Body>>& into) const;
+    Ref<Node> HiddenGroupOf(Ref<Body> body) const;
     void SetTransientVehicles(std::vector<Ref<VOKA_CarController>> cars) { transientVehicles = std::move(cars); }
 
     static void InstantRepair(Ref<VOKA_CarController> car);

@@ -86,8 +86,11 @@ void VOKA_ReplayWorldState::Restore(const Kept& kept)
         RestoreSwitches(vehicle);
         vehicle.rigid->HoldTriggers(false);
     }
-    for (const BodyRecord& body : bodies)
-        if (body.rigid) RestoreBody(body, kept.Find(body.rigid));
+    for (const BodyRecord& body : bodies) {
+        if (!body.rigid) continue;
+        RestoreBody(body, body.hiddenGroup ? nullptr : kept.Find(body.rigid));
+        if (body.hiddenGroup) body.rigid->node->SetParent(body.hiddenGroup);
+    }
     for (const VehicleRecord& vehicle : vehicles) {
         const KeptCar* const goesOn = kept.Find(vehicle.car);
         if (vehicle.car && vehicle.trailer) vehicle.trailer->HoldJoint(true);
@@ -144,6 +147,7 @@ void VOKA_ReplayWorldState::RestoreBody(const BodyRecord& body, const KeptBody* 
     }
     PlaceBody(body.rigid, body.motion);
     // Traffic that had not come yet goes back to where it comes from. Other things stay: a mission may need them.
+    if (body.hiddenGroup) return;
     if (!body.shown || (kept && body.rigid->node->InTree<PhysicsWheel>(Which::All))) body.rigid->node->SetActive(false);
 }
 

@@ -4,7 +4,9 @@
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
 #include "engine/input/DeviceFeed.h"
+#include "engine/physics/Contact.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Particles.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/PressAt.h"
 #include "engine/ui/ScreenOwner.h"
@@ -25,6 +27,7 @@
 #include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
+#include "vehicle/effects/VOKA_Particles.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
@@ -392,6 +395,21 @@ TEST_F(TownReplay, AGamepadAloneWorksIt)
     press("buttonSouth");
     EXPECT_FALSE(VOKA_ReplayDirector::IsActive);
     EXPECT_EQ(director->ResumesUsed(), 1);
+}
+
+// P in the middle of a scrape: its sparks flew for the whole replay.
+TEST_F(TownReplay, SparksOfTheLastMomentAreNotShownBefore)
+{
+    Pass(1);
+    const ContactPoint point{car->node->Position(), Vec3::Up()};
+    const auto sparks = [&] {
+        return std::ranges::any_of(car->Particles()->scratchSparkeList, [](const auto& e) { return e && e->emission; });
+    };
+    car->ContactStayed({{&point, 1}, {}, {0, 0, 10}, {}, {}});
+    EXPECT_TRUE(sparks());
+    Press(KeyCode::P);
+    ASSERT_TRUE(VOKA_ReplayDirector::IsActive);
+    EXPECT_FALSE(sparks());
 }
 
 TEST_F(TownReplay, AWreckIsNotOfferedToDriveOn)

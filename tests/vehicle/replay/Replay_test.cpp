@@ -11,6 +11,7 @@
 #include "vehicle/effects/VOKA_PoliceLights.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
+#include "vehicle/replay/VOKA_ReplayClip.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 
@@ -516,6 +517,39 @@ TEST_F(Replay, PropsMoveAsTheyDid)
         ASSERT_TRUE(director->ResumeFromReplay());
         EXPECT_TRUE(Identical(body->Position(), shown));
     }
+}
+
+// The cone of a mission, which hides it at its end.
+TEST_F(Replay, AFixedThingStandsUntilItComesLoose)
+{
+    const Ref<Node> mission = NewNode("Mission"), cone = NewNode("Cone", mission);
+    const Vec3 place{3, 0.5f, 8};
+    cone->SetPosition(place);
+    cone->Add<BoxCollider>();
+    const Ref<Body> body = cone->Add<Body>();
+    body->SetKinematic(true);
+    Steps(60);
+    TestDriver driver(car);
+    driver.Drive(2.3f, {1});
+    const float hit = director->RecordedSeconds();
+    director->ComesLoose(body);
+    body->SetKinematic(false);
+    body->SetVelocity({4, 3, 0});
+    driver.Drive(2, {1});
+    mission->SetActive(false);
+    driver.Drive(1, {1});
+
+    PlayFromStart();
+    director->Seek(hit - 0.2f);
+    EXPECT_TRUE(cone->ActiveInTree());
+    EXPECT_LT(Distance(cone->Position(), place), 0.01f);
+    director->Seek(hit + 0.5f);
+    EXPECT_GT(Distance(cone->Position(), place), 1);
+    std::string error;
+    EXPECT_EQ(director->CaptureClip("Cone", error)->propPaths, std::vector<std::string>{"Mission/Cone"});
+    director->StopReplay();
+    EXPECT_EQ(cone->Parent(), mission);
+    EXPECT_FALSE(cone->ActiveInTree());
 }
 
 // Two cars side by side, then one of them shown 0.3 m inside the other: the record counts, not the contact.
