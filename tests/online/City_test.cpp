@@ -138,6 +138,24 @@ TEST_F(City, CopiesGlideOnAQuickLineAndHiddenOnesTouchNobody)
               })),
               0.5f);
     EXPECT_EQ(bob.Run([] { return orders::Me().health; }), 100);
+
+    // He is allowed to see it again while he comes at speed, with no way left to brake.
+    const auto meets = [&](float speed) {
+        const Sights now = ann.Run(SeeTraffic);
+        const Sight& same = *Find(now, car->view);
+        bob.Run(orders::Place, same.place + same.forward * 30 - Vec3{0, 0.5f, 0}, HeadingDegrees(same.forward * -1));
+        bob.Run(
+            [](float speed) {
+                TARV_Player& me = orders::Me();
+                me.CarController()->Rigid()->SetVelocity(me.node->Forward() * speed);
+                TARV::ToggleTrafficPermanently(true);
+            },
+            speed);
+        Pass(0.1f);
+        return bob.Run([](int view) { return !TrafficCar(view)->IsHidden(); }, same.view);
+    };
+    EXPECT_FALSE(meets(25));
+    EXPECT_TRUE(meets(-25)) << "he drives away from it";
 }
 
 TEST_F(City, FourPlayersAndFullTrafficFitAHomeLine)

@@ -219,6 +219,7 @@ private:
     void Sounds();
     void PaintBody();
     void FollowHiding();
+    bool PlayerComesAtSpeed();
 
     Ref<Body> rigid;
     Ref<NetView> cachedRealtimeView;

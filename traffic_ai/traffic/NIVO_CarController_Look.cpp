@@ -4,6 +4,7 @@
 #include "engine/math/ColourText.h"
 #include "engine/math/Random.h"
 #include "engine/math/Rotation.h"
+#include "engine/physics/Body.h"
 #include "engine/physics/PhysicsWheel.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Flare.h"
@@ -11,6 +12,8 @@
 #include "engine/render/Renderer.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
+#include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <utility>
 
@@ -157,11 +160,23 @@ static LayerMask WhatPlayersMove()
            LayerBit(LayerNamed("VOKA_DetachablePart"));
 }
 
+bool NIVO_CarController::PlayerComesAtSpeed() // too fast to brake for what was not there
+{
+    constexpr float timeToReact = 2; // s
+    const Ref<VOKA_SceneManager> manager = VOKA_SceneManager::Instance();
+    const Ref<VOKA_CarController> player = manager ? manager->activePlayerVehicle : Ref<VOKA_CarController>();
+    if (!player) return false;
+    const Vec3 way = node->Position() - player->node->Position();
+    const float closing = Dot(player->Rigid()->Velocity() - Rigid()->Velocity(), Normalized(way));
+    return closing * timeToReact > Length(way) - 2 * bounds.front;
+}
+
 void NIVO_CarController::FollowHiding()
 {
     if (hidden == NIVOSceneManager()->trafficHidden) return;
     Ref<Collider> inTheWay[1]; // it must not turn solid inside a car
     if (hidden && InSphere(node->Position(), bounds.front + 2, inTheWay, LayerBit(LayerNamed("VOKA_Vehicle")))) return;
+    if (hidden && PlayerComesAtSpeed()) return;
     Hide(!hidden);
 }
 
