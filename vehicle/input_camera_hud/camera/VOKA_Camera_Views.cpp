@@ -262,6 +262,7 @@ Vec3 VOKA_Camera::OccludeRay(Vec3 place)
         const RayHit& hit = occlusionHits[i];
         if (!hit.collider || hit.collider->trigger) continue;
         if (hit.collider->node->IsBelow(*cameraTarget.playerVehicle->node)) continue;
+        if (hit.collider->excludedLayers & LayerBit(cachedVOKALayer)) continue; // unseen traffic, driven through
         return hit.point + hit.normal * 0.2f;
     }
     return {};

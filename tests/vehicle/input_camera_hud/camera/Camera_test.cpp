@@ -239,10 +239,15 @@ TEST_F(Cameras, WhatStandsBetweenMovesTheViewNearer)
     const float free = FromCar().z;
     const Ref<Node> wall = NewNode("Wall");
     wall->SetPosition({0, 2, -4});
-    wall->Add<BoxCollider>()->size = {10, 4, 0.4f};
+    const Ref<BoxCollider> box = wall->Add<BoxCollider>();
+    box->size = {10, 4, 0.4f};
     Run(0.1f);
     EXPECT_GT(FromCar().z, -3.8f);
     EXPECT_LT(free, -4.5f);
+    box->excludedLayers = LayerBit(rig->cameraTarget.playerVehicle->node->layer); // it is not there for the vehicle
+    Run(0.1f);
+    EXPECT_NEAR(FromCar().z, free, 0.2f);
+    box->excludedLayers = 0;
     wall->SetPosition({0, 2, -2.5f}); // touches the tail: over the roof instead of through the boot
     Run(0.1f);
     EXPECT_GT(FromCar().z, -2.3f);
