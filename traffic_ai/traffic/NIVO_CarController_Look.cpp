@@ -38,7 +38,8 @@ void NIVO_CarController::FollowReplay()
     if (std::fabs(way) > jump) return;
     const bool backwards = VOKA_ReplayDirector::Current && VOKA_ReplayDirector::Current->IsRewinding();
     const float pace = std::fabs(way) / Clock::deltaTime, slower = std::exchange(replayedPace, pace) - pace;
-    if (pace > 0.1f) brakeInput = (backwards ? -slower : slower) > braking * Clock::deltaTime ? 1 : 0;
+    const bool stands = pace < 0.1f;
+    brakeInput = stands || (backwards ? -slower : slower) > braking * Clock::deltaTime ? 1 : 0;
     if (!wheelAligning) return;
     for (const Wheel& wheel : wheels) {
         if (!wheel.wheelCollider || !wheel.wheelModel || wheel.wheelCollider->radius <= 0) continue;

@@ -55,6 +55,7 @@ void VOKA_WheelBlur::CreateRenderers()
 
 void VOKA_WheelBlur::AfterFrame()
 {
+    const float passed = Clock::timeScale > 0 ? Clock::deltaTime : Clock::unscaledDelta; // a paused replay is searched
     for (size_t i = 0; i < wheelBlurRenderers.size(); ++i) {
         Wheel& wheel = wheelBlurRenderers[i];
         if (!wheel.blurredWheel || !wheel.wheelCollider) continue;
@@ -65,7 +66,7 @@ void VOKA_WheelBlur::AfterFrame()
 
         float& blur = blurIntensity[i];
         if (!std::isfinite(blur)) blur = 0;
-        blur += (std::fabs(wheel.lastFiniteRPM / 2000) - blur) * Clamp01(Clock::deltaTime * smoothness);
+        blur += (std::fabs(wheel.lastFiniteRPM / 2000) - blur) * Clamp01(passed * smoothness);
         wheel.blurredWheel->block.Set(BlurIntensityID(), blur);
         wheel.blurredWheel->SetEnabled(blur > 0.01f || Clock::time < warmUntil);
         Place(wheel);
