@@ -137,7 +137,7 @@ void VOKA_Camera::AfterFrame()
     InteriorAudioMuffle();
     forcedFrozenThisFrame = std::exchange(forceUpdateWhileFrozen, false);
     if (!IsCameraActive()) return;
-    actualCamera->leftOut = HasLiveTarget() ? CarAroundTheView() : Ref<LitAsOne>();
+    actualCamera->leftOut = CarAroundTheView();
     if (!HasLiveTarget()) return;
     if (Clock::timeScale <= 0 && !forcedFrozenThisFrame) return;
     if (!useOcclusion) occluded = {};
@@ -193,6 +193,7 @@ void VOKA_Camera::SetTarget(Ref<VOKA_CarController> vehicle)
 void VOKA_Camera::RemoveTarget()
 {
     node->SetParent({});
+    if (cameraTarget.playerVehicle) lastTarget = cameraTarget.playerVehicle;
     cameraTarget.playerVehicle = {};
 }
 

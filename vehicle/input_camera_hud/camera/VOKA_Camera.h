@@ -230,6 +230,7 @@ private:
     float viewWithoutKick = 60; // degrees; the kick is subtracted for display alone
     float shownView = 0;        // degrees, as written last: another one was written by somebody else
     std::array<RayHit, 16> occlusionHits;
+    Ref<VOKA_CarController> lastTarget; // a wreck, at which the view stays
     int cachedVOKALayer = -1, cachedVOKAPropLayer = -1, cachedVOKADetachableLayer = -1;
     RoutineHandle autoFocusHandle;
     struct Suspended {

@@ -268,18 +268,24 @@ Vec3 VOKA_Camera::OccludeRay(Vec3 place)
     return {};
 }
 
-// Of who drives close behind one would see the seats, and of the road nothing.
+// Of who drives close behind one would see the seats, and of the road nothing. Lorries and buses get around the view
+// where it stands still: at a wreck.
 Ref<LitAsOne> VOKA_Camera::CarAroundTheView()
 {
     constexpr Vec3 half{1.1f, 1.8f, 2.6f}; // m, of a car with some room around it
     const Ref<VOKA_SceneManager> manager = VOKA_SceneManager::Instance();
     if (!manager || cameraMode == CameraMode::CRASH || cameraMode == CameraMode::REPLAY) return {};
+    const Vec3 place = actualCamera->node->Position();
     for (const Ref<VOKA_CarController>& car : manager->allVehicles) {
-        if (!car || car == cameraTarget.playerVehicle) continue;
-        const Vec3 eye = car->node->PointToLocal(actualCamera->node->Position());
+        if (!car || car == (cameraTarget.playerVehicle ? cameraTarget.playerVehicle : lastTarget)) continue;
+        const Vec3 eye = car->node->PointToLocal(place);
         if (std::abs(eye.x) < half.x && std::abs(eye.y) < half.y && std::abs(eye.z) < half.z)
             return car->node->Get<LitAsOne>();
     }
+    std::array<Ref<Collider>, 8> around;
+    const int count = InSphere(place, 0.3f, around, ObstacleLayers(), Triggers::Ignore);
+    for (int i = 0; i < count; ++i)
+        if (const Ref<LitAsOne> whole = around[size_t(i)]->node->InParents<LitAsOne>()) return whole;
     return {};
 }
 

@@ -6,6 +6,7 @@
 #include "engine/render/LitAsOne.h"
 #include "engine/ui/PointerEvent.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/core/VOKA_TrailerController.h"
@@ -277,6 +278,29 @@ TEST_F(Cameras, WhoDrivesCloseBehindDoesNotFillThePicture)
     EXPECT_EQ(rig->actualCamera->leftOut, its);
 
     rig->SuspendControl(); // whoever borrows the view sees everybody
+    EXPECT_FALSE(rig->actualCamera->leftOut);
+}
+
+TEST_F(Cameras, WhoStopsBehindAWreckDoesNotFillThePicture) // the view stands still there
+{
+    const Ref<VOKA_CarController> car = NewCar();
+    car->node->Add<LitAsOne>();
+    Run(3);
+    VOKA::DeRegisterPlayerVehicle();
+    OneFrame();
+    EXPECT_FALSE(rig->actualCamera->leftOut);
+
+    const Ref<Node> bus = NewNode("Bus");
+    bus->SetPosition(Eye()->Position());
+    bus->Add<BoxCollider>()->size = {2.5f, 3, 9};
+    const Ref<LitAsOne> its = bus->Add<LitAsOne>();
+    OneFrame();
+    OneFrame();
+    EXPECT_EQ(rig->actualCamera->leftOut, its);
+
+    bus->SetActive(false);
+    rig->node->SetPosition(rig->node->Position() + car->node->Position() - Eye()->Position()); // as on its bonnet
+    OneFrame();
     EXPECT_FALSE(rig->actualCamera->leftOut);
 }
 
