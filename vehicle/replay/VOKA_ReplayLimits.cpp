@@ -25,7 +25,7 @@ Quat Limits::Rotation(Quat rotation, Quat last)
 
 static void LimitVehicle(VOKA_ReplayBuffer& buffer, int slot)
 {
-    constexpr float mostRPM = 30000, mostWheelRPM = 5000, mostPsi = 60, mostSlip = 50;
+    constexpr float mostRPM = 30000, mostWheelRPM = 5000, mostPsi = 60, mostSlip = 50, mostHeat = 125;
     Quat last;
     for (int64_t frame = buffer.OldestFrame(); frame <= buffer.NewestFrame(); frame++) {
         VOKA_ReplayVehicleFrame& r = buffer.Vehicle(frame, slot);
@@ -44,6 +44,7 @@ static void LimitVehicle(VOKA_ReplayBuffer& buffer, int slot)
             wheel.rpm = Limits::Between(wheel.rpm, -mostWheelRPM, mostWheelRPM);
             wheel.forwardSlip = Limits::Between(wheel.forwardSlip, -mostSlip, mostSlip);
             wheel.sidewaysSlip = Limits::Between(wheel.sidewaysSlip, -mostSlip, mostSlip);
+            wheel.temperature = Limits::Between(wheel.temperature, 0, mostHeat);
         }
     }
 }

@@ -215,6 +215,8 @@ void VOKA_ReplayPlayback::ShowStanding(int index, int64_t shown)
         wheel->_filteredRpm = then.rpm;
         wheel->_filteredForwardSlip = then.forwardSlip; // the driving aids go by these
         wheel->_filteredSidewaysSlip = then.sidewaysSlip;
+        wheel->isSkidding = then.flags & VOKA_ReplayWheelFrame::FlagSkidding;
+        wheel->totalWheelTemp = then.temperature;
     }
     VOKA_CarController& car = *slot.car;
     for (const Ref<VOKA_Axle>& axle : car.SteeredAxles()) {
@@ -343,9 +345,11 @@ void VOKA_ReplayPlayback::ApplySlip(int index, int64_t shown)
     for (size_t w = 0; w < slot.wheels.size(); w++) {
         VOKA_WheelCollider* wheel = slot.wheels[w].Pointer();
         if (!wheel) continue;
-        wheel->replaySlipOverride = !Rewinding && w < recorded && buffer.Contains(shown);
-        if (!wheel->replaySlipOverride) continue;
+        const bool known = w < recorded && buffer.Contains(shown);
+        wheel->replaySlipOverride = known && !Rewinding;
+        if (!known) continue;
         const VOKA_ReplayWheelFrame& record = buffer.Wheel(shown, index, int(w));
+        wheel->totalWheelTemp = record.temperature; // its smoke goes by it
         wheel->replayForwardSlip = record.forwardSlip;
         wheel->replaySidewaysSlip = record.sidewaysSlip;
     }

@@ -100,7 +100,8 @@ void VOKA_ReplayWorldState::RecordVehicle(Ref<VOKA_CarController> car, const VOK
     for (const Ref<VOKA_WheelCollider>& wheel : car->AllWheelColliders()) {
         if (!wheel) continue;
         const Ref<PhysicsWheel> physics = wheel->WheelCollider();
-        r.wheels.push_back({wheel, wheel->drawSkid, !physics || physics->IsEnabled(), wheel->PruneDetachedDebris()});
+        r.wheels.push_back({wheel, wheel->drawSkid, !physics || physics->IsEnabled(), wheel->PruneDetachedDebris(),
+                            wheel->totalWheelTemp});
     }
     if ((r.carLights = car->Lights())) {
         r.lowBeam = r.carLights->lowBeamHeadlights;

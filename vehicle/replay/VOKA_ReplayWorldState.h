@@ -39,6 +39,7 @@ public:
         bool drawSkid = true;
         bool attached = true;
         int debrisAtFreeze = 0; // lost wheels that lay about
+        float temperature = 0;
     };
     struct VehicleRecord {
         Ref<VOKA_CarController> car;

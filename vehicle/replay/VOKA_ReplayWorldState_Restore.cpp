@@ -213,6 +213,7 @@ void VOKA_ReplayWorldState::RestoreWheels(const VehicleRecord& vehicle)
     for (const WheelRecord& record : vehicle.wheels) {
         const Ref<PhysicsWheel> physics = record.wheel ? record.wheel->WheelCollider() : Ref<PhysicsWheel>();
         if (!physics) continue;
+        record.wheel->totalWheelTemp = record.temperature;
         std::vector<Ref<Node>>& debris = record.wheel->detachedDebris;
         while (int(debris.size()) > record.debrisAtFreeze) {
             if (debris.back()) Destroy(debris.back());

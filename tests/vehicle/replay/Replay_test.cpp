@@ -238,6 +238,25 @@ TEST_F(Replay, ShowsTheEngineRunUntilTheTankWasEmpty)
     EXPECT_EQ(tank->fuelTankCapacity, 0);
 }
 
+// They smoke by their heat, in the replay as well as after it.
+TEST_F(Replay, TyresAreAsHotAsTheyWere)
+{
+    TestDriver driver(car);
+    driver.Drive(2, {1});
+    VOKA_WheelCollider& tyre = *car->AllWheelColliders()[0];
+    const float cold = tyre.totalWheelTemp;
+    tyre.totalWheelTemp = 110;
+    driver.Drive(1, {1});
+    const float hot = tyre.totalWheelTemp;
+    ASSERT_GT(hot, cold + 50);
+    PlayFromStart();
+    EXPECT_NEAR(tyre.totalWheelTemp, cold, 5);
+    Steps(20);
+    EXPECT_NEAR(tyre.totalWheelTemp, cold, 5);
+    director->StopReplay();
+    EXPECT_EQ(tyre.totalWheelTemp, hot);
+}
+
 TEST_F(Replay, PoliceLampsFlashAsTheyDid)
 {
     using Siren = VOKA_PoliceLights::SirenMode;
