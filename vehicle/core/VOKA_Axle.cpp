@@ -61,9 +61,10 @@ Travel MeasureTravel(const Ref<VOKA_WheelCollider>& module)
     GroundHit hit = module->wheelHit; // in the air the last one counts
     const bool grounded = travel.wheel->GetGroundHit(hit);
     travel.known = hit.collider && !IsZero(hit.point);
-    if (travel.known && grounded)
-        travel.share =
-            (-travel.wheel->node->PointToLocal(hit.point).y - travel.wheel->radius) / travel.wheel->suspensionDistance;
+    if (travel.known && grounded) { // within its range even when the vehicle was put elsewhere, metres above that hit
+        const float hanging = -travel.wheel->node->PointToLocal(hit.point).y - travel.wheel->radius;
+        travel.share = Clamp01(hanging / travel.wheel->suspensionDistance);
+    }
     return travel;
 }
 

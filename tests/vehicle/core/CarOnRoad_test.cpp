@@ -164,6 +164,25 @@ TEST_F(CarOnRoad, ATeleportedCarDrivesOn)
     EXPECT_NEAR(driver.Position().z, 0, 0.5f);
 }
 
+// It leapt and rolled: the anti-roll bar took the height between the two places for travel of the suspension.
+TEST_F(CarOnRoad, ACarThatGetsItsWheelBackInAnotherPlaceStandsStill)
+{
+    const Ref<Node> hill = NewNode("Hill");
+    hill->SetPosition({300, 30, 0});
+    hill->Add<BoxCollider>()->size = {20, 1, 20};
+    VOKA::Transport(car, {300, 31, 0}, {});
+    const Ref<PhysicsWheel> wheel = car->AllWheelColliders()[0]->WheelCollider();
+    wheel->SetEnabled(false);
+    TestDriver driver(car);
+    driver.Drive(1, {0, 0, 0, 1});
+    ASSERT_GT(driver.Position().y, 30);
+    wheel->SetEnabled(true);
+    VOKA::Transport(car, {0, 0.47f, 0}, {});
+    float fastest = 0;
+    driver.Drive(0.5f, {0, 0, 0, 1}, [&] { fastest = std::max(fastest, Length(car->Rigid()->AngularVelocity())); });
+    EXPECT_LT(fastest, 0.5f);
+}
+
 // The same manoeuvre: "Race" holds the line, "Drift" keeps the rear out.
 TEST_F(CarOnRoad, PresetsDriveDifferently)
 {
