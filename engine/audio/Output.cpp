@@ -223,7 +223,8 @@ void KeepLibrariesQuiet()
 bool OpenCard()
 {
     KeepLibrariesQuiet();
-    const ALCint attributes[] = {ALC_REFRESH, mixesPerSecond, ALC_MONO_SOURCES, playerCount, 0};
+    const ALCint attributes[] = {
+        ALC_REFRESH, mixesPerSecond, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_MONO_SOURCES, playerCount, 0};
     if (!Begin(alcOpenDevice(nullptr), attributes)) return false;
     pitches.StartThread();
     return true;
@@ -245,6 +246,8 @@ bool OpenMemory(int rate)
                                  playerCount,
                                  ALC_HRTF_SOFT,
                                  ALC_FALSE,
+                                 ALC_OUTPUT_LIMITER_SOFT,
+                                 ALC_TRUE,
                                  0};
     library.toMemory = true;
     library.rate = rate;

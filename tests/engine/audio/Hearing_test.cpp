@@ -210,6 +210,17 @@ TEST_F(HearingTest, ChainedMixersMultiplyAndRefuseARing)
     EXPECT_EQ(cars->Get("pitch"), 1);
 }
 
+// A card cuts off what goes beyond 1, which crackles.
+TEST_F(SoundTest, ManyLoudSoundsAtOnceStayWithinWhatACardPlays)
+{
+    Audio::Open(AudioDevice::Memory);
+    for (const float pitch : {200.f, 330.f, 470.f, 610.f}) NewSource(Tone(pitch, 1, 0.9f), {}, false)->Play();
+    float loudest = 0;
+    for (const float sample : Render(30)) loudest = std::max(loudest, std::fabs(sample));
+    EXPECT_LE(loudest, 1.01f);
+    EXPECT_GT(loudest, 0.8f);
+}
+
 TEST_F(SoundTest, ARunRepeatsSampleForSample)
 {
     const auto run = [this] {
