@@ -153,7 +153,8 @@ struct Packer {
     {
         std::vector<int> props;
         for (int prop = 0; prop < buffer.MaxProps(); prop++)
-            if (const Ref<Body> body = capture.Props()[size_t(prop)]; body && capture.PropFirstFrame(prop) >= 0) {
+            if (const Ref<Body> body = capture.Props()[size_t(prop)];
+                body && capture.PropFirstFrame(prop) >= 0 && capture.PropFirstFrame(prop) <= last) {
                 props.push_back(prop);
                 clip.propPaths.push_back(capture.PathOf(body));
             }

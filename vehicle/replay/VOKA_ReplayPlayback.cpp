@@ -386,8 +386,13 @@ void VOKA_ReplayPlayback::FindThings()
         thing.appears = capture.PropAppeared(i);
         const int64_t step = ClipMode ? 1 : 2;
         int64_t first = std::max(windowStart, capture.PropFirstFrame(i));
-        for (first += first % step; first <= windowEnd && !buffer.Prop(first, i).present;) first += step;
-        if (first > windowEnd) continue;
+        first += first % step;
+        const bool recorded = first <= windowEnd;
+        while (first <= windowEnd && !buffer.Prop(first, i).present) first += step;
+        if (first > windowEnd) {
+            thing.appears |= recorded; // it never was in sight, wherever it stands today
+            continue;
+        }
         thing.first = first;
         if (ClipMode) thing.appears = MovesAtFirst(i, first);
         else thing.appears |= first > std::max(windowStart, capture.PropFirstFrame(i)) + 1;

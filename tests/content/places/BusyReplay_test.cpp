@@ -10,9 +10,11 @@
 #include "tests/vehicle/TestVehicle.h"
 #include "traffic_ai/police/TARV_AI_Cop.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
+#include "vehicle/replay/VOKA_ReplayClip.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 #include <gtest/gtest.h>
@@ -182,6 +184,45 @@ TEST_F(BusyReplay, ShowsEveryMomentAsItWas)
     EXPECT_NEAR(car->engineRPM, then.engineRPM, 300);
     EXPECT_NEAR(Length(car->Rigid()->Velocity()), Length(then.velocity), 1);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+// Gone before the replayed time begins, or come since: neither stands in its way, nor in that of a saved replay.
+TEST_F(BusyReplay, TrafficOfAnotherTimeIsNotShown)
+{
+    const auto drive = [](float seconds) {
+        for (const double end = Clock::time + seconds; Clock::time < end;) OneFrame();
+    };
+    drive(8);
+    for (const Ref<NIVO_TrafficSpawner>& spawner : All<NIVO_TrafficSpawner>()) spawner->SetEnabled(false);
+    const std::vector<Ref<Body>>& recorded = director->Capture()->Props();
+    const auto all = All<NIVO_CarController>();
+    const auto found = std::ranges::find_if(
+        all, [&](const Ref<NIVO_CarController>& other) { return std::ranges::count(recorded, other->Rigid()); });
+    ASSERT_NE(found, all.end());
+    const Ref<NIVO_CarController> other = *found;
+    const Vec3 place = other->Rigid()->Position();
+    other->node->SetActive(false);
+    ASSERT_EQ(director->StartReplay(), VOKA_ReplayStartResult::Started);
+    director->StopReplay(); // the next one begins here
+    drive(3);
+
+    const auto expectAway = [&] {
+        director->Seek(0);
+        OneFrame();
+        EXPECT_GT(Distance(other->Rigid()->Position(), place), 1000);
+        director->StopReplay();
+    };
+    std::string error;
+    const auto clip = director->CaptureClip("Past", error);
+    ASSERT_TRUE(clip) << error;
+    ASSERT_EQ(director->StartReplay(), VOKA_ReplayStartResult::Started);
+    expectAway();
+    EXPECT_FALSE(other->node->OwnActive());
+    other->node->SetActive(true);
+    other->Rigid()->Place(place, other->Rigid()->Rotation());
+    ASSERT_EQ(director->PlayClip(*clip), VOKA_ReplayStartResult::Started);
+    expectAway();
+    EXPECT_TRUE(other->node->OwnActive());
 }
 
 } // namespace
