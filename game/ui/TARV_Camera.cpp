@@ -65,6 +65,7 @@ void TARV_Camera::Frame()
     if (!ActualCamera()) return;
     using Mode = VOKA_Camera::CameraMode;
     const Mode mode = vokaCamera->cameraMode;
-    const float nearest = mode == Mode::FPS || mode == Mode::WHEEL ? 0.1f : 0.3f; // m
+    const float nearest =
+        mode == Mode::FPS || mode == Mode::WHEEL ? 0.1f : std::max(0.3f, vokaCamera->HiddenByLeaves()); // m
     if (actualCamera->nearPlane != nearest) actualCamera->nearPlane = nearest;
 }

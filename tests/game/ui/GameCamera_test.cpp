@@ -1,4 +1,6 @@
 // What the game adds to the chase view: shakes and widenings that end where they began.
+#include "engine/core/Assets.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
 #include "engine/render/Camera.h"
 #include "game/core/TARV_Events.h"
@@ -51,6 +53,29 @@ protected:
     Ref<TARV_Camera_Enhanced> effects;
     Ref<VOKA_CarController> car;
 };
+
+TEST_F(GameCamera, WhoBacksOutOfATreeSeesHisCarAndNotTheLeaves)
+{
+    constexpr int lookedPast = 21;
+    rig->occlusionLayerMask = ~LayerBit(lookedPast);
+    EXPECT_FLOAT_EQ(lens->nearPlane, 0.3f);
+
+    const Ref<Node> tree = NewNode("Tree");
+    tree->layer = lookedPast;
+    tree->SetPosition(lens->node->Position() - Vec3{0, 1, 0});
+    const Ref<MeshCollider> leaves = tree->Add<MeshCollider>();
+    leaves->mesh = NewAsset<CollisionMesh>("Lowest leaves");
+    leaves->mesh->vertices = {{-2, 0, -2}, {2, 0, -2}, {0, 0, 2}};
+    leaves->mesh->indices = {0, 1, 2}; // seen from below
+    leaves->excludedLayers = allLayers;
+    Run(0.1f);
+    EXPECT_GT(lens->nearPlane, 2);
+    EXPECT_LT(lens->nearPlane, lens->node->PointToLocal(car->node->Position()).z - 2);
+
+    tree->SetPosition({30, 0, 0});
+    Run(0.1f);
+    EXPECT_FLOAT_EQ(lens->nearPlane, 0.3f);
+}
 
 TEST_F(GameCamera, HitsOfThePlayersCarShakeTheChaseView)
 {

@@ -137,6 +137,7 @@ public:
 
     std::optional<Ref<VOKA_TrailerController>> replayedTrailer; // in a replay: what the vehicle tows at that moment
     bool IsCameraActive() const;
+    float HiddenByLeaves(); // m from the lens; 0: none are in the way
 
     Routine AutoFocus(float duration); // sequences; StartAutoFocus runs them
     Routine AutoFocus(Ref<Node> focus, float duration);
@@ -213,6 +214,7 @@ private:
     bool ViewIsBlocked();
     LayerMask ObstacleLayers();
     Ref<LitAsOne> CarAroundTheView();
+    bool LeavesBetween(Vec3 from, Vec3 to);
     void InteriorAudioMuffle();
 
     // VOKA_Camera_Orbit.cpp

@@ -289,6 +289,32 @@ Ref<LitAsOne> VOKA_Camera::CarAroundTheView()
     return {};
 }
 
+// The view looks past trees; but whoever backs out of one looks back through its leaves, or from within them.
+float VOKA_Camera::HiddenByLeaves()
+{
+    constexpr float deep = 3; // m above the lowest leaves
+    if (cameraMode != CameraMode::TPS || !HasLiveTarget() || !useOcclusion) return 0;
+    const Ref<Node> lens = actualCamera->node;
+    const Vec3 eye = lens->Position(), vehicle = GetPlayerPosition(), half = cameraTarget.HalfSize();
+    if (!LeavesBetween(eye - Vec3::Up() * deep, eye) && !LeavesBetween(eye, vehicle)) return 0;
+
+    const float edge = std::tan(actualCamera->fieldOfView / 2 * degreesToRadians);
+    const Vec3 down{0, -0.75f * edge, 1}; // of the ground, only a strip at the picture's lower edge may go with them
+    const float before = lens->PointToLocal(vehicle).z - std::max(half.x, half.z);
+    RayHit ground;
+    const bool shown = RayFirst(eye, lens->DirectionToWorld(Normalized(down)), std::max(before, 0.1f) * Length(down),
+                                ground, ObstacleLayers(), Triggers::Ignore);
+    return shown ? ground.distance / Length(down) : std::max(before, 0.f);
+}
+
+bool VOKA_Camera::LeavesBetween(Vec3 from, Vec3 to)
+{
+    const int count =
+        RayAll(from, Normalized(to - from), Distance(from, to), occlusionHits, ~occlusionLayerMask, Triggers::Ignore);
+    return std::any_of(occlusionHits.begin(), occlusionHits.begin() + count,
+                       [](const RayHit& hit) { return hit.collider->excludedLayers == allLayers; });
+}
+
 bool VOKA_Camera::TooNear(Vec3 place)
 {
     constexpr float near = 1; // m
