@@ -152,14 +152,15 @@ void TextInput::Show()
         return label->PreferredWidth(std::string_view(text).substr(0, size_t(place)));
     };
     const float caretX = focused ? widthTo(editor.Caret()) : 0;
-    // A long text moves so that the caret stays in sight.
+    // A long text moves so that the caret stays in sight. Its rectangle covers all of it: what lies outside isn't
+    // drawn.
     UiRect& words = label->Rect();
-    const float room = words.Parent() ? words.Parent()->Size().x : words.Size().x;
-    const float left = words.OffsetMin().x;
-    const float shift = caretX + left > room - 2 ? room - 2 - caretX : caretX + left < 0 ? -caretX : left;
-    const float wanted = focused ? std::min(0.f, shift) : 0;
-    if (wanted != left)
-        words.SetAnchoredPosition({words.AnchoredPosition().x + wanted - left, words.AnchoredPosition().y});
+    const float room = (words.Parent() ? words.Parent()->Size().x : words.Size().x) - 2;
+    const float left = words.OffsetMin().x, atEnd = std::min(0.f, room - widthTo(int(text.size())));
+    const float shift = caretX + left > room ? room - caretX : caretX + left < 0 ? -caretX : left;
+    const float wanted = focused ? std::clamp(shift, atEnd, 0.f) : 0;
+    words.SetOffsetMin({wanted, words.OffsetMin().y});
+    words.SetOffsetMax({wanted - atEnd, words.OffsetMax().y});
 
     const float height = label->Size() * 1.25f;
     const auto place = [&](UiRect& mark, float from, float to) {

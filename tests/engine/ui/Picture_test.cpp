@@ -79,6 +79,38 @@ TEST_F(Picture, AFrameKeepsItsWidthHoweverWideItIsDrawn)
         ExpectPixel(corners[0] + inner, {0, 0, 1, 1}, "what it holds");
 }
 
+TEST_F(Picture, ALongTextIsReadWhileItIsTypedAndDeleted)
+{
+    const Ref<Canvas> screen = NewCanvas("Screen");
+    screen->referenceSize = {1280, 720}; // a unit is a pixel
+    screen->node->Add<UiEvents>();
+    const Ref<RichTextField> field = NewTextField("Chat", screen->node);
+    UiRect::Of(*field->node)->SetSizeDelta({200, 40});
+    OneFrame();
+    field->Focus();
+    const auto bright = [&] { // pixels of letters in the field
+        Vec3 corners[4];
+        UiRect::Of(*field->node)->WorldCorners(corners);
+        const std::vector<uint8_t> pixels = Render::Read();
+        int count = 0;
+        for (float y = corners[0].y; y < corners[2].y; ++y)
+            for (float x = corners[0].x; x < corners[2].x; ++x) {
+                const uint8_t* p = &pixels[(size_t(y) * size_t(Render::Width()) + size_t(x)) * 4];
+                count += std::min({p[0], p[1], p[2]}) > 180;
+            }
+        return count;
+    };
+    feed->Type(std::string(12, 'm')), OneFrame(), OneFrame();
+    const int full = bright();
+    ASSERT_GT(full, 100);
+    feed->Type(std::string(80, 'm')), OneFrame(), OneFrame();
+    EXPECT_GT(bright(), full / 2);
+    for (int i = 0; i < 80; ++i) feed->Key(KeyCode::Backspace, true), feed->Key(KeyCode::Backspace, false);
+    OneFrame(), OneFrame();
+    EXPECT_EQ(field->GetText().size(), 12u);
+    EXPECT_GT(bright(), full / 2);
+}
+
 TEST_F(Picture, ASignInTheWorldIsReadAlongItsForwardAxis)
 {
     const Ref<Camera> camera = NewNode("Camera")->Add<Camera>();
