@@ -144,6 +144,9 @@ VOKA_DamageData::CaptureSnapshot(Ref<VOKA_CarController> carController)
     snapshot->data.Initialize(*damage);
     snapshot->bytes = EstimateBytes(snapshot->data);
     snapshot->repaired = damage->repaired;
+    for (const Ref<VOKA_WheelCollider>& wheel : carController->AllWheelColliders())
+        if (wheel && wheel->WheelCollider() && !wheel->WheelCollider()->IsEnabled())
+            snapshot->lostWheels.push_back(wheel);
     return snapshot;
 }
 
@@ -167,6 +170,8 @@ bool VOKA_DamageData::RestoreSnapshot(Ref<VOKA_CarController> carController, con
         LogError(fault.what(), damage.Pointer());
         return false;
     }
+    for (const Ref<VOKA_WheelCollider>& wheel : snapshot->lostWheels)
+        if (wheel && wheel->WheelCollider()) wheel->WheelCollider()->SetEnabled(false); // it lies somewhere already
     if (snapshot->repaired) damage->repaired = true;
     return true;
 }

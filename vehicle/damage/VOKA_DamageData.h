@@ -29,6 +29,7 @@ struct VOKA_Damage::DamageData {
 struct VOKA_DamageData {
     struct VOKA_DamageSnapshot {
         VOKA_Damage::DamageData data;
+        std::vector<Ref<VOKA_WheelCollider>> lostWheels;
         int64_t bytes = 0;
         bool repaired = false;
 

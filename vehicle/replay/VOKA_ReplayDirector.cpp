@@ -75,6 +75,7 @@ void VOKA_ReplayDirector::Enabled()
     VOKA_InputManager::OnReplay.Add<&VOKA_ReplayDirector::OnReplayKey>(this);
     VOKA_Events::OnVOKASpawned.Add<&VOKA_ReplayDirector::RefreshSoon>(this);
     VOKA_Events::OnVOKAPartDetached.Add<&VOKA_ReplayDirector::RefreshSoon>(this);
+    VOKA_Events::OnVOKAWheelDetached.Add<&VOKA_ReplayDirector::RefreshSoon>(this);
 }
 
 void VOKA_ReplayDirector::Disabled()
@@ -82,6 +83,7 @@ void VOKA_ReplayDirector::Disabled()
     VOKA_InputManager::OnReplay.Remove<&VOKA_ReplayDirector::OnReplayKey>(this);
     VOKA_Events::OnVOKASpawned.Remove<&VOKA_ReplayDirector::RefreshSoon>(this);
     VOKA_Events::OnVOKAPartDetached.Remove<&VOKA_ReplayDirector::RefreshSoon>(this);
+    VOKA_Events::OnVOKAWheelDetached.Remove<&VOKA_ReplayDirector::RefreshSoon>(this);
     StopReplay();
     worldState->ReleaseOverrides();
     RestoreInterpolation(true);
@@ -181,8 +183,10 @@ void VOKA_ReplayDirector::RecordStep()
 
 void VOKA_ReplayDirector::LateStep()
 {
-    if (Replaying()) playback->LateStep();
-    else if (currentFrame >= 0 && samplingStep) capture->SampleLate(currentFrame);
+    if (Replaying()) {
+        playback->LateStep();
+        if (!playback->ClipMode) worldState->RemoveWheelsLostAgain(); // those of the drive itself are shown
+    } else if (currentFrame >= 0 && samplingStep) capture->SampleLate(currentFrame);
 }
 
 void VOKA_ReplayDirector::ComesLoose(Ref<Body> body)

@@ -271,6 +271,7 @@ void VOKA_ReplayDirector::RestoreInterpolation(bool all)
 
 void VOKA_ReplayDirector::AfterReplayDamageRestore()
 {
+    worldState->RemoveWheelsLostAgain();
     worldState->RestorePartKinematics();
     worldState->RefreshIsolation(*capture);
 }

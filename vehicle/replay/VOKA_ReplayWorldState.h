@@ -126,6 +126,7 @@ public:
 
     void RefreshIsolation(const VOKA_ReplayCapture& capture); // replayed vehicles pass through all that is loose
     void RestorePartKinematics();
+    void RemoveWheelsLostAgain();
     void HoldSkidmarksOff();
     void SetFiresBack(float seconds); // replayed vehicles burn as they did so long before the replay began
 

@@ -38,6 +38,7 @@ const VOKA_ReplayWorldState::KeptBody* VOKA_ReplayWorldState::Kept::Find(Ref<Bod
 void VOKA_ReplayWorldState::Restore(const Kept& kept)
 {
     if (!captured) return;
+    RemoveWheelsLostAgain();
     pendingRelease.clear();
     for (VehicleRecord& vehicle : vehicles) {
         if (!vehicle.car) continue;
@@ -208,17 +209,27 @@ void VOKA_ReplayWorldState::RestoreModules(const VehicleRecord& vehicle)
     if (vehicle.engine) vehicle.engine->engineRunning = vehicle.engineRunning; // a repair starts one that fire stopped
 }
 
+// Each time that a loss is shown again another wheel comes off.
+void VOKA_ReplayWorldState::RemoveWheelsLostAgain()
+{
+    for (const VehicleRecord& vehicle : vehicles)
+        for (const WheelRecord& record : vehicle.wheels) {
+            if (!record.wheel) continue;
+            std::vector<Ref<Node>>& lost = record.wheel->detachedDebris;
+            for (; int(lost.size()) > record.debrisAtFreeze; lost.pop_back()) {
+                if (!lost.back()) continue;
+                lost.back()->SetActive(false);
+                Destroy(lost.back());
+            }
+        }
+}
+
 void VOKA_ReplayWorldState::RestoreWheels(const VehicleRecord& vehicle)
 {
     for (const WheelRecord& record : vehicle.wheels) {
         const Ref<PhysicsWheel> physics = record.wheel ? record.wheel->WheelCollider() : Ref<PhysicsWheel>();
         if (!physics) continue;
         record.wheel->totalWheelTemp = record.temperature;
-        std::vector<Ref<Node>>& debris = record.wheel->detachedDebris;
-        while (int(debris.size()) > record.debrisAtFreeze) {
-            if (debris.back()) Destroy(debris.back());
-            debris.pop_back();
-        }
         if (record.attached && !physics->IsEnabled()) record.wheel->OnRepair();
         if (!record.attached && physics->IsEnabled()) physics->SetEnabled(false);
     }

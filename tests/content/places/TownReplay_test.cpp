@@ -222,6 +222,48 @@ TEST_F(TownReplay, ACrashedCarIsTheSameAfterwards)
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
 }
 
+// It was back on the car in each picture after a jump, and one more lay on the road each time the loss was shown.
+TEST_F(TownReplay, ALostWheelStaysLost)
+{
+    car->Damage()->wheelDamageMultiplier = 100;
+    const Ref<Node> wall = NewCube();
+    wall->SetLocalScale({4, 4, 4});
+    wall->SetPose(car->node->PointToWorld({0, 0, 7}), car->node->Rotation());
+    car->Rigid()->SetVelocity(car->node->Forward() * 15);
+    Pass(3);
+    const auto lost = [&] {
+        return std::ranges::count_if(car->AllWheelColliders(),
+                                     [](const auto& wheel) { return !wheel->WheelCollider()->IsEnabled(); });
+    };
+    const auto lying = [&] {
+        size_t count = 0;
+        for (const auto& wheel : car->AllWheelColliders()) count += size_t(wheel->PruneDetachedDebris());
+        return count;
+    };
+    const auto wheels = lost();
+    ASSERT_GT(wheels, 0);
+    ASSERT_EQ(lying(), size_t(wheels));
+
+    director->slowMoOnCrashes = false;
+    Press(KeyCode::P);
+    EXPECT_EQ(lost(), wheels);
+    for (int i = 0; i < 2; ++i) {
+        director->Seek(0);
+        EXPECT_EQ(lost(), 0);
+        director->SetPaused(false);
+        Pass(director->TimelineLength() + 0.2f);
+        EXPECT_EQ(lost(), wheels);
+        EXPECT_EQ(lying(), size_t(wheels));
+    }
+    director->Seek(0);
+    director->Seek(director->TimelineLength() - 0.5f);
+    EXPECT_EQ(lost(), wheels);
+    ASSERT_TRUE(director->ResumeFromReplay());
+    Pass(0.2f);
+    EXPECT_EQ(lost(), wheels);
+    EXPECT_EQ(lying(), size_t(wheels));
+}
+
 TEST_F(TownReplay, APartLostLongAgoStaysAway)
 {
     const Ref<VOKA_DetachablePart> bonnet = car->Damage()->parts[0];
