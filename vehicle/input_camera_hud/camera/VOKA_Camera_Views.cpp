@@ -295,12 +295,15 @@ float VOKA_Camera::HiddenByLeaves()
     constexpr float deep = 3; // m above the lowest leaves
     if (cameraMode != CameraMode::TPS || !HasLiveTarget() || !useOcclusion) return 0;
     const Ref<Node> lens = actualCamera->node;
-    const Vec3 eye = lens->Position(), vehicle = GetPlayerPosition(), half = cameraTarget.HalfSize();
+    const Vec3 eye = lens->Position(), vehicle = GetPlayerPosition();
     if (!LeavesBetween(eye - Vec3::Up() * deep, eye) && !LeavesBetween(eye, vehicle)) return 0;
 
     const float edge = std::tan(actualCamera->fieldOfView / 2 * degreesToRadians);
     const Vec3 down{0, -0.75f * edge, 1}; // of the ground, only a strip at the picture's lower edge may go with them
-    const float before = lens->PointToLocal(vehicle).z - std::max(half.x, half.z);
+    const Vec3 look = cameraTarget.playerVehicle->node->DirectionToLocal(lens->Forward());
+    const Vec3 half = cameraTarget.HalfSize() + Vec3{0.2f, 0.2f, 0.2f}; // dents and loose parts stand out
+    const float reach = std::abs(look.x) * half.x + std::abs(look.y) * half.y + std::abs(look.z) * half.z;
+    const float before = lens->PointToLocal(vehicle).z - reach;
     RayHit ground;
     const bool shown = RayFirst(eye, lens->DirectionToWorld(Normalized(down)), std::max(before, 0.1f) * Length(down),
                                 ground, ObstacleLayers(), Triggers::Ignore);
