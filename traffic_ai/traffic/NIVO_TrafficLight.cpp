@@ -6,6 +6,9 @@
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "traffic_ai/traffic/NIVO_Settings.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include <cmath>
+#include <utility>
 
 void NIVO_TrafficLight::Created()
 {
@@ -23,7 +26,7 @@ void NIVO_TrafficLight::Frame()
     showsSomething = true;
 
     const float cycle = redTimer + greenTimer + yellowTimer;
-    timer += Clock::deltaTime;
+    Advance(cycle);
     // In a room all go by one clock, or the master's cars would cross at the others' red.
     if (Net().InRoom() && cycle > 0) timer = float(std::fmod(Net().ServerTime() + firstTimer, cycle));
     if (timer >= cycle) timer = 0;
@@ -34,6 +37,21 @@ void NIVO_TrafficLight::Frame()
         lightState = waitForThisLight->lightState == LightState::Red ? LightState::Green : LightState::Red;
     if (triggerCollider && triggerCollider->IsEnabled() != (lightState != LightState::Green))
         triggerCollider->SetEnabled(lightState != LightState::Green);
+}
+
+// A replay shows what it showed then. Afterwards it goes on from there only if the player does.
+void NIVO_TrafficLight::Advance(float cycle)
+{
+    const Ref<VOKA_ReplayDirector> replay = VOKA_ReplayDirector::Current;
+    const bool watched = std::exchange(replayed, replay && VOKA_ReplayDirector::IsActive);
+    if (replayed) {
+        if (!watched) beforeReplay = timer, resumesBefore = replay->ResumesUsed();
+        const float then = beforeReplay - (replay->TimelineLength() - replay->TimelinePosition());
+        timer = cycle > 0 ? then - cycle * std::floor(then / cycle) : 0;
+        return;
+    }
+    if (watched && replay && replay->ResumesUsed() == resumesBefore) timer = beforeReplay;
+    timer += Clock::deltaTime;
 }
 
 void NIVO_TrafficLight::Show() const

@@ -31,8 +31,12 @@ public:
 
 private:
     void Show() const;
+    void Advance(float cycle);
 
     LightState shown = LightState::Red;
-    float firstTimer = 0; // s
+    float firstTimer = 0;   // s
+    float beforeReplay = 0; // s, the timer then
+    int resumesBefore = 0;
+    bool replayed = false;
     bool showsSomething = false;
 };

@@ -21,6 +21,7 @@
 #include "tests/vehicle/RollBackToTheTrailer.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
+#include "traffic_ai/traffic/NIVO_TrafficLight.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Axle.h"
@@ -437,6 +438,37 @@ TEST_F(TownReplay, AGamepadAloneWorksIt)
     press("buttonSouth");
     EXPECT_FALSE(VOKA_ReplayDirector::IsActive);
     EXPECT_EQ(director->ResumesUsed(), 1);
+}
+
+// They went on from today's colour, and the cars crossed at red.
+TEST_F(TownReplay, TrafficLightsShowTheirColourOfThatMoment)
+{
+    using State = NIVO_TrafficLight::LightState;
+    const auto lights = All<NIVO_TrafficLight>();
+    const auto own =
+        std::ranges::find_if(lights, [](const Ref<NIVO_TrafficLight>& light) { return !light->waitForThisLight; });
+    ASSERT_NE(own, lights.end());
+    const Ref<NIVO_TrafficLight> light = *own;
+    light->timer = light->redTimer - 2;
+    Pass(4);
+    const auto expectAt = [&](float secondsBack, State state) {
+        director->Seek(director->TimelineLength() - secondsBack);
+        Pass(3); // it stands still
+        EXPECT_EQ(light->lightState, state) << secondsBack;
+    };
+    Press(KeyCode::P);
+    expectAt(0, State::Green);
+    expectAt(3, State::Red);
+    director->StopReplay();
+    Pass(0.1f);
+    EXPECT_EQ(light->lightState, State::Green);
+    Pass(1.5f);
+    Press(KeyCode::P);
+    expectAt(1, State::Green);
+    const float then = light->timer;
+    ASSERT_TRUE(director->ResumeFromReplay());
+    Pass(0.1f);
+    EXPECT_NEAR(light->timer, then + 0.1f, 0.05f);
 }
 
 // P in the middle of a scrape: its sparks flew for the whole replay.
