@@ -8,7 +8,6 @@
 #include "game/core/NamedLog.h"
 #include "game/multiplayer/TARV_ChatManager.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
-#include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/multiplayer/TARV_UI_ChatMessage.h"
 
 using Chat = TARV_UI_ChatPanel;
@@ -98,10 +97,7 @@ void Chat::UpdateChatVisibility()
 void Chat::UpdateVisibilityForMode()
 {
     if (!InRoom()) return HideChat();
-    const Ref<TARV_ChatManager> chat = TARV_ChatManager::Instance();
-    const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance();
-    const bool silent = chat && !chat->enableInSinglePlayer && !(network && network->IsMultiplayer());
-    isChatVisible = !silent && visibilityMode == ChatVisibilityMode::AlwaysVisible;
+    isChatVisible = visibilityMode == ChatVisibilityMode::AlwaysVisible;
     UpdateChatVisibility();
 }
 
@@ -114,7 +110,8 @@ void Chat::ShowChatTemporarily()
 
 Routine Chat::HideAfterDelay()
 {
-    co_await Seconds(autoHideDelay);
+    do co_await Seconds(autoHideDelay);
+    while (isChatActive);
     if (visibilityMode != ChatVisibilityMode::ShowOnNewMessages) co_return;
     isChatVisible = false;
     UpdateChatVisibility();
@@ -125,6 +122,7 @@ Routine Chat::HideAfterDelay()
 void Chat::ActivateChatInput()
 {
     if (!InRoom()) return;
+    if (!isChatVisible) visibilityMode == ChatVisibilityMode::ShowOnNewMessages ? ShowChatTemporarily() : ShowChat();
     Show(inputPanel, true);
     if (inputField) inputField->Focus();
     isChatActive = true;

@@ -8,6 +8,7 @@
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
+#include "game/multiplayer/TARV_UI_ChatPanel.h"
 #include "tests/online/Sights.h"
 #include "tests/online/harness/Games.h"
 #include "tests/vehicle/RollBackToTheTrailer.h"
@@ -123,6 +124,7 @@ TEST_F(Games, WhoFollowedTheRoomIntoAnotherSceneComesBackAfterATimeOut)
     Game &ann = Start({"Ann"}), &bob = Start({.name = "Bob", .scene = "Town at night"});
     Join(ann), Join(bob);
     EXPECT_EQ(bob.Run([] { return ActiveScene().name; }), "Town");
+    EXPECT_TRUE(bob.Run([] { return TARV::GetChatPanel()->isChatVisible; }));
     bob.Run([] { orders::Me().score_Drift = 700, orders::Me().health = 60; });
     Pass(1.5f);
     const int money = bob.Run(orders::Money);

@@ -82,6 +82,12 @@ TEST_F(Screens, ThreePlayersTalk)
     EXPECT_TRUE(bob.Run(ChatShows));
     Pass(5);
     EXPECT_FALSE(bob.Run(ChatShows));
+    cat.Run(TARV::HideChat);
+    for (Game* hidden : {&bob, &cat}) {
+        Tap(*hidden, KeyCode::Enter);
+        EXPECT_TRUE(hidden->Run(ChatShows)) << "nobody writes into what he can't see";
+        Tap(*hidden, KeyCode::Escape);
+    }
 
     ann.Run([] { orders::Me().scoreMultiplier = 1, orders::Me().score_Drift = 2.5f; });
     Pass(0.6f);
