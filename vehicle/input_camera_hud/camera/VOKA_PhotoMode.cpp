@@ -69,6 +69,7 @@ void VOKA_PhotoMode::BuildCamera(Camera& source)
     photoCameraGO->SetPose(source.node->Position(), source.node->Rotation());
     photoCamComponent = photoCameraGO->Add<Camera>();
     photoCamComponent->CopySettings(source);
+    photoCamComponent->nearPlane = std::min(source.nearPlane, 0.3f); // it may just be cutting leaves away
     photoCameraGO->Add<Listener>();
     if (const Ref<PostEffects> effects = source.node->Get<PostEffects>(); effects && effects->IsEnabled())
         CopyFields(photoCameraGO->Add<PostEffects>().Pointer(), effects.Pointer(), effects->Class().Fields(*effects));

@@ -198,7 +198,9 @@ TEST_F(Shots, PhotoModeFreezesTheGameAndLetsItGo)
     const Ref<VOKA_PhotoMode> photo = VOKA_PhotoMode::Instance();
     Frames(100);
     const Vec3 seen = view->actualCamera->node->Position();
+    view->actualCamera->nearPlane = 4; // leaves were in the way
     photo->EnterPhotoMode();
+    EXPECT_FLOAT_EQ(Camera::Main()->nearPlane, 0.3f);
     EXPECT_TRUE(VOKA_PhotoMode::IsActive && Audio::paused);
     const double time = Clock::time;
     Frames(3);
