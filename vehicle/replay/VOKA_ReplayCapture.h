@@ -101,6 +101,7 @@ private:
         Vec3 lastPosition;
         bool hasLastPosition = false;
         int beforeRepair = -1; // snapshot; -1 none is under way
+        int64_t repairBegan = -1;
     };
     struct PropState {
         int64_t firstFrame = -1;

@@ -52,10 +52,13 @@ void VOKA_ReplayCapture::RememberBeforeRepairs()
     for (int slot = 0; slot < int(slots.size()); slot++) {
         VOKA_CarController* car = slots[size_t(slot)].Pointer();
         const VOKA_Damage* damage = car ? car->Damage().Pointer() : nullptr;
-        int& before = slotStates[size_t(slot)].beforeRepair;
-        if (!damage || (!damage->repairNow && !damage->repairPending)) before = -1;
-        if (damage && damage->repairNow && !damage->repaired && damage->IsActiveAndEnabled() && before < 0)
-            before = SnapshotBefore(slots[size_t(slot)], slot, buffer.NewestFrame());
+        SlotState& state = slotStates[size_t(slot)];
+        if (!damage || (!damage->repairNow && !damage->repairPending)) state.beforeRepair = -1;
+        if (damage && damage->repairNow && !damage->repaired && damage->IsActiveAndEnabled() &&
+            state.beforeRepair < 0) {
+            state.repairBegan = buffer.NewestFrame();
+            state.beforeRepair = SnapshotBefore(slots[size_t(slot)], slot, state.repairBegan);
+        }
     }
 }
 
@@ -77,12 +80,15 @@ void VOKA_ReplayCapture::OnRepaired(Ref<VOKA_CarController> car)
     const int slot = SlotOf(car);
     if (disposed || slot < 0 || buffer.Count() == 0 || director.State() != VOKA_ReplayDirector::ReplayState::Recording)
         return;
-    int id = std::exchange(slotStates[size_t(slot)].beforeRepair, -1);
+    SlotState& state = slotStates[size_t(slot)];
+    int id = std::exchange(state.beforeRepair, -1);
+    // Wheels and parts are back at once, only the body takes its time.
+    const int64_t frame = id < 0 ? buffer.NewestFrame() : state.repairBegan;
     for (size_t i = snapshots.size(); i-- > 0 && id < 0;) // repaired without having been asked
         if (snapshots[i].car == car && snapshots[i].frame >= buffer.OldestFrame()) id = snapshots[i].id;
     if (id < 0) return; // nothing to undo
     std::erase_if(repairs, [&](const Repair& repair) { return repair.frame < buffer.OldestFrame(); });
-    repairs.push_back({car, buffer.NewestFrame(), id});
+    repairs.push_back({car, frame, id});
 }
 
 const VOKA_ReplayCapture::Repair* VOKA_ReplayCapture::FirstRepair(Ref<VOKA_CarController> car, int64_t from,

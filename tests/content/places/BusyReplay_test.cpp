@@ -149,8 +149,14 @@ TEST_F(BusyReplay, ShowsEveryMomentAsItWas)
     car->Rigid()->SetVelocity(car->node->Forward() * 25);
     drive(4);
     ASSERT_LT(*std::ranges::min_element(damage.zoneHealth), 95);
+    const VOKA_WheelCollider& wheel = *car->AllWheelColliders()[0];
+    car->AllWheelColliders()[0]->DetachWheel();
+    drive(0.1f);
     const int64_t crashed = director->Buffer()->NewestFrame();
     TARV::RepairVehicle(player);
+    drive(0.2f);
+    ASSERT_TRUE(damage.repairPending && wheel.WheelCollider()->IsEnabled());
+    const int64_t underRepair = director->Buffer()->NewestFrame();
     drive(30);
     ASSERT_TRUE(damage.repaired);
 
@@ -175,7 +181,10 @@ TEST_F(BusyReplay, ShowsEveryMomentAsItWas)
     }
     EXPECT_GT(compared, 20);
 
+    seek(underRepair); // the body still springs back then
+    EXPECT_TRUE(wheel.WheelCollider()->IsEnabled());
     seek(crashed);
+    EXPECT_FALSE(wheel.WheelCollider()->IsEnabled());
     const VOKA_ReplayVehicleFrame then = director->Buffer()->Vehicle(crashed, director->Capture()->SlotOf(car));
     ASSERT_TRUE(director->ResumeFromReplay());
     EXPECT_FALSE(damage.repaired);
