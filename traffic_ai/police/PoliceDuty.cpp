@@ -5,6 +5,7 @@
 #include "game/core/TARV_Player.h"
 #include "traffic_ai/police/TARV_AI_Cop.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/replay/VOKA_ReplayCapture.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 void PoliceDuty::Started()
@@ -36,6 +37,9 @@ void PoliceDuty::ReturnToPost()
     Ref<Collider> found[32];
     const LayerMask cars = LayerBit(LayerNamed("VOKA_Vehicle")) | LayerBit(LayerNamed("NIVO_TrafficVehicle"));
     const int count = InSphere(post, room, found, cars, Triggers::Ignore);
-    if (std::all_of(found, found + count, [&](const Ref<Collider>& part) { return part->node->IsBelow(*node); }))
-        VOKA::Transport(cop->CarController(), post, facing);
+    if (!std::all_of(found, found + count, [&](const Ref<Collider>& part) { return part->node->IsBelow(*node); }))
+        return;
+    if (const Ref<VOKA_ReplayDirector> replay = VOKA_ReplayDirector::Current; replay && replay->Capture())
+        replay->Capture()->GoesOnElsewhere(cop->CarController()); // or the chase would be replayed without it
+    VOKA::Transport(cop->CarController(), post, facing);
 }

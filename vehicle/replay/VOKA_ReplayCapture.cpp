@@ -175,6 +175,11 @@ void VOKA_ReplayCapture::ClearSlot(int slot)
     state.wheels.clear();
 }
 
+void VOKA_ReplayCapture::GoesOnElsewhere(Ref<VOKA_CarController> car)
+{
+    if (const int slot = SlotOf(car); slot >= 0) slotStates[size_t(slot)].hasLastPosition = false;
+}
+
 void VOKA_ReplayCapture::OverrideSlots(const std::vector<Ref<VOKA_CarController>>& cars)
 {
     for (size_t slot = 0; slot < slots.size(); slot++)

@@ -65,9 +65,10 @@ public:
 
     void RefreshParticipants();
     void RefreshProps();
-    void ComesLoose(Ref<Body> body); // the next step moves it
-    void RememberBeforeRepairs();    // damage that is about to be repaired
-    void SettleBodies();             // repairs and dents under way are finished
+    void ComesLoose(Ref<Body> body);                   // the next step moves it
+    void GoesOnElsewhere(Ref<VOKA_CarController> car); // the next jump does not begin a new recording of it
+    void RememberBeforeRepairs();                      // damage that is about to be repaired
+    void SettleBodies();                               // repairs and dents under way are finished
 
     void SampleEarly(int64_t frame); // before the vehicles' modules run: poses, wheels, props
     void SampleLate(int64_t frame);  // after the drivetrain: inputs, gear, engine, lamps

@@ -270,6 +270,7 @@ bool VOKA_ReplayPlayback::IsBound(Slot& slot)
 
 void VOKA_ReplayPlayback::ApplyFrame(int64_t shown, float sign, float blend)
 {
+    constexpr float leap = 20; // m in a step: it was put somewhere else
     for (int i = 0; i < SlotCount(); i++) {
         Slot& slot = slots[size_t(i)];
         if (!IsBound(slot)) continue;
@@ -286,6 +287,7 @@ void VOKA_ReplayPlayback::ApplyFrame(int64_t shown, float sign, float blend)
             record.velocity = Lerp(record.velocity, next.velocity, blend);
             record.angularVelocity = Lerp(record.angularVelocity, next.angularVelocity, blend);
         }
+        if (Distance(record.position, slot.lastPosition) > leap) director.ParkInterpolation(slot.rigid);
         slot.rigid->Place(record.position, record.rotation);
         if (!slot.rigid->Kinematic()) {
             slot.rigid->SetVelocity(record.velocity * sign);

@@ -8,6 +8,7 @@
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "traffic_ai/police/PoliceDuty.h"
 #include "traffic_ai/police/TARV_AI_Cop.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
@@ -193,6 +194,31 @@ TEST_F(BusyReplay, ShowsEveryMomentAsItWas)
     EXPECT_NEAR(car->engineRPM, then.engineRPM, 300);
     EXPECT_NEAR(Length(car->Rigid()->Velocity()), Length(then.velocity), 1);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+// Once nobody sees it, a police car that lost the player is put back to its post.
+TEST_F(BusyReplay, PoliceThatLeftIsSeenInTheChase)
+{
+    DriveWanted(5);
+    ASSERT_TRUE(pursued);
+    const Ref<TARV_AI_Cop> cop = Any<TARV_AI_Cop>();
+    const Ref<Body> police = cop->CarController()->Rigid();
+    const int64_t chased = director->Buffer()->NextFrame();
+    const Vec3 place = police->Position();
+    player->felony = 0;
+    cop->node->Get<PoliceDuty>()->unseen = 50;
+    Vec3 before = place;
+    bool back = false;
+    for (const double end = Clock::time + 45; !back && Clock::time < end; before = police->Position()) {
+        OneFrame();
+        back = Distance(police->Position(), before) > 20;
+    }
+    ASSERT_TRUE(back);
+    for (int i = 0; i < 50; i++) OneFrame();
+
+    ASSERT_EQ(director->StartReplay(), VOKA_ReplayStartResult::Started);
+    director->Seek(float(chased - director->Playback()->WindowStart()) * 0.02f);
+    EXPECT_LT(Distance(police->Position(), place), 0.1f);
 }
 
 // Gone before the replayed time begins, or come since: neither stands in its way, nor in that of a saved replay.
