@@ -186,6 +186,7 @@ private:
     Routine TransitionToMultiplayer();
     Routine TransitionToSinglePlayer();
     Routine SpawnNetworkPlayerWithDelay(Vec3 position, Quat rotation);
+    Routine StepOutOfOthers();
     void SpawnNetworkPlayer(Vec3 position, Quat rotation);
     void PrepareNetworkCar(VOKA_CarController& car);
     void SetupNetworkPlayer(TARV_Player& networkPlayer, bool isLocal);

@@ -19,6 +19,7 @@
 #include "vehicle/customization/VOKA_Customizer.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
+#include <algorithm>
 
 namespace {
 constexpr float safetyBuffer = 2; // m around a car that appears
@@ -275,8 +276,25 @@ Routine TARV_GameplayManager::SpawnNetworkPlayerWithDelay(Vec3 position, Quat ro
     if (!CanContinueOnlineTransition(version)) co_return;
     co_await FrameEnd();
     if (!CanContinueOnlineTransition(version)) co_return;
+    const bool knewOthers = Net().queueRunning; // whoever changed the town for the room did not
     SpawnNetworkPlayer(position, rotation);
     if (const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance()) network->ResumeMessageQueue();
+    if (!knewOthers) Run(StepOutOfOthers());
+}
+
+Routine TARV_GameplayManager::StepOutOfOthers()
+{
+    const int version = networkTransitionVersion;
+    co_await Seconds(0.25f); // by then their cars have come
+    if (!player || !CanContinueOnlineTransition(version)) co_return;
+    const Vec3 here = player->node->Position();
+    const auto standsHere = [&](const Ref<TARV_Player>& car) {
+        return car != player && Distance(car->node->Position(), here) < minSafeSpawnDistance;
+    };
+    if (std::ranges::none_of(All<TARV_Player>(), standsHere)) co_return;
+    Quat rotation;
+    const Vec3 place = GetMultiplayerSpawnPoint(rotation);
+    VOKA::Transport(player->CarController(), place, rotation);
 }
 
 void TARV_GameplayManager::SpawnNetworkPlayer(Vec3 position, Quat rotation)

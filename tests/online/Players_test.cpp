@@ -142,6 +142,17 @@ TEST_F(Games, WhoFollowedTheRoomIntoAnotherSceneComesBackAfterATimeOut)
     EXPECT_EQ(bob.Run(orders::Money), money);
 }
 
+TEST_F(Games, FriendsWhoFollowTheRoomIntoAnotherSceneDoNotStandInEachOther)
+{
+    const std::vector<Game*> friends{&Start({"Ann"}), &Start({.name = "Bob", .scene = "Town at night"}),
+                                     &Start({.name = "Cid", .scene = "Town at night"})};
+    for (Game* game : friends) Join(*game);
+    Pass(0.5f);
+    std::vector<Vec3> places;
+    for (Game* game : friends) places.push_back(game->Run(orders::Position));
+    for (size_t i = 0; i < 3; ++i) EXPECT_GT(Distance(places[i], places[(i + 1) % 3]), 4) << friends[i]->name;
+}
+
 bool Tows()
 {
     const Ref<VOKA_TrailerController> trailer = Any<VOKA_TrailerController>();
