@@ -175,6 +175,35 @@ void AddBankColliders(const StreetMap::Road& road, Ref<Node> parent)
     banks->material = SurfaceNamed("Grass");
 }
 
+// Close the ground under road and banks where the bridge begins: cars that climb out of the gorge drove into it.
+void BuildAbutments(const StreetMap::Road& road, Ref<Node> parent)
+{
+    constexpr float high = 3.5f;
+    const float edge = road.half + 1, foot = edge + footOfBank.x;
+    const Vec2 top[] = {{-foot, footOfBank.y - 0.1f}, {-edge, -0.4f}, {edge, -0.4f}, {foot, footOfBank.y - 0.1f}};
+    const auto isBridge = [&](size_t n) {
+        return road.line[n].way >= road.plan->bridgeFrom && road.line[n + 1].way <= road.plan->bridgeTo;
+    };
+    const Ref<CollisionMesh> solid = NewAsset<CollisionMesh>("Abutments");
+    MeshBuilder mesh;
+    mesh.colour = {0.66f, 0.64f, 0.61f, 1};
+    for (size_t n = 1; n + 1 < road.line.size(); ++n) {
+        if (isBridge(n - 1) == isBridge(n)) continue;
+        const StreetMap::Station& s = road.line[n];
+        for (size_t i = 0; i + 1 < std::size(top); ++i) {
+            Vec3 left = s.at + s.right * top[i].x + Vec3{0, top[i].y, 0};
+            Vec3 right = s.at + s.right * top[i + 1].x + Vec3{0, top[i + 1].y, 0};
+            if (isBridge(n)) std::swap(left, right); // they are seen from the bridge
+            const Vec3 down{0, -high, 0};
+            mesh.Quad(left, right, right + down, left + down);
+            const uint32_t v = uint32_t(solid->vertices.size());
+            solid->vertices.insert(solid->vertices.end(), {left, right, right + down, left + down});
+            solid->indices.insert(solid->indices.end(), {v, v + 1, v + 2, v, v + 2, v + 3});
+        }
+    }
+    AddMesh(parent, "Abutments", mesh)->node->Add<MeshCollider>()->mesh = solid;
+}
+
 // Follows the road without a gap; its middle lies that far right of the road's and above it.
 void AddBeam(MeshBuilder& mesh, std::span<const StreetMap::Station> line, Vec2 middle, Vec2 size, Colour colour)
 {
@@ -310,6 +339,7 @@ void BuildCountry(const StreetMap& map, Ref<Node> town)
         BuildTerrain(terrain, country);
         AddRoadColliders(road, country);
         AddBankColliders(road, country);
+        BuildAbutments(road, country);
         BuildBridge(road, country);
         PlantTrees(terrain, road, country);
     }

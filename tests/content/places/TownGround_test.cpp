@@ -154,6 +154,24 @@ TEST_F(TownGround, LeavesHideWhatTheyCover)
     }
 }
 
+TEST_F(TownGround, NobodyDrivesUnderTheRoadWhereTheBridgeEnds)
+{
+    const StreetMap map(TownPlan::District());
+    const StreetMap::Road& hill = map.roads.back();
+    for (const float out : {-1.f, 1.f})
+        for (const float aside : {-8.f, 0.f, 8.f}) {
+            const float end = out < 0 ? hill.plan->bridgeFrom : hill.plan->bridgeTo;
+            const auto below = [&](float way) {
+                const StreetMap::Station s = hill.On(end + out * way);
+                return s.at + s.right * aside + Vec3{0, -1.8f, 0};
+            };
+            const Vec3 from = below(-4), to = below(4);
+            RayHit hit;
+            EXPECT_TRUE(RayFirst(from, Normalized(to - from), Distance(from, to), hit, defaultLayers, Triggers::Ignore))
+                << aside << " m beside the middle, at " << end;
+        }
+}
+
 // Straight on from the hill road and the town's edge with the throttle held, then from below the world.
 TEST_F(TownGround, NobodyLeavesIt)
 {
