@@ -285,7 +285,8 @@ Routine TARV_GameplayManager::SpawnNetworkPlayerWithDelay(Vec3 position, Quat ro
 Routine TARV_GameplayManager::StepOutOfOthers()
 {
     const int version = networkTransitionVersion;
-    co_await Seconds(0.25f); // by then their cars have come
+    co_await Seconds(0.25f);                           // by then their cars have come,
+    for (int i = 0; i < 10; ++i) co_await NextFrame(); // also when one long frame took all that time
     if (!player || !CanContinueOnlineTransition(version)) co_return;
     const Vec3 here = player->node->Position();
     const auto standsHere = [&](const Ref<TARV_Player>& car) {
