@@ -285,17 +285,21 @@ Routine TARV_GameplayManager::SpawnNetworkPlayerWithDelay(Vec3 position, Quat ro
 Routine TARV_GameplayManager::StepOutOfOthers()
 {
     const int version = networkTransitionVersion;
-    co_await Seconds(0.25f);                           // by then their cars have come,
-    for (int i = 0; i < 10; ++i) co_await NextFrame(); // also when one long frame took all that time
-    if (!player || !CanContinueOnlineTransition(version)) co_return;
-    const Vec3 here = player->node->Position();
-    const auto standsHere = [&](const Ref<TARV_Player>& car) {
-        return car != player && Distance(car->node->Position(), here) < minSafeSpawnDistance;
-    };
-    if (std::ranges::none_of(All<TARV_Player>(), standsHere)) co_return;
-    Quat rotation;
-    const Vec3 place = GetMultiplayerSpawnPoint(rotation);
-    VOKA::Transport(player->CarController(), place, rotation);
+    for (bool stepped = false;; stepped = true) {
+        co_await Seconds(0.25f);                           // by then their cars have come,
+        for (int i = 0; i < 10; ++i) co_await NextFrame(); // also when one long frame took all that time
+        if (!player || !CanContinueOnlineTransition(version)) co_return;
+        const Vec3 here = player->node->Position();
+        const auto standsHere = [&](const Ref<TARV_Player>& car) {
+            // Of two who stepped here at the same moment only the later player goes on.
+            if (car == player || (stepped && ActorNumberOf(car.Pointer()) > localActorNumber)) return false;
+            return Distance(car->node->Position(), here) < minSafeSpawnDistance;
+        };
+        if (std::ranges::none_of(All<TARV_Player>(), standsHere)) co_return;
+        Quat rotation;
+        const Vec3 place = GetMultiplayerSpawnPoint(rotation);
+        VOKA::Transport(player->CarController(), place, rotation);
+    }
 }
 
 void TARV_GameplayManager::SpawnNetworkPlayer(Vec3 position, Quat rotation)

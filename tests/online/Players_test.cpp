@@ -153,6 +153,27 @@ TEST_F(Games, FriendsWhoFollowTheRoomIntoAnotherSceneDoNotStandInEachOther)
     for (size_t i = 0; i < 3; ++i) EXPECT_GT(Distance(places[i], places[(i + 1) % 3]), 4) << friends[i]->name;
 }
 
+TEST_F(Games, FriendsWhoStepAsideAtTheSameMomentEndApart)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({.name = "Bob", .scene = "Town at night"}),
+         &cid = Start({.name = "Cid", .scene = "Town at night"});
+    Join(ann);
+    for (Game* game : {&bob, &cid}) {
+        game->Run(orders::Connect);
+        ASSERT_TRUE(Until(5, [&] { return game->Run(orders::Connected); }));
+        game->Run(orders::JoinOrCreate, std::string("Room"));
+    }
+    const auto untilItHasACar = [&](Game& game) {
+        for (int i = 0; i < 500 && !game.Run(orders::HasRoomCar); ++i) Pass(online::frameTime);
+    };
+    untilItHasACar(bob);
+    bob.Run([] { Clock::UseTestClock(1e-6f); }); // waits until both are there
+    untilItHasACar(cid);
+    bob.Run([] { Clock::UseTestClock(online::frameTime); });
+    Pass(2);
+    EXPECT_GT(Distance(bob.Run(orders::Position), cid.Run(orders::Position)), 4);
+}
+
 bool Tows()
 {
     const Ref<VOKA_TrailerController> trailer = Any<VOKA_TrailerController>();
