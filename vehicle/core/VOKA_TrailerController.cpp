@@ -72,7 +72,7 @@ void VOKA_TrailerController::AttachTrailer(Ref<VOKA_CarController> vehicle)
     Joint()->autoConnectedAnchor = false;
     Joint()->connectedAnchor = {0, 0, vehicle->node->PointToLocal(TrailerConnectionPoint()->Position()).z};
     jointRestrictions.Set(*Joint());
-    if (legs) legs->SetActive(false);
+    LookTowedBy(vehicle);
     Rigid()->SetKinematic(false);
 }
 
@@ -85,7 +85,7 @@ void VOKA_TrailerController::DetachTrailer()
     Joint()->autoConnectedAnchor = false;
     Joint()->connectedAnchor = {};
     JointRestrictions::Reset(*Joint());
-    if (legs) legs->SetActive(true);
+    LookTowedBy({});
 }
 
 void VOKA_TrailerController::HoldJoint(bool holds)
@@ -93,6 +93,23 @@ void VOKA_TrailerController::HoldJoint(bool holds)
     if (!Joint()->connectedBody) return;
     if (holds) jointRestrictions.Set(*Joint());
     else JointRestrictions::Reset(*Joint());
+}
+
+bool VOKA_TrailerController::HangsAt(VOKA_CarController& vehicle)
+{
+    constexpr float coupled = 0.8f; // m from hitch to coupling
+    const Ref<VOKA_TrailerAttacher> hitch = HitchOf(&vehicle);
+    const auto placeOf = [](Body& body, const Node& part) {
+        return body.Position() + body.Rotation() * body.node->PointToLocal(part.Position());
+    };
+    return hitch &&
+           Distance(placeOf(*Rigid(), *TrailerConnectionPoint()), placeOf(*vehicle.Rigid(), *hitch->node)) < coupled;
+}
+
+void VOKA_TrailerController::LookTowedBy(Ref<VOKA_CarController> vehicle)
+{
+    looksTowedBy = vehicle;
+    if (legs) legs->SetActive(!vehicle);
 }
 
 Vec3 VOKA_TrailerController::Gap()
@@ -154,7 +171,7 @@ void VOKA_TrailerController::Frame()
 
     if (!isSleeping) AlignWheels();
     for (const Ref<VOKA_Light>& light : allLights)
-        if (light) light->SetCarController(carController);
+        if (light) light->SetCarController(looksTowedBy);
 }
 
 void VOKA_TrailerController::AlignWheels()

@@ -61,8 +61,12 @@ public:
 
     void AttachTrailer(Ref<VOKA_CarController> vehicle); // refused while attached or within a second of a change
     void DetachTrailer();
-    void HoldJoint(bool holds); // off while a replay moves both, each by itself
-    void MoveAlong();           // takes the vehicle's motion and hangs right at its hitch; not from afar
+    void HoldJoint(bool holds);                // off while a replay moves both, each by itself
+    bool HangsAt(VOKA_CarController& vehicle); // by its place alone
+    // Its legs are up and its lamps are that vehicle's. Where a replay differs from the present it says so.
+    void LookTowedBy(Ref<VOKA_CarController> vehicle);
+    Ref<VOKA_CarController> LooksTowedBy() const { return looksTowedBy; }
+    void MoveAlong(); // takes the vehicle's motion and hangs right at its hitch; not from afar
     void GetAllLights();
     Vec3 CenterPosition(); // world, of the trailer's renderers
     Ref<Node> TrailerConnectionPoint();
@@ -88,6 +92,7 @@ private:
     void SteerWheels();
     Vec3 Gap(); // from its coupling to the hitch
 
+    Ref<VOKA_CarController> looksTowedBy;
     Ref<Body> _Rigid;
     Ref<SixAxisJoint> _Joint;
     Ref<Node> _centerPosition, _trailerConnectionPoint;

@@ -4,10 +4,8 @@
 #include "engine/core/NumberText.h"
 #include "engine/render/Camera.h"
 #include "vehicle/core/VOKA_CarController.h"
-#include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Settings.h"
-#include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CinematicCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_HoodCamera.h"
@@ -66,7 +64,6 @@ void VOKA_ReplayCameraDirector::Begin()
     savedFieldOfView = playerCamera->actualCamera ? playerCamera->actualCamera->fieldOfView : 60;
     savedValid = true;
     cinematicCamera = Any<VOKA_CinematicCamera>();
-    trailers = All<VOKA_TrailerController>();
     AllocatePlan();
     running = true;
     SetFocus(std::max(Playback().FocusSlot(), 0));
@@ -90,19 +87,7 @@ void VOKA_ReplayCameraDirector::End()
     activeShot = Shot::Chase;
 }
 
-// The one that hangs at the vehicle now may have stood elsewhere then, and the other way round.
-void VOKA_ReplayCameraDirector::FindTowedTrailer()
-{
-    constexpr float coupled = 0.8f; // m from hitch to coupling
-    playerCamera->replayedTrailer = Ref<VOKA_TrailerController>();
-    const Ref<VOKA_CarController> vehicle = FocusCar();
-    const Ref<VOKA_OtherAddons> addons = vehicle ? vehicle->OtherAddonsManager() : Ref<VOKA_OtherAddons>();
-    const Ref<VOKA_TrailerAttacher> hitch = addons ? addons->TrailAttacher() : Ref<VOKA_TrailerAttacher>();
-    if (!hitch) return;
-    for (const Ref<VOKA_TrailerController>& trailer : trailers)
-        if (trailer && Distance(trailer->TrailerConnectionPoint()->Position(), hitch->node->Position()) < coupled)
-            playerCamera->replayedTrailer = trailer;
-}
+void VOKA_ReplayCameraDirector::FindTowedTrailer() { playerCamera->replayedTrailer = Playback().TrailerOf(FocusCar()); }
 
 void VOKA_ReplayCameraDirector::HandCameraBack()
 {

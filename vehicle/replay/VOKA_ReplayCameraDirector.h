@@ -7,7 +7,6 @@
 #include <vector>
 
 class VOKA_CinematicCamera;
-class VOKA_TrailerController;
 
 // Decides what the viewer sees of a replay: who is in focus, which shot is shown, when it cuts. Chase, Hood, Top and
 // Cinematic are modes of the player's camera; TV, Orbit, Free and Impact move the replay's own rig with that camera on
@@ -164,7 +163,6 @@ private:
     Vec3 savedPlace;
     Quat savedRotation;
     float savedFieldOfView = 60;
-    std::vector<Ref<VOKA_TrailerController>> trailers; // of the scene
 
     Shot selectedShot = Shot::Auto, activeShot = Shot::Chase;
     int focusSlot = -1;

@@ -12,6 +12,7 @@
 #include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_Nos.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/effects/VOKA_PoliceLights.h"
@@ -120,6 +121,7 @@ void VOKA_ReplayPlayback::Begin()
     const int player = capture.SlotOf(scene ? scene->activePlayerVehicle : Ref<VOKA_CarController>());
     if (player >= 0) focusSlot = player;
 
+    trailers = All<VOKA_TrailerController>();
     FindThings();
     RestoreBases();
     BuildTimeline();
@@ -150,6 +152,9 @@ void VOKA_ReplayPlayback::End()
         slot.parked = false;
         slot.clipBase.reset();
     }
+    for (const Ref<VOKA_TrailerController>& trailer : trailers)
+        if (trailer) trailer->LookTowedBy(trailer->carController);
+    trailers.clear();
     impactCount = 0;
 }
 
@@ -423,6 +428,26 @@ void VOKA_ReplayPlayback::PoseProps(int64_t shown)
             PlaceThing(i, first.position, first.rotation);
         } else if (thing.first >= 0 || thing.appears) SendAway(i);
     }
+    ShowTowing();
+}
+
+// The one that hangs at a vehicle now may have stood elsewhere then, and the other way round.
+void VOKA_ReplayPlayback::ShowTowing()
+{
+    for (const Ref<VOKA_TrailerController>& trailer : trailers) {
+        if (!trailer) continue;
+        Ref<VOKA_CarController> towing;
+        for (Slot& slot : slots)
+            if (IsBound(slot) && !slot.parked && trailer->HangsAt(*slot.car)) towing = slot.car;
+        trailer->LookTowedBy(towing);
+    }
+}
+
+Ref<VOKA_TrailerController> VOKA_ReplayPlayback::TrailerOf(Ref<VOKA_CarController> vehicle) const
+{
+    for (const Ref<VOKA_TrailerController>& trailer : trailers)
+        if (vehicle && trailer && trailer->LooksTowedBy() == vehicle) return trailer;
+    return {};
 }
 
 void VOKA_ReplayPlayback::PlaceThing(int index, Vec3 position, Quat rotation)

@@ -16,6 +16,7 @@ class VOKA_PoliceLights;
 class VOKA_ReplayBuffer;
 class VOKA_ReplayCapture;
 class VOKA_ReplayDirector;
+class VOKA_TrailerController;
 class VOKA_WheelCollider;
 struct VOKA_Inputs;
 
@@ -57,7 +58,8 @@ public:
     Ref<VOKA_CarController> SlotVehicle(int slot) const;
     bool IsSlotPresent(int slot, int64_t frame) const;
     int AppliedImpacts(int slot) const { return Valid(slot) ? slots[size_t(slot)].appliedImpacts : 0; }
-    VOKA_ReplayWorldState::Kept WhatIsShown() const; // for a resume
+    VOKA_ReplayWorldState::Kept WhatIsShown() const;                              // for a resume
+    Ref<VOKA_TrailerController> TrailerOf(Ref<VOKA_CarController> vehicle) const; // that it tows at the playhead
 
     // Impacts worth a mark on the timeline
     int ImpactCount() const { return impactCount; }
@@ -121,6 +123,7 @@ private:
     bool MovesAtFirst(int prop, int64_t first);
     int64_t PropFrame(int64_t shown) const { return ClipMode ? shown : shown - shown % 2; } // that holds the props
     void PoseProps(int64_t shown);
+    void ShowTowing();
     bool PoseProp(int index, int64_t shown); // false: it was not recorded then
     void PlaceThing(int index, Vec3 position, Quat rotation);
     void SendAway(int index);
@@ -152,8 +155,9 @@ private:
     VOKA_ReplayBuffer& buffer;
     VOKA_ReplayCapture& capture;
     std::vector<Slot> slots;
-    std::vector<Thing> things;    // by prop
-    std::vector<int> impactIndex; // into the buffer's events
+    std::vector<Thing> things;                         // by prop
+    std::vector<Ref<VOKA_TrailerController>> trailers; // of the scene
+    std::vector<int> impactIndex;                      // into the buffer's events
     int impactCount = 0;
     int eventCursor = 0;
 

@@ -231,7 +231,7 @@ void VOKA_ReplayWorldState::RefreshIsolation(const VOKA_ReplayCapture& capture)
 {
     if (!captured) return;
     const auto collect = [](const Node& tree, Group& into) {
-        tree.EachInTree<Collider>(Which::Active, [&](Collider& collider) {
+        tree.EachInTree<Collider>(Which::All, [&](Collider& collider) {
             if (collider.IsEnabled() && !collider.trigger && !collider.IsWheel()) into.push_back(&collider);
         });
     };

@@ -28,6 +28,8 @@
 #include "vehicle/core/VOKA_Gearbox.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
+#include "vehicle/effects/VOKA_Light.h"
+#include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/effects/VOKA_Particles.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
@@ -414,6 +416,43 @@ TEST_F(TownReplay, ATowedTrailerComesAlong)
     Pass(0.2f);
     EXPECT_FALSE(car->ConnectedTrailer() || trailer->attached);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(TownReplay, ATrailerShowsWhetherItIsTowed)
+{
+    const Ref<VOKA_TrailerController> trailer = Any<VOKA_TrailerController>();
+    const auto looksTowed = [&] {
+        float light = 0;
+        for (const Ref<VOKA_Light>& lamp : trailer->allLights) light += lamp->currentIntensity;
+        EXPECT_EQ(light > 0.1f, !trailer->legs->OwnActive());
+        return light > 0.1f;
+    };
+    RollBackToTheTrailer(car);
+    Pass(2);
+    ASSERT_TRUE(car->ConnectedTrailer());
+    car->Lights()->lowBeamHeadlights = true;
+    feed.Key(KeyCode::W, true);
+    Pass(4);
+    ASSERT_TRUE(looksTowed());
+    Press(KeyCode::T);
+    Pass(3);
+    feed.Key(KeyCode::W, false);
+    ASSERT_FALSE(looksTowed());
+
+    Press(KeyCode::P);
+    director->Seek(director->TimelineLength() - 4);
+    director->SetPaused(false);
+    Pass(0.5f);
+    EXPECT_TRUE(looksTowed());
+    Pass(3);
+    EXPECT_FALSE(looksTowed());
+    director->Seek(director->TimelineLength() - 4);
+    director->SetPaused(false);
+    Pass(0.5f);
+    EXPECT_TRUE(looksTowed());
+    director->StopReplay();
+    Pass(0.5f);
+    EXPECT_FALSE(looksTowed());
 }
 
 TEST_F(TownReplay, AGamepadAloneWorksIt)
