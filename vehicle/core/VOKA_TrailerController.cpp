@@ -8,6 +8,7 @@
 #include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/effects/VOKA_Light.h"
+#include <utility>
 
 static constexpr float longestGap = 1; // m
 
@@ -110,6 +111,19 @@ void VOKA_TrailerController::LookTowedBy(Ref<VOKA_CarController> vehicle)
 {
     looksTowedBy = vehicle;
     if (legs) legs->SetActive(!vehicle);
+}
+
+void VOKA_TrailerController::RollWheels()
+{
+    constexpr float jump = 3; // m in a step
+    const Vec3 place = Rigid()->Position();
+    const float way = Dot(place - std::exchange(rolledFrom, place), Rigid()->Rotation() * Vec3::Forward());
+    if (std::fabs(way) > jump) return;
+    for (const TrailerWheel& wheel : trailerWheels) {
+        if (!wheel.wheelModel || !wheel.wheelCollider || wheel.wheelCollider->radius <= 0) continue;
+        const Quat turn = AxisAngle(way / wheel.wheelCollider->radius * radiansToDegrees, Vec3::Right());
+        wheel.wheelModel->SetLocalRotation(wheel.wheelModel->LocalRotation() * turn);
+    }
 }
 
 Vec3 VOKA_TrailerController::Gap()

@@ -66,7 +66,8 @@ public:
     // Its legs are up and its lamps are that vehicle's. Where a replay differs from the present it says so.
     void LookTowedBy(Ref<VOKA_CarController> vehicle);
     Ref<VOKA_CarController> LooksTowedBy() const { return looksTowedBy; }
-    void MoveAlong(); // takes the vehicle's motion and hangs right at its hitch; not from afar
+    void RollWheels(); // by the way since the last call: a replay moves the body alone
+    void MoveAlong();  // takes the vehicle's motion and hangs right at its hitch; not from afar
     void GetAllLights();
     Vec3 CenterPosition(); // world, of the trailer's renderers
     Ref<Node> TrailerConnectionPoint();
@@ -93,6 +94,7 @@ private:
     Vec3 Gap(); // from its coupling to the hitch
 
     Ref<VOKA_CarController> looksTowedBy;
+    Vec3 rolledFrom;
     Ref<Body> _Rigid;
     Ref<SixAxisJoint> _Joint;
     Ref<Node> _centerPosition, _trailerConnectionPoint;

@@ -428,11 +428,11 @@ void VOKA_ReplayPlayback::PoseProps(int64_t shown)
             PlaceThing(i, first.position, first.rotation);
         } else if (thing.first >= 0 || thing.appears) SendAway(i);
     }
-    ShowTowing();
+    ShowTrailers();
 }
 
 // The one that hangs at a vehicle now may have stood elsewhere then, and the other way round.
-void VOKA_ReplayPlayback::ShowTowing()
+void VOKA_ReplayPlayback::ShowTrailers()
 {
     for (const Ref<VOKA_TrailerController>& trailer : trailers) {
         if (!trailer) continue;
@@ -440,6 +440,7 @@ void VOKA_ReplayPlayback::ShowTowing()
         for (Slot& slot : slots)
             if (IsBound(slot) && !slot.parked && trailer->HangsAt(*slot.car)) towing = slot.car;
         trailer->LookTowedBy(towing);
+        trailer->RollWheels();
     }
 }
 

@@ -123,7 +123,7 @@ private:
     bool MovesAtFirst(int prop, int64_t first);
     int64_t PropFrame(int64_t shown) const { return ClipMode ? shown : shown - shown % 2; } // that holds the props
     void PoseProps(int64_t shown);
-    void ShowTowing();
+    void ShowTrailers();
     bool PoseProp(int index, int64_t shown); // false: it was not recorded then
     void PlaceThing(int index, Vec3 position, Quat rotation);
     void SendAway(int index);

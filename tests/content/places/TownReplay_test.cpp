@@ -444,6 +444,10 @@ TEST_F(TownReplay, ATrailerShowsWhetherItIsTowed)
     director->SetPaused(false);
     Pass(0.5f);
     EXPECT_TRUE(looksTowed());
+    const Node& wheel = *trailer->trailerWheels[0].wheelModel;
+    const Vec3 up = wheel.LocalRotation() * Vec3::Up();
+    OneFrame();
+    EXPECT_GT(Angle(up, wheel.LocalRotation() * Vec3::Up()), 5);
     Pass(3);
     EXPECT_FALSE(looksTowed());
     director->Seek(director->TimelineLength() - 4);
