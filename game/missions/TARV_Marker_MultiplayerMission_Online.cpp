@@ -77,9 +77,18 @@ void Marker::OnMarkerPlayerCountChanged(int markerViewID, int)
     ShowState();
 }
 
+static void WithdrawNewsOfCrowd(std::string_view invitedTo) // it has changed since
+{
+    const Ref<TARV_UI_Informer> news = TARV_UI_Informer::Instance();
+    if (!news) return;
+    const std::string_view endings[] = {invitedTo, "more player...", "more players...", "at marker...", "to leave..."};
+    for (const std::string_view ending : endings) news->Withdraw(ending);
+}
+
 void Marker::UpdateReadyStatus()
 {
     const Crowd crowd = CountCrowd();
+    WithdrawNewsOfCrowd(InvitedTo());
     if (!crowd.TooMany() && !crowd.TooFew()) {
         reminder.Stop();
         return Inform((crowd.count == 1 ? "Ready! " : Text(crowd.count) + " players ready! ") + Invitation());

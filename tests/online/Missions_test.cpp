@@ -2,11 +2,13 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
 #include "engine/ui/Slider.h"
+#include "engine/ui/TextGraphic.h"
 #include "game/core/TARV.h"
 #include "game/missions/MissionRun.h"
 #include "game/missions/TARV_MissionObjective_Pursuit_Vehicle_MP.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "game/missions/TrailResult.h"
+#include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "game/ui/TARV_UI_Options.h"
 #include "tests/online/MissionOrders.h"
@@ -144,6 +146,11 @@ TEST_F(MissionRoom, TheSignCountsWhoStandsInItAndRestsWhenAllHaveLeft)
     Pass(0.3f);
     EXPECT_FALSE(bob->Run(OnMission));
     EXPECT_EQ(bob->TakeFaults("Mission start blocked: Only 1/2"), 1);
+    cid->Run(StandInRing, 1);
+    EXPECT_TRUE(Until(1, [&] {
+        return bob->Run(
+            [] { return TARV_UI_Informer::Instance()->infoText->GetText().starts_with("2 players ready!"); });
+    })) << "he still reads that one is missing";
 
     STEP("start", Begin({bob, cid}));
     cid->Run(orders::Leave);
