@@ -44,7 +44,7 @@ const char* Options::Help()
            "  --picture FILE     leave the last picture as PNG\n"
            "  --width W, --height H\n"
            "  --data FOLDER      keep saves, preferences and reports there\n"
-           "  --online           join other players at once, in any open room or a new one\n"
+           "  --online           join other players at once, as \"Quick join\" does\n"
            "  --server HOST:PORT the room service for playing with others (the program room_server)\n"
            "  --developer        debug panel (F12), log viewer (F11), gameplay replay (F8), a fuller log\n"
            "  --phone            play as on a phone\n"
