@@ -144,7 +144,7 @@ bool NIVO_TrafficSpawner::IsNearPlayer(Vec3 place, float distance) const
 
 void NIVO_TrafficSpawner::Frame()
 {
-    if (VOKA_ReplayDirector::IsActive) return;
+    if (LooksElsewhere()) return;
     if (autoCalculateCloseRadius) closeRadius = radius * 0.5f;
     closeRadius = std::min(closeRadius, radius);
     radius = std::max(radius, 0.f), closeRadius = std::max(closeRadius, 0.f);
@@ -153,8 +153,12 @@ void NIVO_TrafficSpawner::Frame()
         if (IsOn(car) && !IsNearPlayer(car->node->Position(), radius)) DeactivateVehicle(car);
 }
 
+bool NIVO_TrafficSpawner::LooksElsewhere() const { return VOKA_ReplayDirector::IsActive || framesUntilBack > 0; }
+
 void NIVO_TrafficSpawner::AfterFrame()
 {
+    // After a replay the camera is back at the end of this frame, and this node one later.
+    framesUntilBack = VOKA_ReplayDirector::IsActive ? 2 : std::max(framesUntilBack - 1, 0);
     if (checkMainCameraRuntime && !mainCamera) mainCamera = Camera::Main();
     if (!mainCamera || !mainCamera->node->ActiveInTree()) return;
     const Ref<Node> camera = mainCamera->node;
@@ -171,7 +175,7 @@ void NIVO_TrafficSpawner::AfterFrame()
 
 void NIVO_TrafficSpawner::Check()
 {
-    if (!IsActiveAndEnabled() || VOKA_ReplayDirector::IsActive) return;
+    if (!IsActiveAndEnabled() || LooksElsewhere()) return;
     if (realtimeSync && Net().InRoom() && !Net().IsMaster()) return;
     GetClosestWaypoints();
     if (waypointsInRadius.empty()) return;

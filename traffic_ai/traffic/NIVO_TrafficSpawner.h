@@ -81,10 +81,12 @@ private:
     bool IsLeftBehind(Vec3 place) const;
     void FindPlayers();
     bool IsBehindCamera(Vec3 place) const;
-    float Period() const; // s
+    bool LooksElsewhere() const; // at a replay, which may be far from the player
+    float Period() const;        // s
 
     Ref<NIVO_SceneManager> sceneManager;
     RoutineHandle creation;
     double openUntil = 0; // s, game time: cars may appear next to the player
+    int framesUntilBack = 0;
     std::vector<Vec3> players;
 };
