@@ -16,4 +16,7 @@ public:
     void Frame() override;
 
     FIELDS(VOKA_UIComponent, buttonType, slider)
+
+private:
+    void Follow(); // the gear keys move the lever, too
 };

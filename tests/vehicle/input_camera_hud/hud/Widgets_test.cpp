@@ -163,6 +163,14 @@ TEST_F(Widgets, SelectorAndMessages)
     EXPECT_EQ(heard.gears, "2");
     VOKA_InputManager::OnAutomaticGear.Remove<&Heard::Gear>(&heard);
 
+    const Ref<VOKA_CarController> car = NewTestCar();
+    VOKA_SceneManager::Instance()->RegisterPlayer(car);
+    Frames(2);
+    car->Gearbox()->transmissionType = VOKA_Gearbox::TransmissionType::Automatic_DNRP;
+    car->Gearbox()->automaticGearSelector = VOKA_Gearbox::SemiAutomaticDNRPGear::P; // by a key
+    Frames(2);
+    EXPECT_EQ(selector->Value(), 3);
+
     const Ref<Node> panel = NewRect("Message", canvas->node)->node;
     const Ref<VOKA_UI_Informer> informer = canvas->node->Add<VOKA_UI_Informer>();
     informer->cGroup = panel->Add<UiGroup>();
