@@ -120,6 +120,14 @@ void Reading::One(std::string& text)
 
 } // namespace
 
+// The cause comes before the path, as the replay's panel has room for the beginning alone.
+static std::string NotSaved(const std::string& fault)
+{
+    const size_t cause = fault.rfind(": ");
+    return "Saving the clip failed: " +
+           (cause == std::string::npos ? fault : fault.substr(cause + 2) + " (" + fault.substr(0, cause) + ")");
+}
+
 bool VOKA_ReplayClipIO::Save(const VOKA_ReplayClip& clip, std::string& path, std::string& error)
 {
     path.clear();
@@ -130,7 +138,7 @@ bool VOKA_ReplayClipIO::Save(const VOKA_ReplayClip& clip, std::string& path, std
     }
     const std::string folder = Folder(), stem = SanitizeFileName(clip.name);
     if (const FileResult made = Files::CreateFolders(folder); !made) {
-        error = "Saving the clip failed: " + made.error;
+        error = NotSaved(made.error);
         return false;
     }
     std::string candidate = Files::Join(folder, stem + ".vokareplay");
@@ -152,7 +160,7 @@ bool VOKA_ReplayClipIO::Save(const VOKA_ReplayClip& clip, std::string& path, std
     Exchange(file, stored);
     file.out.Write(int64_t(file.out.bytes.size()));
     if (const FileResult written = Files::CreateNew(candidate, file.out.bytes); !written) {
-        error = "Saving the clip failed: " + written.error;
+        error = NotSaved(written.error);
         return false;
     }
     path = candidate;

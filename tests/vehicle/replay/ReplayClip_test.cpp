@@ -12,6 +12,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <filesystem>
 #include <gtest/gtest.h>
 
 using Result = VOKA_ReplayStartResult;
@@ -91,6 +92,17 @@ TEST_F(ReplayClip, AScriptSavesOneByName)
     EXPECT_TRUE(director->SaveClip("Corner"));
     ASSERT_EQ(ClipIO::List().size(), 1u);
     EXPECT_EQ(Files::NameOf(ClipIO::List()[0]), "Corner.vokareplay");
+}
+
+TEST_F(ReplayClip, WhyItIsNotSavedFitsIntoThePanel)
+{
+    const auto clip = Drive(1.5f);
+    const std::string inTheWay = Files::Join(ClipIO::Folder(), "Drive.vokareplay");
+    ASSERT_TRUE(Files::CreateFolders(inTheWay));
+    std::string path, error;
+    EXPECT_FALSE(ClipIO::Save(*clip, path, error));
+    EXPECT_NE(error.substr(0, 57).find("File exists"), std::string::npos) << error;
+    std::filesystem::remove(inTheWay);
 }
 
 TEST_F(ReplayClip, BrokenFilesAreRefusedWithoutTakingMemory)
