@@ -97,6 +97,7 @@ void VOKA_Audio::Frame()
     WheelEffects();
     ExhaustEffects();
     WindEffect();
+    IndicatorEffect();
 }
 
 void VOKA_Audio::SetDefaults()
