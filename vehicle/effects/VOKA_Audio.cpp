@@ -97,7 +97,6 @@ void VOKA_Audio::Frame()
     WheelEffects();
     ExhaustEffects();
     WindEffect();
-    IndicatorEffect();
 }
 
 void VOKA_Audio::SetDefaults()

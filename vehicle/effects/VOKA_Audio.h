@@ -171,14 +171,12 @@ private:
     void ExhaustEffects();
     void FlameEffect(const std::vector<Ref<VOKA_Exhaust>>& exhausts);
     void WindEffect();
-    void IndicatorEffect();
 
     Ref<VOKA_Axle> cachedFrontAxle;
     Ref<VOKA_Engine> cachedEngine;
     Ref<VOKA_Gearbox> cachedGearbox;
     Ref<VOKA_OtherAddons> cachedOtherAddons;
     float engineOverrun01 = 0;
-    bool indicatorsLit = false; // in the frame before
     int pooledOneShotCount = 0;
     int limiterOneShotCount = 0;
 };

@@ -10,12 +10,10 @@
 #include "vehicle/core/VOKA_Engine.h"
 #include "vehicle/core/VOKA_Nos.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
-#include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/effects/VOKA_Audio.h"
 #include "vehicle/effects/VOKA_Exhaust.h"
 #include "vehicle/effects/VOKA_Exhausts.h"
-#include "vehicle/effects/VOKA_Lights.h"
 
 namespace {
 
@@ -166,13 +164,4 @@ void VOKA_Audio::WindEffect()
     if (!car || !windSound.audioClips || MakeLoop(windSound)) return;
     LerpVolume(windSound.audioSource, Clamp01(car->absoluteSpeed() / fullWind) * windSound.maxVolume,
                effectVolumeSmoothing);
-}
-
-// The relay ticks with the lamps, for who sits in the car.
-void VOKA_Audio::IndicatorEffect()
-{
-    const Ref<VOKA_Lights> lights = CarController() ? CarController()->Lights() : nullptr;
-    const bool lit = lights && lights->IndicatorsLit(), players = priorityBias != 0;
-    if (std::exchange(indicatorsLit, lit) == lit || !players || !VOKASettings()) return;
-    PlayPooledOneShot(VOKASettings()->indicatorClip, 0.4f, lit ? 1 : 0.85f, {}, 0, 0);
 }

@@ -27,7 +27,6 @@ public:
     void RegisterLight(Ref<VOKA_Light> light);
     void GetAllLights(); // lists all lamps below
     bool NeedsLightsRebuild() const;
-    bool IndicatorsLit() const { return (indicatorsLeft || indicatorsRight || indicatorsAll) && indicatorTimer < 0.5f; }
     void Reload() override { indicatorTimer = 0; }
 
     void Started() override;

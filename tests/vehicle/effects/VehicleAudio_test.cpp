@@ -12,7 +12,6 @@
 #include "vehicle/effects/VOKA_AudioSource.h"
 #include "vehicle/effects/VOKA_AudioSourceAutoDestroy.h"
 #include "vehicle/effects/VOKA_AudioTimeScale.h"
-#include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 
 #include <gtest/gtest.h>
@@ -377,27 +376,6 @@ TEST_F(VehicleAudioTest, CrashesSoundByTheirStrength)
     Run(5);
     EXPECT_FALSE(first);
     EXPECT_EQ(audio->crashAudioSources[0]->Volume(), 1);
-}
-
-TEST_F(VehicleAudioTest, IndicatorsTickForWhoSitsInTheCar)
-{
-    VOKA_Settings::Instance()->indicatorClip = Sound("Indicator", 0.06f);
-    VOKA_RuntimeSettings::VOKASettingsInstance()->indicatorClip = VOKA_Settings::Instance()->indicatorClip;
-    const Ref<VOKA_Audio> audio = NewCar();
-    const Ref<VOKA_CarController> car = audio->CarController();
-    const Ref<VOKA_Lights> lamps = NewNode("Lights", car->node)->Add<VOKA_Lights>();
-    const auto ticks = [&](bool player) {
-        audio->SetPlayerPriorityBias(player);
-        Run(5);
-        const int before = audio->PooledOneShotCount();
-        lamps->indicatorsLeft = true;
-        Run(88); // at 0, 0.5, 1, 1.5 s
-        lamps->indicatorsLeft = false;
-        Run(5);
-        return audio->PooledOneShotCount() - before;
-    };
-    EXPECT_EQ(ticks(true), 4);
-    EXPECT_EQ(ticks(false), 0);
 }
 
 TEST_F(VehicleAudioTest, EventsBecomeOneShots)
