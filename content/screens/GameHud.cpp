@@ -11,6 +11,8 @@
 #include "content/screens/StatusPanel.h"
 #include "engine/core/Application.h"
 #include "engine/core/Scene.h"
+#include "engine/net/Client.h"
+#include "engine/ui/Optional.h"
 #include "engine/ui/UiClip.h"
 #include "engine/ui/UiGroup.h"
 #include "game/missions/TARV_MobileUI_InteractionButton.h"
@@ -102,10 +104,23 @@ Ref<Button> AddNoticeButton(Ref<Node> notice, const char* label, float x, Button
     return button;
 }
 
+class OnlyInRoom : public Component { // shows a part of its node there
+public:
+    Ref<Node> part;
+
+    void Frame() override { Show(part, Net().InRoom()); }
+
+    FIELDS(Component, part)
+};
+
 void AddNotices(TARV_UI_Manager& hud, Ref<Node> screen)
 {
     hud.wreckedLabel = AddNotice("Wrecked", screen, "WRECKED", looks::bad);
     NewLabel("Text", hud.wreckedLabel, "Your money is safe.", {0, 14}, looks::body)->Rect().SetSizeDelta({380, 30});
+    const Ref<PlainText> alone =
+        NewLabel("Alone", hud.wreckedLabel, "Either way you leave the room.", {0, -16}, looks::small, looks::dimText);
+    alone->Rect().SetSizeDelta({380, 26});
+    hud.wreckedLabel->Add<OnlyInRoom>()->part = alone->node;
     AddNoticeButton(hud.wreckedLabel, "Restart", -95)->click.Add<&TARV_UI_Manager::RestartGameButton>(&hud);
     AddNoticeButton(hud.wreckedLabel, "Garage", 95, ButtonLook::Plain)->click.Add<&TARV_UI_Manager::Garage>(&hud);
 

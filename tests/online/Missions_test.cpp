@@ -274,11 +274,17 @@ TEST_F(MissionRoom, AWreckStaysOneWhenItsRoomIsLeftAndTimeIsTheMastersToAdd)
     const auto lies = [] {
         return !orders::Me().CanControl() && TARV_UI_Manager::Instance()->wreckedLabel->OwnActive();
     };
+    const auto saysThatHeLeaves = [] {
+        return TARV_UI_Manager::Instance()->wreckedLabel->ChildNamed("Alone")->OwnActive();
+    };
     bob->Run([] { orders::Me().health = 0, orders::Me().Wrecked(); });
+    Pass(0.1f);
+    EXPECT_TRUE(bob->Run(saysThatHeLeaves));
     bob->Run(orders::Leave);
     Pass(1);
     ASSERT_FALSE(bob->Run(orders::HasRoomCar));
     EXPECT_TRUE(bob->Run(lies));
+    EXPECT_FALSE(bob->Run(saysThatHeLeaves));
     Join(*bob);
     Pass(0.5f);
     EXPECT_TRUE(bob->Run(lies));
