@@ -359,7 +359,7 @@ Routine TARV_GameplayManager::TransitionToSinglePlayer()
     StopGoingOnline();
     replacement.Stop();
     isTransitioningToSinglePlayer = true;
-    if (player) pendingPlayerState = SavePlayerState();
+    if (!pendingPlayerState) pendingPlayerState = SavePlayerState(); // a car that has just come has nothing yet
     const SavedState saved = pendingPlayerState;
     ClearLocalSpawnReservation(true);
     ReleaseCar();

@@ -229,4 +229,25 @@ TEST_F(Games, LeavingKeepsCarMoneyAndScore)
     EXPECT_TRUE(Until(8, [&] { return bob.Run(SeeTraffic).size() > 10; })) << "his own again";
 }
 
+TEST_F(Games, ARoomThatEndsWhileTheCarComesTakesNothing)
+{
+    Game& bob = Start({"Bob"});
+    Pass(0.5f);
+    bob.Run([] { orders::Me().score_Drift = 1500, orders::Me().health = 60; });
+    Pass(1.5f);
+    const int money = bob.Run(orders::Money);
+    const float score = bob.Run([] { return orders::Me().Score(); });
+    bob.Run(orders::Connect);
+    ASSERT_TRUE(Until(5, [&] { return bob.Run(orders::Connected); }));
+    bob.Run(orders::JoinOrCreate, std::string("Room"));
+    for (int i = 0; i < 500 && !bob.Run(orders::HasRoomCar); ++i) Pass(online::frameTime);
+    bob.line.Break(Cause::ServerClosed);
+    Pass(2.5f);
+    EXPECT_EQ(bob.TakeFaults("Disconnected by server"), 1);
+    EXPECT_FALSE(bob.Run(orders::InRoom));
+    EXPECT_EQ(bob.Run(orders::Money), money);
+    EXPECT_EQ(bob.Run([] { return orders::Me().Score(); }), score);
+    EXPECT_EQ(bob.Run([] { return orders::Me().health; }), 60);
+}
+
 } // namespace
