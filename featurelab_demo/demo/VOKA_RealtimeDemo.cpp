@@ -8,6 +8,7 @@
 #include "engine/render/Render.h"
 #include "engine/ui/Optional.h"
 #include "featurelab_demo/demo/VOKA_DemoVehicles_Realtime.h"
+#include "game/multiplayer/TARV_NetworkAvailability.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
@@ -43,6 +44,13 @@ void VOKA_RealtimeDemo::ServerConnected()
     LogMessage("Entering to lobby");
     Inform("Entering to lobby...");
     Net().JoinLobby();
+}
+
+void VOKA_RealtimeDemo::ServerDisconnected(Cause cause)
+{
+    if (!connectedWithThis || cause == Cause::ClientRequest) return;
+    Inform(cause == Cause::NoConnection ? TARV_NetworkAvailability::NoServiceHint()
+                                        : "Disconnected: " + std::string(NameOf(cause)));
 }
 
 void VOKA_RealtimeDemo::LobbyJoined()

@@ -28,6 +28,7 @@ public:
 
     void Started() override;
     void ServerConnected() override;
+    void ServerDisconnected(Cause) override;
     void LobbyJoined() override;
     void RandomJoinFailed(int, std::string_view) override;
     void RoomCreated() override { RoomJoined(); }

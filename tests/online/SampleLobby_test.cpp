@@ -11,6 +11,7 @@
 #include "tests/online/harness/Games.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_Informer.h"
 
 namespace {
 
@@ -144,7 +145,12 @@ TEST_F(SampleLobby, TwoGamesMeetChatAndSeeEachOthersCars)
 
 TEST_F(SampleLobby, WithoutTheLobbyTheTownFindsARoomByItself)
 {
+    net.answers = false;
     Game& anna = Start({.name = "Anna", .scene = "Demo online city"});
+    const auto told = [] { return VOKA_UI_Informer::Instance()->informerText->GetText(); };
+    EXPECT_TRUE(Until(12, [&] { return anna.Run(told).starts_with("Nothing answers at "); })) << anna.Run(told);
+    net.answers = true;
+    anna.Run([] { Any<VOKA_RealtimeDemo>()->RestartScene(); });
     Spawn(anna, "Sedan");
     Game& bert = Start({.name = "Bert", .scene = "Demo online city"});
     Spawn(bert, "Hatchback");
