@@ -22,8 +22,16 @@ void SetView(Context c, int view) { Rig(c)->ChangeCamera(static_cast<VOKA_Camera
 
 template<auto Member> void SetWithoutAutoFit(Context c, float value)
 {
-    Rig(c)->TPSAutoFocus = false;
+    const Ref<VOKA_Camera> rig = Rig(c);
+    if (rig->TPSAutoFocus) rig->StartAutoFocus(rig->AutoFocus(0)); // one under way would go on over the value
+    rig->TPSAutoFocus = false;
     Set<Rig, Member>(c, value);
+}
+void SetAutoFit(Context c, bool on) // with a trailer the view has its own size
+{
+    const Ref<VOKA_Camera> rig = Rig(c);
+    rig->TPSAutoFocus = on;
+    if (on && rig->cameraMode != VOKA_Camera::CameraMode::TRUCKTRAILER) rig->StartAutoFocus(rig->AutoFocus(2));
 }
 template<auto Member> void SetZoom(Context c, float degrees)
 {
@@ -57,8 +65,7 @@ void VOKA_FeatureLabCatalog::BuildCamera(Entries& entries)
     entries.push_back(T("cam-tpsautofocus", Category::Camera, "Auto-Fit Chase Camera",
                         "Automatically sizes the chase camera's distance and height to fit the car. Turn off to keep "
                         "your own distance and height settings.",
-                        Get<Rig, &VOKA_Camera::TPSAutoFocus>, Set<Rig, &VOKA_Camera::TPSAutoFocus>, Has<Rig>,
-                        ReasonNoCamera, ""));
+                        Get<Rig, &VOKA_Camera::TPSAutoFocus>, SetAutoFit, Has<Rig>, ReasonNoCamera, ""));
     entries.push_back(S("cam-tpsfovmin", Category::Camera, "Chase Zoom (Standing)",
                         "Chase camera field of view when the car is standing still. Lower = more zoomed in. The view "
                         "widens toward the top-speed value as you accelerate.",

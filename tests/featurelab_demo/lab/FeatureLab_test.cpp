@@ -21,6 +21,7 @@
 #include "vehicle/core/VOKA_Differential.h"
 #include "vehicle/core/VOKA_Engine.h"
 #include "vehicle/core/VOKA_FuelTank.h"
+#include "vehicle/core/VOKA_GetBounds.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/core/VOKA_SceneManager.h"
@@ -31,6 +32,7 @@
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/effects/VOKA_Audio.h"
+#include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/input_camera_hud/camera/VOKA_UI_PhotoMode.h"
 
@@ -166,6 +168,18 @@ TEST_F(FeatureLab, ResetsToWhatTheVehicleCameWith)
     Lab().SetEnabled(false);
     EXPECT_EQ(Clock::timeScale, 1);
     Lab().OnRebound.Remove<&FeatureLab::CountRebound>(static_cast<FeatureLab*>(this));
+}
+
+TEST_F(FeatureLab, TheChaseViewKeepsAChosenDistanceAndThenFitsTheCarAgain)
+{
+    Open("Feature lab"); // the view is still on its way to the car's size
+    const Ref<VOKA_Camera> rig = Lab().Context().Cam();
+    Set<Slider_>("cam-tpsdistance", 12.f);
+    Frames(110);
+    EXPECT_EQ(rig->TPSDistance, 12);
+    Lab().ResetCategory(VOKA_FeatureLabCategory::Camera);
+    Frames(110);
+    EXPECT_NEAR(rig->TPSDistance, 2.65f * VOKA_GetBounds::MaxBoundsExtent(*Car().node), 0.05f);
 }
 
 TEST_F(FeatureLab, WritesWithConsequences)
