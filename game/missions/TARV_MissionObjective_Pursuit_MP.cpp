@@ -2,6 +2,7 @@
 #include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
 #include "engine/math/Numbers.h"
+#include "engine/physics/Body.h"
 #include "game/core/NamedLog.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
@@ -46,6 +47,7 @@ void Pursuit::OnMissionRestart()
     killerInfoReceived = false;
     aiDeadWithoutInfoTime = -1;
     missedFor = 0;
+    seen = {};
     if (skipAIRespawnOnRestart) return;
     if (TARV::IsMultiplayer() && spawnedPursuitVehicle) SetUpSuspect();
     else SpawnSuspect();
@@ -115,6 +117,7 @@ Routine Pursuit::FindSuspect()
         co_return;
     }
     spawnedPursuitVehicle = suspect;
+    suspect->health = suspect->networkHealth = seen.health;
     TARV::DebugLog("Non-owner found spawned AI pursuit vehicle: " + suspect->node->name);
     if (!suspect->waypointPath && waypointPath) {
         suspect->waypointPath = waypointPath;
@@ -126,6 +129,33 @@ Routine Pursuit::FindSuspect()
     }
     suspect->SetMissionReference(this);
     TransferAIOwnership();
+}
+
+void Pursuit::NoteWhereItIs()
+{
+    const ATARV_Vehicle& suspect = *spawnedPursuitVehicle;
+    const Ref<NetView> view = spawnedPursuitVehicle->RealtimeViewComp();
+    const Player* driver = view && view->Id() ? view->Owner() : nullptr;
+    const Ref<Body> body = spawnedPursuitVehicle->CarController()->Rigid();
+    seen = {driver ? driver->number : 0, suspect.node->Position(), suspect.node->Rotation(), body->Velocity(),
+            suspect.health};
+}
+
+// The car has gone with the player whose machine drove it. The next one goes on where it was.
+void Pursuit::BringSuspectBack()
+{
+    const Ref<ATARV_Vehicle> car = SpawnMissionCar(aiPursuitPrefab, seen.position, seen.rotation);
+    const Ref<Suspect> suspect = car.As<Suspect>();
+    if (!suspect) return;
+    spawnedPursuitVehicle = suspect;
+    suspect->waypointPath = waypointPath;
+    suspect->SetMissionReference(this);
+    suspect->InitializeWaypointPath();
+    if (suspect->AI()) suspect->AI()->currentWaypointIndex = suspect->AI()->GetClosestWaypoint();
+    suspect->GoOn(seen.health);
+    if (!missionStarted) return;
+    suspect->SetControlWithLock(true);
+    suspect->CarController()->Rigid()->SetVelocity(seen.velocity);
 }
 
 // Others may have brought such a car, too.
@@ -176,6 +206,7 @@ void Pursuit::Frame()
     if (TimeRunsOut()) return TARV::IsMultiplayer() ? void(Run(EscapeAfterGracePeriod())) : Completed(false);
     if (!spawnedPursuitVehicle) return MissSuspect();
     missedFor = 0;
+    NoteWhereItIs();
     if (!missionStarted) return;
 
     const ATARV_Vehicle& suspect = *spawnedPursuitVehicle;
@@ -189,12 +220,17 @@ void Pursuit::Frame()
     else WaitForKiller();
 }
 
-// It goes with the player whose machine drove it. Nobody has to chase nothing until the time is up.
 void Pursuit::MissSuspect()
 {
-    constexpr float patience = 6; // s; a new one may be on its way
+    constexpr float patience = 6; // s; nobody has to chase nothing until the time is up
     currentTarget = {};
-    if (!missionStarted || missionCompleted || !aiPursuitPrefab || !TARV::IsMultiplayer()) return;
+    if (missionCompleted || localRemainingTime == 0 || !aiPursuitPrefab || !TARV::IsMultiplayer()) return;
+    if (seen.driver && !PlayerInRoom(seen.driver)) {
+        seen.driver = 0;
+        if (GetAIOwner(-1) == &Net().Local()) return BringSuspectBack();
+        Run(FindSuspect());
+    }
+    if (!missionStarted) return;
     if ((missedFor += Clock::deltaTime) >= patience) Completed(false);
 }
 

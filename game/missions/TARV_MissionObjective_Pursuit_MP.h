@@ -46,6 +46,8 @@ private:
     void SetUpSuspect();
     Routine FindSuspect();
     Ref<TARV_MissionObjective_Pursuit_Vehicle_MP> SuspectOfRun(); // or none
+    void NoteWhereItIs();
+    void BringSuspectBack();
     void TransferAIOwnership();
     void RemoveSuspect();
     void OnMissionStarted();
@@ -66,4 +68,11 @@ private:
     bool killerInfoReceived = false;
     double aiDeadWithoutInfoTime = -1; // s of real time; -1 not waiting
     float missedFor = 0;               // s that the chase has been without a suspect
+    struct {
+        int driver = 0; // the player whose machine drives it
+        Vec3 position;
+        Quat rotation;
+        Vec3 velocity;
+        float health = 100;
+    } seen; // the suspect, a frame ago
 };

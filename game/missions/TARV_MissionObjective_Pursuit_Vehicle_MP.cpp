@@ -79,6 +79,12 @@ void Suspect::ResetVehicleState()
             {{ROOM_PROP_LAST_HIT, int32_t{0}}, {ROOM_PROP_LAST_HIT_NAME, std::string()}, {ROOM_PROP_AI_HEALTH, 100.f}});
 }
 
+void Suspect::GoOn(float healthLeft)
+{
+    health = healthLeft;
+    lastPlayerHitActorNumber = Prop<int32_t>(Net().CurrentRoom()->props, ROOM_PROP_LAST_HIT, 0);
+}
+
 // ---- hits ----
 
 void Suspect::ContactBegan(const Contact& collision)

@@ -23,6 +23,7 @@ public:
     bool IsInitialized() const { return initialized; }
     void SetMissionReference(Ref<TARV_MissionObjective_Pursuit_MP> mission);
     void ResetVehicleState();
+    void GoOn(float healthLeft); // in place of another machine's
     void InitializeWaypointPath();
 
     void RPC_ReportCollision(float impulse, int attacker, const MessageInfo& info);

@@ -23,7 +23,6 @@ struct Kind {
 void PrintTo(const Kind& kind, std::ostream* out) { *out << kind.label; }
 
 struct EachKind : MissionRoom, testing::WithParamInterface<Kind> {
-    bool IsPursuit() const { return GetParam().label == std::string("Pursuit"); }
     void Win(const Players& players, Game* winner)
     {
         ASSERT_NO_FATAL_FAILURE(Begin(players));
@@ -85,12 +84,11 @@ TEST_P(EachKind, EndsAlikeOnAllMachines)
     STEP("a participant leaves", ExpectEnd(bob));
     Join(*cid);
 
-    // Bob follows as the master without taking part. The suspect goes with who drives it, and so the chase ends.
+    // Bob follows as the master without taking part.
     STEP("the master leaves", Begin({ann, cid}));
     Leave(ann);
-    if (IsPursuit()) EXPECT_TRUE(Until(8, [&] { return !cid->Run(OnMission); }));
-    else DriveToTheEnd(cid);
-    STEP("the master leaves", ExpectEnd(IsPursuit() ? nullptr : cid));
+    DriveToTheEnd(cid);
+    STEP("the master leaves", ExpectEnd(cid));
     Join(*ann);
 
     STEP("a master who looks on leaves", Begin({cid, ann}));
@@ -135,6 +133,38 @@ TEST_F(MissionRoom, RivalsRaceOnAllMachinesAndWinUnderAMasterWhoLooksOn)
         bob->Run(orders::Actor));
     STEP("the master names the winner", ExpectEnd(bob));
     EXPECT_TRUE(Until(8, [&] { return cid->Told("Bob won the race!"); }));
+}
+
+TEST_F(MissionRoom, TheSuspectDrivesOnWhereItWasWhenWhoseMachineDroveItLeaves)
+{
+    const auto seesIt = [] { return bool(Mission().As<Pursuit>()->pursuitVehicle()); };
+    const auto place = [] { return Mission().As<Pursuit>()->pursuitVehicle()->node->Position(); };
+    const auto health = [] { return Mission().As<Pursuit>()->pursuitVehicle()->health; };
+    ChooseForAll("Getaway");
+    STEP("start", Begin({ann, bob, cid}));
+    const Vec3 start = ann->Run(place);
+    Pass(5);
+    ann->Run([] { Mission().As<Pursuit>()->pursuitVehicle()->health = 45; });
+    Pass(1);
+    Vec3 last = ann->Run(place);
+    ASSERT_GT(Distance(last, start), 30);
+
+    ann->Run(orders::Leave);
+    for (int second = 0; second < 8; ++second) {
+        Pass(1);
+        Vec3 now[2];
+        for (Game* game : {bob, cid}) {
+            ASSERT_TRUE(game->Run(seesIt)) << game->name;
+            EXPECT_NEAR(game->Run(health), 45, 1);
+            now[game == cid] = game->Run(place);
+        }
+        EXPECT_LT(Distance(now[0], now[1]), 4) << "both see it in one place";
+        EXPECT_LT(Distance(now[0], last), 40);
+        EXPECT_GT(Distance(now[0], last), 3) << "it drives";
+        last = now[0];
+    }
+    DriveToTheEnd(cid);
+    STEP("end", ExpectEnd(cid));
 }
 
 TEST_F(MissionRoom, TheSignCountsWhoStandsInItAndRestsWhenAllHaveLeft)
