@@ -45,6 +45,8 @@ static void MakeRoomOnTheScreen()
     Place(*UiRect::Of(*gauges), {1, 1}, {-hudMargin, Application::phone ? -110.f : -170.f},
           UiRect::Of(*gauges)->SizeDelta());
     gauges->SetLocalScale({0.6f, 0.6f, 1});
+    if (const Ref<Node> hint = NodeNamed("Hint shade")) // phones have none
+        UiRect::Of(*hint)->SetAnchoredPosition(UiRect::Of(*hint)->AnchoredPosition() + Vec2{0, 160});
 
     const Ref<Node> telemetry = Instantiate(VOKA_RuntimeSettings::VOKASettingsInstance()->VOKATelemetry);
     telemetry->SetActive(false);

@@ -444,6 +444,17 @@ TEST_F(FeatureLab, OnAPhoneNothingLiesOverThePedalsAndTheCarsToChoose)
     }
 }
 
+TEST_F(FeatureLab, WhatACrashTeachesStandsAboveTheCarsToChoose)
+{
+    Open("Feature lab");
+    const Ref<Node> hint = NodeNamed("Hint shade");
+    hint->InTree<PlainText>()->SetText("Crashed? Press P, rewind, then Enter to drive on from before it.");
+    Frames(3);
+    const UiRect &words = *UiRect::Of(*hint), &cars = *Panel().SelectorBarRoot;
+    EXPECT_GT(hint->PointToWorld({0, words.Rect().y, 0}).y,
+              cars.node->PointToWorld({0, cars.Rect().y + cars.Rect().height, 0}).y);
+}
+
 TEST_F(FeatureLab, ClicksTuneActAndReset)
 {
     Open("Feature lab");
