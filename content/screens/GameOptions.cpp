@@ -136,10 +136,7 @@ private:
         Preferences::SetText(name, kept);
         Preferences::Flush();
     }
-    void SwitchAgain()
-    {
-        if (Preferences::Has(name)) Run(SwitchAfterHandling());
-    }
+    void SwitchAgain() { Run(SwitchAfterHandling()); } // the player may switch some before the pause ends
     Routine SwitchAfterHandling()
     {
         co_await NextPhysicsStep();

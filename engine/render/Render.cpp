@@ -212,7 +212,7 @@ bool Render::StartOn(Surface& window)
     if (!gl.Load()) return GiveUp("There is no graphics library.");
     if (!window.MakeCurrent() || !OpenGraphics("in a window")) return GiveUp("The window has no OpenGL ES 3.");
     mode = RenderMode::Window;
-    if (gl.inSoftware) SetQualityLevel(0); // pictures taken off screen have time, and keep their quality
+    if (gl.inSoftware) SetQualityLevel(UsualQualityLevel());
     return true;
 }
 
@@ -272,6 +272,7 @@ bool Render::DepthTexture() { return mode != RenderMode::None; }
 bool Render::DecalsSupported() { return mode != RenderMode::None; }
 
 int Render::QualityLevel() { return quality; }
+int Render::UsualQualityLevel() { return surface && gl.inSoftware ? 0 : 2; } // pictures taken off screen have time
 
 void Render::SetQualityLevel(int level)
 {

@@ -49,6 +49,7 @@ bool DepthTexture();
 bool DecalsSupported();
 
 int QualityLevel();
+int UsualQualityLevel(); // of a player who has chosen none
 void SetQualityLevel(int);
 const char* QualityName(int);
 

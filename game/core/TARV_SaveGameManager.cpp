@@ -9,12 +9,14 @@
 #include "engine/core/Ticks.h"
 #include "engine/math/Numbers.h"
 #include "engine/math/Random.h"
+#include "engine/render/Render.h"
 #include "game/core/NamedLog.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_PlayerVehicles.h"
 #include "game/core/TARV_Settings.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_RuntimeSettings.h"
 #include "vehicle/input_camera_hud/input/VOKA_RebindSaveLoad.h"
 
 static AtStartFunction restartSave{TARV_SaveGameManager::Restart};
@@ -145,9 +147,11 @@ void TARV_SaveGameManager::Delete()
 
 void TARV_SaveGameManager::DeletePreferences()
 {
-    std::vector<std::string> keys = {"TARV_QualityLevel", "TARV_AudioVolume", "TARV_MusicVolume",   "TARV_Shadows",
-                                     "TARV_ImageEffects", "TARV_Language",    "TARV_Gearbox",       "TARV_Handling",
-                                     "TARV_Steering",     "TARV_Aids",        "SelectedVOKAVehicle"};
+    std::vector<std::string> keys = {
+        "TARV_QualityLevel",     "TARV_AudioVolume",   "TARV_MusicVolume",      "TARV_Shadows",
+        "TARV_ImageEffects",     "TARV_Language",      "TARV_Gearbox",          "TARV_Handling",
+        "TARV_Steering",         "TARV_Aids",          "TARV_CrashesInReplays", "VOKA_ModernUITheme",
+        "VOKA_ModernGaugeStyle", "SelectedVOKAVehicle"};
     if (const Ref<TARV_PlayerVehicles> list = TARV_PlayerVehicles::Instance())
         for (const TARV_PlayerVehicles::PlayerVehicle& entry : list->playerVehicles)
             if (entry.vehicle) {
@@ -156,6 +160,8 @@ void TARV_SaveGameManager::DeletePreferences()
             }
     for (const std::string& key : keys) Preferences::Delete(key);
     VOKA_RebindSaveLoad::Forget();
+    VOKA_RuntimeSettings::Restore(); // handling and steering in use
+    Render::SetQualityLevel(Render::UsualQualityLevel());
     Preferences::Flush();
     saveLog.Tell("Preference keys of the game and of its vehicles cleared.");
 }

@@ -28,10 +28,14 @@
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Gearbox.h"
+#include "vehicle/core/VOKA_RuntimeSettings.h"
+#include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/core/VOKA_Stability.h"
 #include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_ModernDashboard.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_ThemeApplier.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
 namespace {
@@ -177,6 +181,37 @@ TEST_F(GameScreens, EveryOptionActsAtOnceAndIsKept)
     EXPECT_EQ(again->drawDistanceText->GetText(), "450m");
     Pad("rightShoulder"), PadTo("Shadows"), Pad("buttonSouth");
     EXPECT_TRUE(Render::settings.shadows && Camera::Main()->drawShadows);
+}
+
+TEST_F(GameScreens, AidsSwitchedWithTheHandlingStayAndANewGameForgetsAllAtOnce)
+{
+    Enter();
+    const auto handling = [] { return VOKA_RuntimeSettings::VOKASettingsInstance()->behaviorSelectedIndex; };
+    const int usual = handling();
+    Pad("start");
+    for (int tab = 0; tab < 2; ++tab) Pad("rightShoulder");
+    PadTo("Handling"), Pad("buttonSouth"), Pad("dpad/down"), Pad("buttonSouth");
+    PadTo("ESP"), Pad("dpad/left");
+    const bool abs = Car()->Stability()->ABS;
+    Pad("buttonSouth");
+    Pad("rightShoulder");
+    for (const char* row : {"Gauges", "Gauge colours"})
+        PadTo(row), Pad("buttonSouth"), Pad("dpad/down"), Pad("buttonSouth");
+    PadTo("Crashes in replays"), Pad("buttonSouth"), Pad("dpad/up", 2), Pad("buttonSouth");
+    Any<TARV_UI_Options>()->SetQualityLevel(0);
+    Pad("buttonEast");
+    Pass(0.3f);
+    EXPECT_NE(handling(), usual);
+    EXPECT_NE(Car()->Stability()->ABS, abs);
+
+    TARV::ResetGame();
+    Pass(0.5f);
+    EXPECT_EQ(handling(), usual);
+    EXPECT_EQ(Car()->Stability()->ABS, abs);
+    EXPECT_EQ(Render::QualityLevel(), 2);
+    EXPECT_TRUE(VOKA_ReplayDirector::Current->slowMoOnCrashes);
+    EXPECT_EQ(Any<VOKA_UI_ModernDashboard>()->gaugeStyle, VOKA_UI_ModernDashboard::GaugeStyle::Radial);
+    EXPECT_EQ(Any<VOKA_UI_ThemeApplier>()->activeTheme, 0);
 }
 
 TEST_F(GameScreens, AGamepadGetsFromTheFirstScreenToTheRoadAndBack)
