@@ -3,10 +3,21 @@
 #include "engine/physics/Body.h"
 #include "game/core/ATARV_Vehicle.h"
 #include "game/core/TARV.h"
+#include "game/missions/MissionRoom.h"
 #include "game/missions/MissionRun.h"
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
+
+SeenCar Seen(ATARV_Vehicle& car)
+{
+    const Ref<NetView> view = car.RealtimeViewComp();
+    const Player* driver = view && view->Id() ? view->Owner() : nullptr;
+    const Ref<Body> body = car.CarController() ? car.CarController()->Rigid() : Ref<Body>();
+    return {driver ? driver->number : 0, car.node->Position(), car.node->Rotation(), body ? body->Velocity() : Vec3()};
+}
+
+bool SeenCar::IsGone() const { return driver && TARV::IsMultiplayer() && !PlayerInRoom(driver); }
 
 Ref<ATARV_Vehicle> SpawnMissionCar(Ref<VOKA_CarController> model, Vec3 position, Quat rotation)
 {

@@ -1,11 +1,23 @@
 #pragma once
 // The cars that a mission brings along. In a room one machine makes and drives them, the others follow their copies.
 #include "engine/core/Node.h"
+#include "engine/math/Vec.h"
 
 class ATARV_Vehicle;
 class VOKA_CarController;
 struct MissionRun;
 struct Player;
+
+// A car goes with the player whose machine drove it. Another one brings it back where it was last seen.
+struct SeenCar {
+    int driver = 0; // actor number; 0 outside a room
+    Vec3 position;
+    Quat rotation;
+    Vec3 velocity;
+
+    bool IsGone() const; // with him
+};
+SeenCar Seen(ATARV_Vehicle&);
 
 Ref<ATARV_Vehicle> SpawnMissionCar(Ref<VOKA_CarController> model, Vec3 position, Quat rotation); // or none
 void HoldMissionCar(ATARV_Vehicle&);       // it stands and waits for the start

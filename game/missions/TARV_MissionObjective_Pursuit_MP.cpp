@@ -48,6 +48,7 @@ void Pursuit::OnMissionRestart()
     aiDeadWithoutInfoTime = -1;
     missedFor = 0;
     seen = {};
+    seenHealth = 100;
     if (skipAIRespawnOnRestart) return;
     if (TARV::IsMultiplayer() && spawnedPursuitVehicle) SetUpSuspect();
     else SpawnSuspect();
@@ -117,7 +118,7 @@ Routine Pursuit::FindSuspect()
         co_return;
     }
     spawnedPursuitVehicle = suspect;
-    suspect->health = suspect->networkHealth = seen.health;
+    suspect->health = suspect->networkHealth = seenHealth;
     TARV::DebugLog("Non-owner found spawned AI pursuit vehicle: " + suspect->node->name);
     if (!suspect->waypointPath && waypointPath) {
         suspect->waypointPath = waypointPath;
@@ -131,17 +132,6 @@ Routine Pursuit::FindSuspect()
     TransferAIOwnership();
 }
 
-void Pursuit::NoteWhereItIs()
-{
-    const ATARV_Vehicle& suspect = *spawnedPursuitVehicle;
-    const Ref<NetView> view = spawnedPursuitVehicle->RealtimeViewComp();
-    const Player* driver = view && view->Id() ? view->Owner() : nullptr;
-    const Ref<Body> body = spawnedPursuitVehicle->CarController()->Rigid();
-    seen = {driver ? driver->number : 0, suspect.node->Position(), suspect.node->Rotation(), body->Velocity(),
-            suspect.health};
-}
-
-// The car has gone with the player whose machine drove it. The next one goes on where it was.
 void Pursuit::BringSuspectBack()
 {
     const Ref<ATARV_Vehicle> car = SpawnMissionCar(aiPursuitPrefab, seen.position, seen.rotation);
@@ -152,7 +142,7 @@ void Pursuit::BringSuspectBack()
     suspect->SetMissionReference(this);
     suspect->InitializeWaypointPath();
     if (suspect->AI()) suspect->AI()->currentWaypointIndex = suspect->AI()->GetClosestWaypoint();
-    suspect->GoOn(seen.health);
+    suspect->GoOn(seenHealth);
     if (!missionStarted) return;
     suspect->SetControlWithLock(true);
     suspect->CarController()->Rigid()->SetVelocity(seen.velocity);
@@ -206,7 +196,7 @@ void Pursuit::Frame()
     if (TimeRunsOut()) return TARV::IsMultiplayer() ? void(Run(EscapeAfterGracePeriod())) : Completed(false);
     if (!spawnedPursuitVehicle) return MissSuspect();
     missedFor = 0;
-    NoteWhereItIs();
+    if (!seen.IsGone()) seen = Seen(*spawnedPursuitVehicle), seenHealth = spawnedPursuitVehicle->health;
     if (!missionStarted) return;
 
     const ATARV_Vehicle& suspect = *spawnedPursuitVehicle;
@@ -225,7 +215,7 @@ void Pursuit::MissSuspect()
     constexpr float patience = 6; // s; nobody has to chase nothing until the time is up
     currentTarget = {};
     if (missionCompleted || localRemainingTime == 0 || !aiPursuitPrefab || !TARV::IsMultiplayer()) return;
-    if (seen.driver && !PlayerInRoom(seen.driver)) {
+    if (seen.IsGone()) {
         seen.driver = 0;
         if (GetAIOwner(-1) == &Net().Local()) return BringSuspectBack();
         Run(FindSuspect());

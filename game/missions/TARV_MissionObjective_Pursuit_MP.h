@@ -1,6 +1,7 @@
 #pragma once
 #include "game/core/ITARV_CheckEditorError.h"
 #include "game/missions/ATARV_MultiplayerMissionBase.h"
+#include "game/missions/MissionCars.h"
 
 class ATARV_Vehicle;
 class TARV_MissionObjective_Pursuit_Vehicle_MP;
@@ -46,7 +47,6 @@ private:
     void SetUpSuspect();
     Routine FindSuspect();
     Ref<TARV_MissionObjective_Pursuit_Vehicle_MP> SuspectOfRun(); // or none
-    void NoteWhereItIs();
     void BringSuspectBack();
     void TransferAIOwnership();
     void RemoveSuspect();
@@ -68,11 +68,6 @@ private:
     bool killerInfoReceived = false;
     double aiDeadWithoutInfoTime = -1; // s of real time; -1 not waiting
     float missedFor = 0;               // s that the chase has been without a suspect
-    struct {
-        int driver = 0; // the player whose machine drives it
-        Vec3 position;
-        Quat rotation;
-        Vec3 velocity;
-        float health = 100;
-    } seen; // the suspect, a frame ago
+    SeenCar seen;                      // the suspect, a frame ago
+    float seenHealth = 100;
 };

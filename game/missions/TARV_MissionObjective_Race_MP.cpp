@@ -52,6 +52,8 @@ void Race::OnMissionRestart()
     playerFinishTimes.clear();
     report = {};
     finder.Stop();
+    seenRacers.clear();
+    goneRacers.clear();
     if (skipAIRespawnOnRestart) return;
     if (ShouldUseAIRacers()) SpawnAIRacers();
     SetupPositioners();
@@ -144,6 +146,7 @@ void Race::Frame()
     ATARV_MultiplayerMissionBase::Frame();
     const bool online = TARV::IsMultiplayer();
     if (positionersInitialized) EnsureAllPlayersHavePositioners();
+    if (online) KeepRacers();
     UpdateAIRacerCounts();
     aiRaceInProgress |= remainingRacers > 0;
     percentage = float(UpdateRacePositions());

@@ -3,6 +3,7 @@
 #include "game/core/ITARV_CheckEditorError.h"
 #include "game/missions/ATARV_MultiplayerMissionBase.h"
 #include "game/missions/FinishReport.h"
+#include "game/missions/MissionCars.h"
 
 class ATARV_Vehicle;
 class TARV_MissionObjective_Race_Finisher_MP;
@@ -76,6 +77,9 @@ private:
     void DestroySpawnedAIRacers();
     void OnMissionStarted();
     Routine EnableAIRacersAfterDelay();
+    void KeepRacers();
+    void BringRacersBack();
+    void GoOnAsSeen(ATARV_Vehicle& racer); // in place of one that is gone
     void UpdateAIRacerCounts();
     bool AnyRacerFinished() const;
     bool AllRacersFinished() const { return totalRacers > 0 && remainingRacers == 0; }
@@ -103,6 +107,12 @@ private:
     bool aiRaceInProgress = false, positionersInitialized = false, localPlayerFinished = false;
     double lastPositionSyncTime = 0;                          // s of real time
     std::vector<std::pair<int, double>> allPlayerFinishTimes; // the master's record, as the reports came in
+    struct SeenRacer : SeenCar {
+        std::string name;
+        bool finished = false;
+        int nextWaypoint = 0;
+    };
+    std::vector<SeenRacer> seenRacers, goneRacers; // a frame ago; those that were brought back
     FinishReport report;
     RoutineHandle finder, watcher, winnerDeterminationCoroutine;
 };

@@ -163,13 +163,17 @@ void Race::TakeOverAsMaster()
 // for itself where the racers' copies are.
 Routine Race::WatchRacersFromOutside()
 {
-    spawnedRacers.clear();
-    for (int i = 0; i < 50 && !AddRacersOfTheScene(); ++i) co_await Seconds(0.1f);
-    for (UpdateAIRacerCounts(); totalRacers > 0 && !run.winnerDetermined; UpdateAIRacerCounts()) {
-        if (AllRacersFinished() && allPlayerFinishTimes.empty()) DeclareWinner(-1);
-        for (const Ref<ATARV_Vehicle>& racer : spawnedRacers)
-            if (racer && !racer->finished && finisher->IsReachedBy(*racer->node)) AIRacerFinished(racer);
-        co_await NextPhysicsStep();
-    }
+    do { // they may go with whose machine drove them, and come again from another one
+        spawnedRacers.clear();
+        for (int i = 0; i < 50 && !AddRacersOfTheScene(); ++i) co_await Seconds(0.1f);
+        if (UpdateAIRacerCounts(); totalRacers == 0) break;
+        for (; totalRacers > 0 && !run.winnerDetermined; UpdateAIRacerCounts()) {
+            if (AllRacersFinished() && allPlayerFinishTimes.empty()) DeclareWinner(-1);
+            for (const Ref<ATARV_Vehicle>& racer : spawnedRacers)
+                if (racer && !racer->finished && finisher->IsReachedBy(*racer->node)) AIRacerFinished(racer);
+            co_await NextPhysicsStep();
+        }
+        co_await Seconds(0.1f); // until they are gone, or they would be found again
+    } while (!run.winnerDetermined);
     spawnedRacers.clear();
 }

@@ -1,11 +1,13 @@
 // The racers that the game drives.
 #include "engine/core/NumberText.h"
+#include "engine/physics/Body.h"
 #include "game/core/TARV.h"
 #include "game/missions/MissionCars.h"
 #include "game/missions/MissionRoom.h"
 #include "game/missions/TARV_MissionObjectivePosition.h"
 #include "game/missions/TARV_MissionObjective_Race_MP.h"
 #include "game/missions/TARV_MissionObjective_Race_Vehicle_MP.h"
+#include "game/missions/TARV_RacePositioner.h"
 #include "game/multiplayer/CallRights.h"
 #include "traffic_ai/driver/VOKA_AI.h"
 #include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
@@ -53,7 +55,7 @@ Routine Race::FindSpawnedAIRacers()
         co_return;
     }
     for (const Ref<ATARV_Vehicle>& racer : spawnedRacers)
-        if (racer && racer->node->ActiveInTree()) AddPositioner(racer->node);
+        if (racer && racer->node->ActiveInTree()) GoOnAsSeen(*racer);
     TransferAIOwnership();
     co_await EnableAIRacersAfterDelay();
 }
@@ -139,6 +141,49 @@ void Race::RPC_AIRacerFinished(int viewID, const MessageInfo& info)
     if (!racer)
         TARV::DebugLogWarning(Format("Race_MP: RPC_AIRacerFinished - Could not find AI racer with ViewID {0}", viewID));
     else if (!racer->finished) racer->Finished();
+}
+
+void Race::KeepRacers()
+{
+    if (std::ranges::any_of(seenRacers, &SeenRacer::IsGone)) {
+        if (missionCompleted || std::ranges::any_of(spawnedRacers, [](const auto& racer) { return bool(racer); }))
+            return; // they go at the end of this frame
+        spawnedRacers.clear();
+        goneRacers = std::exchange(seenRacers, {});
+        if (GetAIOwner(-1) == &Net().Local()) BringRacersBack();
+        else finder = Run(FindSpawnedAIRacers());
+    }
+    seenRacers.clear();
+    for (const Ref<ATARV_Vehicle>& racer : spawnedRacers) {
+        if (!racer) continue;
+        const Ref<TARV_RacePositioner> progress = racer->node->Get<TARV_RacePositioner>();
+        seenRacers.push_back(
+            {Seen(*racer), racer->node->name, racer->finished, progress ? progress->currentWaypointIndex : 0});
+    }
+}
+
+void Race::BringRacersBack()
+{
+    for (const SeenRacer& gone : goneRacers) {
+        const auto isIts = [&](const auto& model) { return model && gone.name.starts_with(model->node->name); };
+        const auto model = std::ranges::find_if(aiRacerPrefabs, isIts);
+        if (model == aiRacerPrefabs.end()) continue;
+        const Ref<ATARV_Vehicle> racer = SpawnMissionCar(*model, gone.position, gone.rotation);
+        if (!racer) continue;
+        AddRacer(racer);
+        racer->CarController()->Rigid()->SetVelocity(gone.velocity);
+        GoOnAsSeen(*racer);
+    }
+    Run(EnableAIRacersAfterDelay());
+}
+
+void Race::GoOnAsSeen(ATARV_Vehicle& racer)
+{
+    if (!AddPositioner(racer.node) || goneRacers.empty()) return;
+    const auto apart = [&](const SeenRacer& gone) { return Distance(gone.position, racer.node->Position()); };
+    const SeenRacer& same = *std::ranges::min_element(goneRacers, {}, apart);
+    racer.node->Get<TARV_RacePositioner>()->SkipTo(std::max(same.nextWaypoint, 0));
+    if (same.finished) racer.Finished();
 }
 
 // Those who are gone with their owner have not finished: the race goes on without them.
