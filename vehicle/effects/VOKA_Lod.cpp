@@ -46,7 +46,7 @@ int VOKA_Lod::LevelByDistance()
     return distance < wholeWithin ? 0 : distance < 60 ? 1 : distance < 75 ? 2 : 3;
 }
 
-void VOKA_Lod::Frame()
+void VOKA_Lod::AfterFrame()
 {
     currentLODLevel = forceToFirstLevel ? 0 : forceToLatestLevel ? 3 : LevelByDistance();
     if (currentLODLevel != currentLODLevel_Old) Switch();

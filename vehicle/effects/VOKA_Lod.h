@@ -14,8 +14,8 @@ class VOKA_WheelCollider;
 // Switches modules of far vehicles off, in four levels. Not effects alone: driving aids, downforce and damage too.
 class VOKA_Lod : public VOKA_Component {
 public:
-    static constexpr int executionOrder = 10;
-    static constexpr float wholeWithin = 50; // m, times LODFactor: level 0
+    static constexpr int executionOrder = 10; // after the camera, which may have to follow its car far away
+    static constexpr float wholeWithin = 50;  // m, times LODFactor: level 0
 
     bool forceToFirstLevel = false;
     bool forceToLatestLevel = false;
@@ -36,7 +36,7 @@ public:
     void Reload() override;
 
     void Created() override;
-    void Frame() override;
+    void AfterFrame() override;
 
     FIELDS(VOKA_Component, forceToFirstLevel, forceToLatestLevel, lodFactor)
 

@@ -105,7 +105,7 @@ TEST_F(VisualsTest, FarCarsGoWithoutTheirModules)
     VOKA_SceneManager::Instance()->activeMainCamera = eye->Add<Camera>();
     const auto levelAt = [&](float distance) {
         eye->SetPosition(lod->node->Position() + Vec3{distance, 0, 0});
-        lod->Frame();
+        lod->AfterFrame();
         return lod->currentLODLevel;
     };
     EXPECT_EQ(levelAt(63), 0);
