@@ -153,13 +153,18 @@ void Race::KeepRacers()
         if (GetAIOwner(-1) == &Net().Local()) BringRacersBack();
         else finder = Run(FindSpawnedAIRacers());
     }
-    seenRacers.clear();
+    size_t count = 0; // the names keep their memory from frame to frame
     for (const Ref<ATARV_Vehicle>& racer : spawnedRacers) {
         if (!racer) continue;
+        if (count == seenRacers.size()) seenRacers.emplace_back();
+        SeenRacer& seen = seenRacers[count++];
+        static_cast<SeenCar&>(seen) = Seen(*racer);
+        seen.name = racer->node->name;
+        seen.finished = racer->finished;
         const Ref<TARV_RacePositioner> progress = racer->node->Get<TARV_RacePositioner>();
-        seenRacers.push_back(
-            {Seen(*racer), racer->node->name, racer->finished, progress ? progress->currentWaypointIndex : 0});
+        seen.nextWaypoint = progress ? progress->currentWaypointIndex : 0;
     }
+    seenRacers.resize(count);
 }
 
 void Race::BringRacersBack()
