@@ -9,6 +9,7 @@
 #include "engine/ui/Optional.h"
 #include "featurelab_demo/demo/VOKA_DemoVehicles_Realtime.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
+#include "game/multiplayer/lobby/DemoRooms.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
@@ -58,7 +59,7 @@ void VOKA_RealtimeDemo::LobbyJoined()
     if (!connectedWithThis) return;
     LogMessage("Entered to lobby");
     Inform("Creating / Joining Random Room");
-    Net().JoinRandomRoom();
+    Net().JoinRandomRoom(demoRooms::Wanted());
 }
 
 void VOKA_RealtimeDemo::RandomJoinFailed(int, std::string_view)
@@ -66,9 +67,7 @@ void VOKA_RealtimeDemo::RandomJoinFailed(int, std::string_view)
     if (!connectedWithThis) return;
     LogMessage("Entered to room");
     Inform("Entered Room");
-    RoomOptions options;
-    options.capacity = 4;
-    Net().JoinOrCreateRoom("New Room " + Text(Random::Range(0, 999)), options);
+    Net().JoinOrCreateRoom("New Room " + Text(Random::Range(0, 999)), demoRooms::Options());
 }
 
 void VOKA_RealtimeDemo::RoomJoined()

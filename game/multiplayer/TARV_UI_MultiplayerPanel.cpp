@@ -16,6 +16,7 @@
 #include "game/multiplayer/TARV_Marker_Multiplayer.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
+#include "game/multiplayer/lobby/DemoRooms.h"
 #include "game/ui/TARV_TutorialManager.h"
 #include "game/ui/TARV_UI_Informer.h"
 
@@ -338,7 +339,7 @@ void Menu::LobbyJoined()
 void Menu::RoomListChanged(const std::vector<RoomInfo>& list)
 {
     cachedRoomList = list;
-    std::erase_if(cachedRoomList, [](const RoomInfo& room) { return room.removed; });
+    std::erase_if(cachedRoomList, [](const RoomInfo& room) { return room.removed || demoRooms::IsOne(room); });
     if (browseRoomsSection && browseRoomsSection->ActiveInTree()) RefreshRoomList();
 }
 

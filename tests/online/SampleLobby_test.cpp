@@ -7,6 +7,8 @@
 #include "engine/ui/TextGraphic.h"
 #include "featurelab_demo/demo/VOKA_Demo.h"
 #include "featurelab_demo/demo/VOKA_RealtimeDemo.h"
+#include "game/multiplayer/TARV_Marker_Multiplayer.h"
+#include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
 #include "game/multiplayer/lobby/VOKA_RealtimeManager.h"
 #include "tests/online/harness/Games.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -169,6 +171,29 @@ TEST_F(SampleLobby, WithoutTheLobbyTheTownFindsARoomByItself)
     EXPECT_EQ(anna.Run(OthersCars), Texts{});
     Spawn(bert, "Offroader"); // he is still in the room
     EXPECT_EQ(anna.Run(OthersCars), Texts{"Offroader_Realtime(Clone)"});
+}
+
+// Who came from a demo into a room of the game stood there unseen, and could become its host.
+TEST_F(SampleLobby, DemosAndTheGameKeepToTheirOwnRooms)
+{
+    Game& ann = Start({"Ann"});
+    Join(ann, "Town");
+    Game& bert = Start({.name = "Bert", .scene = "Demo online city"});
+    ASSERT_TRUE(Until(5, [&] { return bert.Run(orders::InRoom); }));
+    EXPECT_EQ(ann.Run([] { return Net().CurrentRoom()->Count(); }), 1);
+
+    Game& cora = Enter("Cora");
+    ASSERT_TRUE(Until(3, [&] { return cora.Run(Shows, "Join"); }));
+    EXPECT_EQ(cora.Run([] { return TextsBelow(Lobby().roomsContent); }),
+              (Texts{bert.Run([] { return Net().CurrentRoom()->name; }), "1 / 4", "Join"}));
+
+    Game& dora = Start({"Dora"});
+    Pass(0.5f);
+    dora.Run(orders::Place, dora.Run([] { return Any<TARV_Marker_Multiplayer>()->node->Position(); }), 180);
+    Pass(0.7f);
+    for (const char* button : {"Enter online", "Browse rooms"}) Press(dora, button), Pass(0.6f);
+    EXPECT_EQ(dora.Run([] { return TextsBelow(Any<TARV_UI_MultiplayerPanel>()->roomListContainer); }),
+              (Texts{"Town", "1/8", "Town", "Join"}));
 }
 
 } // namespace

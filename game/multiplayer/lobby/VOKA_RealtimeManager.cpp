@@ -7,6 +7,7 @@
 #include "engine/ui/ScrollView.h"
 #include "engine/ui/TextField.h"
 #include "game/multiplayer/PlayerWords.h"
+#include "game/multiplayer/lobby/DemoRooms.h"
 #include "game/multiplayer/lobby/VOKA_RealtimeUIChatLine.h"
 #include "game/multiplayer/lobby/VOKA_RealtimeUIRoom.h"
 #include "vehicle/input_camera_hud/hud/VOKA_UI_Informer.h"
@@ -51,9 +52,7 @@ void VOKA_RealtimeManager::ConnectToServer()
 
 void VOKA_RealtimeManager::CreateRoom()
 {
-    RoomOptions options;
-    options.capacity = 4;
-    Net().JoinOrCreateRoom("New Room " + Text(Random::Range(0, 999)), options);
+    Net().JoinOrCreateRoom("New Room " + Text(Random::Range(0, 999)), demoRooms::Options());
 }
 
 void VOKA_RealtimeManager::JoinSelectedRoom(Ref<VOKA_RealtimeUIRoom> room)
@@ -145,7 +144,7 @@ void VOKA_RealtimeManager::RoomListChanged(const std::vector<RoomInfo>& rooms)
     for (const auto& [name, cached] : std::map(cachedRoomList))
         if (std::ranges::find(rooms, name, &RoomInfo::name) == rooms.end()) Unlist(name);
     for (const RoomInfo& room : rooms) {
-        if (room.open && room.visible && !room.removed) List(room);
+        if (room.open && room.visible && !room.removed && demoRooms::IsOne(room)) List(room);
         else Unlist(room.name);
     }
     Show(noRoomsYet, roomListEntries.empty());
