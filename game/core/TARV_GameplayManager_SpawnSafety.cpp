@@ -9,6 +9,7 @@
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
+#include "game/missions/TARV_Marker_Garage.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "game/multiplayer/CallRights.h"
 #include <algorithm>
@@ -68,6 +69,9 @@ bool TARV_GameplayManager::IsSpawnPathClear(Vec3 fromPos, Vec3 toPos) const
 bool TARV_GameplayManager::HasRoomForCar(Vec3 place) const
 {
     constexpr float reach = 1.9f, radius = 0.5f, overKerbs = 0.3f, mostUneven = 0.25f; // m
+    constexpr float fromGarage = 5; // m; who stands in its ring is taken there, and out of the room
+    for (const Ref<TARV_Marker_Garage>& garage : All<TARV_Marker_Garage>())
+        if (Distance(garage->node->Position(), place) < fromGarage) return false;
     const auto groundAt = [&](Vec3 offset) {
         RayHit ground;
         const Vec3 from = place + offset + Vec3{0, 0.3f, 0}; // inside whatever stands there, so that it is passed over

@@ -9,6 +9,7 @@
 #include "game/core/TARV_RepairStation.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/core/TARV_SceneManager.h"
+#include "game/missions/TARV_Marker_Garage.h"
 #include "game/missions/TARV_MissionObjective_FreeRoam_MP.h"
 #include "game/missions/TARV_SpawnPoint.h"
 #include "tests/game/TestGame.h"
@@ -420,6 +421,11 @@ TEST_F(GameplayScene, NewCarsKeepAwayFromOthers)
         const float away = Distance(manager->ValidateSpawnPosition(here + Vec3{1, 0, 0}, 2), here);
         EXPECT_TRUE(away >= 3 && away < 9.1f) << away;
     }
+    const Ref<Node> garage = NewNode("Garage");
+    garage->SetPosition(here + Vec3{7, 0, 0});
+    garage->Add<TARV_Marker_Garage>();
+    for (int i = 0; i < 20; ++i)
+        EXPECT_GE(Distance(manager->ValidateSpawnPosition(here + Vec3{1, 0, 0}, 2), garage->Position()), 5);
     const auto place = [](Vec3 at) {
         const Ref<Node> node = NewNode("Place");
         node->SetPosition(at);
