@@ -10,10 +10,10 @@
 #include <condition_variable>
 #include <deque>
 #include <tbb/global_control.h>
+#include <tbb/info.h>
 #include <tbb/parallel_for.h>
 #include <tbb/task_arena.h>
 #include <tbb/task_group.h>
-#include <thread>
 
 // ---- processors ----
 
@@ -21,7 +21,8 @@ static int askedProcessors = 0;
 
 int ProcessorCount()
 {
-    return askedProcessors > 0 ? askedProcessors : std::max(1, static_cast<int>(std::thread::hardware_concurrency()));
+    static const int usable = tbb::info::default_concurrency(); // asked once: each job wants to know
+    return askedProcessors > 0 ? askedProcessors : usable;
 }
 
 void SetProcessorCount(int n)

@@ -16,8 +16,8 @@
 #include <type_traits>
 #include <utility>
 
-int ProcessorCount();          // of this machine, or what --cores says
-void SetProcessorCount(int n); // 0 = of this machine
+int ProcessorCount();          // that this program may use (a container can have fewer than the machine), or --cores
+void SetProcessorCount(int n); // 0 = all that it may use
 
 // --- Jobs: started and waited for within one physics step. Starting one allocates nothing. ---
 

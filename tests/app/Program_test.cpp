@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <sched.h>
 #include <sys/wait.h>
 
 namespace {
@@ -62,6 +63,18 @@ TEST_F(Program, StartsAsAPlayerStartsIt)
             EXPECT_EQ(said.find(complaint), std::string::npos) << said;
         EXPECT_TRUE(fs::remove(top / "seen.png")) << options;
     }
+}
+
+TEST_F(Program, AsksForNoMoreProcessorsThanItMayUse) // a container can have fewer than the machine
+{
+    cpu_set_t all, one;
+    ASSERT_EQ(sched_getaffinity(0, sizeof all, &all), 0);
+    CPU_ZERO(&one);
+    CPU_SET(sched_getcpu(), &one);
+    sched_setaffinity(0, sizeof one, &one); // the game inherits it
+    EXPECT_EQ(Run(), 0) << said;
+    sched_setaffinity(0, sizeof all, &all);
+    EXPECT_EQ(said.find("Warning"), std::string::npos) << said;
 }
 
 TEST_F(Program, RefusesOptionsOutOfRange)
