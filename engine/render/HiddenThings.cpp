@@ -28,7 +28,9 @@ void HiddenThings::Add(Ref<Renderer> renderer, float distance, float from)
 void HiddenThings::AddWall(const Node& frame, Vec3 centre, Vec3 size, float roof)
 {
     const Vec3 middle = frame.PointToWorld(centre), axis = frame.Right();
-    walls.push_back({{middle.x, middle.z}, {axis.x, axis.z}, {size.x / 2, size.z / 2}, middle.y + size.y / 2 - roof});
+    const Vec2 half{size.x / 2, size.z / 2};
+    const float top = middle.y + size.y / 2 - roof;
+    walls.push_back({{middle.x, middle.z}, {axis.x, axis.z}, half, Length(half) + 0.1f, top});
 }
 
 void HiddenThings::Enabled() { Render::beforePicture.Add<&HiddenThings::BeforePicture>(this); }
@@ -38,9 +40,11 @@ void HiddenThings::Disabled() { Render::beforePicture.Remove<&HiddenThings::Befo
 bool HiddenThings::IsBehindWall(Vec3 eye, Vec3 point)
 {
     const Vec2 way{point.x - eye.x, point.z - eye.z};
-    const float nearEnd = 1 - 2 / std::max(Length(way), 4.f); // the thing's own walls don't hide it
+    const float length = Length(way), nearEnd = 1 - 2 / std::max(length, 4.f); // the thing's own walls don't hide it
     const auto hides = [&](const Wall& wall) {
-        const Vec2 from = Vec2{eye.x, eye.z} - wall.middle, side{-wall.axis.y, wall.axis.x};
+        const Vec2 from = Vec2{eye.x, eye.z} - wall.middle;
+        if (std::fabs(way.x * from.y - way.y * from.x) > length * wall.reach) return false; // most: it passes them by
+        const Vec2 side{-wall.axis.y, wall.axis.x};
         const float start[] = {Dot(from, wall.axis), Dot(from, side)}, run[] = {Dot(way, wall.axis), Dot(way, side)};
         const float half[] = {wall.half.x, wall.half.y};
         float enter = 0, leave = 1;

@@ -28,6 +28,7 @@ private:
     };
     struct Wall { // a box on the ground, any way round
         Vec2 middle, axis, half;
+        float reach; // from its middle to a corner, and a little more
         float top;
     };
     void BeforePicture();
