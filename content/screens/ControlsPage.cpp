@@ -59,7 +59,7 @@ public:
     }
     void AskForButton(const std::string& control)
     {
-        Ask(control, "Press the new button of the gamepad", "Escape or a click");
+        Ask(control, "Press the new button of the gamepad", PromptText(KeyCode::Escape, "start"));
     }
 
     FIELDS(Component, title, request, wayOut)

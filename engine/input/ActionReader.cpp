@@ -11,11 +11,11 @@ static_assert(controls::Count <= 512);
 namespace {
 float Magnitude(Vec2 v) { return Length(v); }
 
-// Of what the binding does not take: nobody is caught who has only one device.
-bool CancelsRebind(int control)
+// The way out of each device, never taken: a menu's own keys and presses.
+bool EndsRebind(int control)
 {
     return control == controls::keyboard + int(KeyCode::Escape) || control == controls::mouse ||
-           control == controls::East;
+           control == controls::Start;
 }
 
 void RaiseGuarded(Event<>& event)
@@ -131,8 +131,8 @@ void ActionReader::LookForCapture()
     for (int i = 0; i < controls::Count; ++i) {
         if (devices.AtRest(i)) rested[i] = true;
         if (!rested[i] || !devices.control[i].down) continue;
-        const bool taken = i != controls::keyboard + int(KeyCode::Escape) && rebind->Accepts(i);
-        if (!taken && !CancelsRebind(i)) continue;
+        const bool taken = !EndsRebind(i) && rebind->Accepts(i);
+        if (!taken && !EndsRebind(i) && i != controls::East) continue;
         captured = i;
         return taken ? rebind->Take(i) : rebind->Cancel();
     }

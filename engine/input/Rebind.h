@@ -17,8 +17,8 @@ public:
     std::string expected; // "Button", "Axis", or empty; shown in the prompt
 
     // Takes the first control that goes from rest to half its way from now on. A binding of the pad takes only the
-    // pad's controls, any other only those of keyboard and mouse. Escape cancels, and so does a click or the pad's B
-    // where the binding does not take it. Until that control is at rest again nothing else sees the devices.
+    // pad's controls, any other only those of keyboard and mouse. Escape, a click and the pad's Start cancel, and so
+    // does its B where the binding does not take it. Until that control is at rest again nothing else sees the devices.
     void Start();
     void Cancel();
     void Dispose(); // cancels while it waits

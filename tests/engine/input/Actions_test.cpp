@@ -201,11 +201,19 @@ TEST_F(Input, RebindingHidesTheDevicesUntilTheCapturedControlRests)
     EXPECT_EQ(backEar.performed, 1);
     EXPECT_EQ(shiftEar.performed, 1);
 
-    Rebind again(*lookBack, 0, count(done), count(canceled));
-    again.Start();
-    Tap(KeyCode::Escape);
-    EXPECT_EQ(canceled, 1);
-    EXPECT_EQ(lookBack->bindings[0].Effective(), "Keyboard/pageUp");
+    const std::function<void(bool)> waysOut[] = {[&](bool down) { feed->Key(KeyCode::Escape, down); },
+                                                 [&](bool down) { feed->MouseButton(0, down); },
+                                                 [&](bool down) { feed->Pad("start", down); }};
+    int ended = 0;
+    for (const int binding : {0, 1}) // a key is waited for, then a button
+        for (const auto& press : waysOut) {
+            const std::string bound = throttle->bindings[binding].Effective();
+            Rebind again(*throttle, binding, count(done), count(canceled));
+            again.Start();
+            press(true), OneFrame(), press(false), OneFrame();
+            EXPECT_EQ(canceled, ++ended);
+            EXPECT_EQ(throttle->bindings[binding].Effective(), bound);
+        }
     RemoveOverride(*lookBack, 0);
     Tap(KeyCode::B);
     EXPECT_EQ(backEar.performed, 2);
