@@ -47,18 +47,25 @@ bool sharedChanged = false, failureTold = false;
 
 std::string SharedPath() { return Files::Join(folder, "preferences.json"); }
 
+std::string LongFolder() { return Files::Join(folder, "Preferences"); }
+
+std::string Readable(std::string_view key)
+{
+    std::string readable;
+    for (const char c : key.substr(0, 40)) {
+        const bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
+        readable += plain ? c : '_';
+    }
+    return readable;
+}
+
 std::string LongPath(std::string_view key)
 {
     uint64_t hash = 14695981039346656037u;
-    std::string readable;
-    for (const char c : key) {
-        hash = (hash ^ static_cast<unsigned char>(c)) * 1099511628211u;
-        const bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
-        if (readable.size() < 40) readable += plain ? c : '_';
-    }
-    readable += '-';
-    for (int i = 0; i < 16; i++, hash >>= 4) readable += "0123456789abcdef"[hash & 15];
-    return Files::Join(Files::Join(folder, "Preferences"), readable + ".txt");
+    for (const char c : key) hash = (hash ^ static_cast<unsigned char>(c)) * 1099511628211u;
+    std::string name = Readable(key) + '-';
+    for (int i = 0; i < 16; i++, hash >>= 4) name += "0123456789abcdef"[hash & 15];
+    return Files::Join(LongFolder(), name + ".txt");
 }
 
 bool IsLong(const std::string& text) { return text.size() > longestShared; }
@@ -121,7 +128,7 @@ void Preferences::Open(const std::string& newFolder, bool writes)
     values.clear();
     changedLong.clear();
     sharedChanged = failureTold = false;
-    const std::vector<std::string> present = Files::List(Files::Join(folder, "Preferences"), "*.txt");
+    const std::vector<std::string> present = Files::List(LongFolder(), "*.txt");
     longFiles = {present.begin(), present.end()};
     if (!Files::Exists(SharedPath())) return;
     SharedFile shared;
@@ -136,7 +143,7 @@ void Preferences::Open(const std::string& newFolder, bool writes)
 void Preferences::Flush()
 {
     if (!canWrite) return;
-    if (!changedLong.empty()) Files::CreateFolders(Files::Join(folder, "Preferences"));
+    if (!changedLong.empty()) Files::CreateFolders(LongFolder());
     for (const std::string& key : changedLong) {
         const std::string* text = Find<std::string>(key);
         if (!text || !IsLong(*text)) continue;
@@ -185,11 +192,14 @@ void Preferences::Delete(std::string_view key)
     sharedChanged = true;
 }
 
-void Preferences::DeleteAll()
+void Preferences::DeleteAll(std::string_view beginning)
 {
-    if (canWrite)
-        for (const std::string& path : longFiles) Files::Delete(path);
-    longFiles.clear();
-    values.clear();
-    sharedChanged = true;
+    const std::string longBeginning = Files::Join(LongFolder(), Readable(beginning));
+    std::erase_if(longFiles, [&](const std::string& path) {
+        const bool goes = path.starts_with(longBeginning);
+        if (goes && canWrite) Files::Delete(path);
+        return goes;
+    });
+    if (std::erase_if(values, [&](const auto& entry) { return entry.first.starts_with(beginning); }) > 0)
+        sharedChanged = true;
 }

@@ -13,7 +13,7 @@ void SetInt(std::string_view key, int value);
 void SetFloat(std::string_view key, float value);
 void SetText(std::string_view key, std::string_view value); // several megabytes are fine
 void Delete(std::string_view key);
-void DeleteAll();
+void DeleteAll(std::string_view beginning = {}); // of the keys
 void Flush();
 
 // At start. A damaged file is kept under another name and reported. Without `writes` all stays in memory.

@@ -147,18 +147,15 @@ void TARV_SaveGameManager::Delete()
 
 void TARV_SaveGameManager::DeletePreferences()
 {
-    std::vector<std::string> keys = {
-        "TARV_QualityLevel",     "TARV_AudioVolume",   "TARV_MusicVolume",      "TARV_Shadows",
-        "TARV_ImageEffects",     "TARV_Language",      "TARV_Gearbox",          "TARV_Handling",
-        "TARV_Steering",         "TARV_Aids",          "TARV_CrashesInReplays", "VOKA_ModernUITheme",
-        "VOKA_ModernGaugeStyle", "SelectedVOKAVehicle"};
+    for (const char* ofOptions : {"TARV_", "VOKA_"}) Preferences::DeleteAll(ofOptions); // all their keys begin so
+    Preferences::Delete("SelectedVOKAVehicle");
     if (const Ref<TARV_PlayerVehicles> list = TARV_PlayerVehicles::Instance())
         for (const TARV_PlayerVehicles::PlayerVehicle& entry : list->playerVehicles)
             if (entry.vehicle) {
                 const std::string& name = entry.vehicle->node->name; // loadout and damage are kept under it
-                keys.insert(keys.end(), {name, name + "_DamageData"});
+                Preferences::Delete(name);
+                Preferences::Delete(name + "_DamageData");
             }
-    for (const std::string& key : keys) Preferences::Delete(key);
     VOKA_RebindSaveLoad::Forget();
     VOKA_RuntimeSettings::Restore(); // handling and steering in use
     Render::SetQualityLevel(Render::UsualQualityLevel());
