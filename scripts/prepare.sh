@@ -44,10 +44,14 @@ install_missing_packages() {
         { say "The packages could not be installed."; exit 1; }
 }
 
-# Sources that somebody changes here are compiled alone from then on: cmake/modules.cmake.
+# Sources that somebody changes or adds (+) here are compiled alone from then on: cmake/modules.cmake.
 list_edited_sources() {
     local list=$build_folder/edited-sources
-    { cat $list; git ls-files --modified --others --exclude-standard '*.cpp'; } 2>/dev/null | sort -u >$list.new
+    {
+        cat $list || true # none in a new folder
+        git ls-files --modified '*.cpp'
+        git ls-files --others --exclude-standard '*.cpp' | sed 's/^/+/'
+    } 2>/dev/null | sort -u >$list.new
     if cmp -s $list $list.new; then rm $list.new; else mv $list.new $list; fi
 }
 
