@@ -6,12 +6,12 @@ packages=(
     libsdl2-dev libegl-dev libgles-dev                     # window, drawing
     libfreetype-dev libfontconfig-dev                      # text
     libopenal-dev libbullet-dev librecast-dev libenet-dev  # sound, bodies, paths, network
-    libtbb-dev libstb-dev nlohmann-json3-dev
+    libtbb-dev libstb-dev
     libgl1-mesa-dri fonts-roboto-unhinted                  # at run time: drawing without a graphics card, letters
 )
 
 # ./test and ./bench set GAME_TESTS=ON; who plays needs none of this.
-[ "${GAME_TESTS:-}" != ON ] || packages+=(libgtest-dev libbenchmark-dev)
+[ "${GAME_TESTS:-}" != ON ] || packages+=(libgtest-dev libbenchmark-dev nlohmann-json3-dev)
 
 preset=release build_folder=build
 
