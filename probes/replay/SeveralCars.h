@@ -3,7 +3,7 @@
 #include "probes/replay/ReplayGates.h"
 
 // The section of the probe with more cars, loose things and a replay's rare ways to end: its order, and what its gates
-// share. Each of them begins at the car's home pose.
+// share. Each of them begins at the car's home pose. Reports know it as task 12, hence T12 in names.
 class SeveralCars : public ReplayGates {
 public:
     using ReplayGates::ReplayGates;

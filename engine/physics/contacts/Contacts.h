@@ -19,8 +19,7 @@
 // ContactMaterials A body has one material, friction is stronger across the axes, and balls never stop.
 //                  MaterialsSlideAndBounce, SlidingAndRollingEndAlikeInAllDirections
 // ContactSolver    Friction begins from nothing in each step, one corner is always served last, and what is wedged
-// under
-//                  a car explodes (grip). StandOnWhatMovesAndOnWhatIsLoose, ARecordedCrashRepeatsStepByStep,
+//                  under a car explodes (grip). StandOnWhatMovesAndOnWhatIsLoose, ARecordedCrashRepeatsStepByStep,
 //                  PileUpBetweenWalls
 // FastBodies       Small things fall through the road. WhatFallsFromARoofStaysOnTheGround
 // ShapeRays, SphereCast
