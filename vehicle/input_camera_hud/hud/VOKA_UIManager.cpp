@@ -13,6 +13,7 @@
 #include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/input_camera_hud/hud/ShortText.h"
+#include "vehicle/input_camera_hud/hud/SpawnsForRoom.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 #include "vehicle/replay/VOKA_Recorder.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
@@ -50,11 +51,7 @@ void VOKA_UIManager::Disabled()
 
 void VOKA_UIManager::ConfigureSpawnPanels()
 {
-    // The demo scenes know this class, not the other way round: theirs is found by its name.
-    bool networked = false;
-    if (spawnVehicles || spawnButton || spawnVehiclesRealtime || spawnButtonRealtime)
-        for (const Ref<VOKA_GenericComponent>& component : All<VOKA_GenericComponent>(Which::All))
-            networked |= component->Class().name == "VOKA_RealtimeDemo";
+    const bool networked = bool(Any<SpawnsForRoom>(Which::All));
     Show(spawnVehicles, !networked);
     Show(spawnButton, !networked);
     Show(spawnVehiclesRealtime, networked);
