@@ -1,5 +1,6 @@
 // The feature lab on a car that the game ships: its catalog, captured values, panel and the bar of vehicles.
 #include "content/Content.h"
+#include "content/cars/PlayerCars.h"
 #include "engine/core/Application.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Files.h"
@@ -57,6 +58,7 @@ struct FeatureLab : testing::Test {
     {
         for (int i = 0; i < count; i++) OneFrame();
     }
+    static std::string LastVehicle() { return "Vehicle_" + std::to_string(std::size(playerCars)); }
     static VOKA_FeatureLab& Lab() { return *VOKA_FeatureLab::Instance(); }
     static VOKA_FeatureLabUI& Panel() { return *Any<VOKA_FeatureLabUI>(); }
     static VOKA_CarController& Car() { return *Lab().Context().V(); }
@@ -276,7 +278,7 @@ TEST_F(FeatureLab, ActionsShiftDentRepairAndRefuel)
 TEST_F(FeatureLab, ActionsTowRecordReplayAndTakePhotos)
 {
     Open("Feature lab");
-    Press(NodeNamed("Vehicle_4")); // it has a recorder
+    Press(NodeNamed(LastVehicle())); // it has a recorder
     const auto drive = [&](KeyCode key, int frames) { feed.Key(key, true), Frames(frames), feed.Key(key, false); };
     Frames(30);
     Do("recorder-record");
@@ -439,7 +441,8 @@ TEST_F(FeatureLab, OnAPhoneNothingLiesOverThePedalsAndTheCarsToChoose)
             SCOPED_TRACE(Format("{0} wide, panel {1}", width, panel));
             Panel().SetPanelVisible(panel);
             Frames(5);
-            for (const char* name : {"Brake", "Throttle", "Vehicle_0", "Vehicle_4"}) Press(NodeNamed(name));
+            for (const std::string& name : std::vector<std::string>{"Brake", "Throttle", "Vehicle_0", LastVehicle()})
+                Press(NodeNamed(name));
         }
     }
 }

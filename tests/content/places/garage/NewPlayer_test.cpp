@@ -1,4 +1,5 @@
 // The first minutes of a new player: what he is told and where, and that whichever device he holds leads everywhere.
+#include "content/cars/PlayerCars.h"
 #include "engine/input/ActionAsset.h"
 #include "engine/render/Camera.h"
 #include "game/ui/TARV_TutorialManager.h"
@@ -36,7 +37,7 @@ TEST_F(NewPlayer, ReadsEachLessonOnceAndWhereItBelongs)
     Launch();
     Press({"Continue"});
     Play(0.2f);
-    for (int car = 0; car < 8; ++car) Press({"Next"}), Play(0.3f);
+    for (size_t car = 0; car < 2 * std::size(playerCars); ++car) Press({"Next"}), Play(0.3f);
     Press({"Customize", "Back"});
     GoToTown();
     Play(16);
