@@ -72,8 +72,7 @@ TEST_F(TownPlay, TheSavedCarStandsReadyAndMoneySurvives)
     player = Enter();
     EXPECT_EQ(TARV::GetMoney(), 10234);
     EXPECT_EQ(player->node->name, "Hatchback(Clone)");
-    EXPECT_TRUE(TARV_SceneManager::Instance()->CheckErrors().empty() ||
-                TARV_SceneManager::Instance()->CheckErrors()[0].find("audiolisteners") == std::string::npos);
+    EXPECT_EQ(TARV_SceneManager::Instance()->CheckErrors(), std::vector<std::string>());
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
 }
 
