@@ -15,7 +15,7 @@ struct CarPieces { // all that a worker can do, since it makes no mesh yet
     std::array<MeshBuilder, BodyMeshes::placeCount> fittings;
     MeshBuilder lenses, structure, cabin;
 };
-std::map<std::string, std::future<CarPieces>> underWay;
+std::map<std::string, std::future<CarPieces>> piecesUnderWay;
 
 CarPieces Tailor(const CarData& car)
 {
@@ -84,15 +84,15 @@ bool CarMeshes::IsLoose(const CarData& car, int place) { return car.detachable &
 
 void CarMeshes::Prepare(const std::string& name)
 {
-    if (!finished.contains(name) && !underWay.contains(name))
-        underWay[name] = std::async(std::launch::async, Tailor, CarData::Of(name));
+    if (!finished.contains(name) && !piecesUnderWay.contains(name))
+        piecesUnderWay[name] = std::async(std::launch::async, Tailor, CarData::Of(name));
 }
 
 const CarMeshes& CarMeshes::Of(const std::string& name, const CarData& car)
 {
     CarMeshes& meshes = finished[name];
     if (meshes.cabin) return meshes;
-    auto prepared = underWay.extract(name);
+    auto prepared = piecesUnderWay.extract(name);
     CarPieces pieces = prepared ? prepared.mapped().get() : Tailor(car);
     if (!pieces.sheets.crumpled) return meshes = Finish(std::move(pieces), car);
 

@@ -301,7 +301,7 @@ Ref<Mesh> Painted(MeshParts car, Colour colour, const std::string& name)
 namespace {
 PlainShape Shape(const CarData& car, PlainCar detail) { return PlainCarBuilder(car, detail).Build(); }
 
-std::map<std::pair<std::string, PlainCar>, std::future<PlainShape>> underWay;
+std::map<std::pair<std::string, PlainCar>, std::future<PlainShape>> shapesUnderWay;
 
 void Append(MeshParts& mesh, std::span<const Vec3> places, std::span<const Vec3> normals,
             std::span<const Colour> colours, std::span<const uint32_t> indices)
@@ -323,7 +323,7 @@ const FinishedShape& ShapeOf(const std::string& name, PlainCar detail) // made a
     const auto [entry, isNew] = shapes.try_emplace({name, detail});
     FinishedShape& made = entry->second;
     if (!isNew) return made;
-    auto prepared = underWay.extract({name, detail});
+    auto prepared = shapesUnderWay.extract({name, detail});
     PlainShape shape = prepared ? prepared.mapped().get() : Shape(CarData::Of(name), detail);
     made.body = std::move(shape.body);
     if (shape.fittings.VertexCount() > 0) {
@@ -342,7 +342,7 @@ const FinishedShape& ShapeOf(const std::string& name, PlainCar detail) // made a
 void PreparePlainCar(const std::string& name)
 {
     for (const PlainCar detail : {PlainCar::Near, PlainCar::Far})
-        underWay[{name, detail}] = std::async(std::launch::async, Shape, CarData::Of(name), detail);
+        shapesUnderWay[{name, detail}] = std::async(std::launch::async, Shape, CarData::Of(name), detail);
 }
 
 Ref<Mesh> BuildPlainCar(const std::string& name, Colour colour, PlainCar detail)

@@ -8,8 +8,8 @@ namespace {
 constexpr float margin = 16;
 
 // The room to both sides of the middle, at the height of a bar. In the units of the bar's parent.
-struct Room {
-    Room(const UiRect& bar, const UiRect& space)
+struct FreeWidth {
+    FreeWidth(const UiRect& bar, const UiRect& space)
         : space(space), bottom(bar.node->LocalPosition().y + bar.Rect().y), top(bottom + bar.Size().y)
     {
         const Area whole = space.Rect();
@@ -38,7 +38,7 @@ void BesideLabPanel::AfterFrame()
 {
     UiRect* const bar = UiRect::Of(*node);
     if (!lab || !bar || !bar->Parent()) return;
-    Room room(*bar, *bar->Parent());
+    FreeWidth room(*bar, *bar->Parent());
     if (lab->PanelVisible()) room.EndAt(lab->node->ChildNamed("Panel"));
     const Ref<VOKA_MobileInputs> touch = VOKA_MobileInputs::Instance();
     if (const Ref<Node> controls = touch ? touch->mobileCanvas : nullptr; controls && !UiRect::Of(*controls)->concealed)
