@@ -14,6 +14,7 @@ public:
         left -= amount;
         return true;
     }
+    void Use(double amount, double now) { Take(std::min(amount, Left(now)), now); } // or what there is
     double Left(double now) const { return std::min(store, left + perSecond * std::max(0., now - since)); }
 
 private:

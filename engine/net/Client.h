@@ -26,6 +26,10 @@ public:
     bool FromMaster(const MessageInfo&) const; // the one before counts for 4 s after a switch
     void SceneLoaded(const Scene&, LoadMode);
 
+    // Calls that came in (Client_Calls.cpp)
+    bool Admits(const IncomingCall&, CallRight, CallCost);
+    void Refuse(const MessageInfo&, std::string_view call);
+
 protected:
     void Deliver(const NetEvent&) override;
     void RoomEnded() override;
@@ -41,6 +45,11 @@ private:
     };
     struct Maker { // what another player may still have made here; he may renew all that stands some times over
         Allowance heavy{24, 1}, light{900, 30};
+    };
+    struct Caller { // what another player's calls may still cause here: work, and messages that this client then sends
+        Allowance work{netLimits::callWork.store, netLimits::callWork.perSecond},
+            answers{netLimits::callAnswers.store, netLimits::callAnswers.perSecond};
+        double time = 0; // of the latest call, by the service's clock
     };
 
     // Objects (Client.cpp)
@@ -64,6 +73,8 @@ private:
     // Client_Calls.cpp
     void Call(NetView&, const char* name, Target, const Bytes& arguments);
     void RunCall(int view, std::string_view name, std::span<const uint8_t> arguments, const MessageInfo&);
+    Caller* CallerOf(const MessageInfo&);
+    void BeginAccount(int newcomer);
 
     // Client_Streams.cpp
     void TakeStream(const NetEvent&);
@@ -75,6 +86,8 @@ private:
     std::map<int, Ref<NetView>> views;
     std::map<int, NetObject> objects; // by first view
     std::map<int, Maker> makers;      // by player
+    std::map<int, Caller> callers;    // by player
+    double joined = 0;                // when this client came into the room, by the service's clock
     std::shared_ptr<NetPool> pool = std::make_shared<TemplatePool>();
     const Scene* loading = nullptr; // with the whole room
     int lastNumber = 0;             // within this client's thousand

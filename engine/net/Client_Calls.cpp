@@ -1,6 +1,7 @@
 // Remote calls.
 #include "engine/core/Frame.h"
 #include "engine/core/Log.h"
+#include "engine/core/NumberText.h"
 #include "engine/net/Client.h"
 
 void Client::Call(NetView& view, const char* name, Target target, const Bytes& arguments)
@@ -14,9 +15,65 @@ void Client::Call(NetView& view, const char* name, Target target, const Bytes& a
         RunCall(id, name, arguments, {&Local(), Local().number, ServerTime()});
 }
 
+// ---- who may, and what it costs ----
+
+// Counted by the time at which a call was sent: neither a slow line that brings seconds of calls at once nor a scene
+// that loads makes an honest player ask for more than he did. What the room has kept for a newcomer was sent long ago;
+// it counts from when he came.
+Client::Caller* Client::CallerOf(const MessageInfo& info) // none: a call of this client itself
+{
+    if (info.number == Local().number) return nullptr;
+    Caller& caller = callers[info.number];
+    caller.time = std::max({caller.time, joined, info.sentTime});
+    return &caller;
+}
+
+void Client::BeginAccount(int newcomer)
+{
+    constexpr double missing = 1 - netLimits::newcomersPart;
+    Caller& caller = callers[newcomer];
+    caller.time = ServerTime();
+    caller.work.Use(missing * netLimits::callWork.store, caller.time);
+    caller.answers.Use(missing * netLimits::callAnswers.store, caller.time);
+}
+
+bool Client::Admits(const IncomingCall& call, CallRight right, CallCost cost)
+{
+    if (Caller* caller = CallerOf(call.info);
+        caller && (caller->answers.Left(caller->time) < 1 || !caller->work.Take(double(cost), caller->time))) {
+        Complain(Format("the call {0} was dropped: player {1} asks for too much.", std::string(call.name),
+                        call.info.number));
+        return false;
+    }
+    if (right == CallRight::FromMaster) return Rightful(FromMaster(call.info), call.info, call.name);
+    if (right != CallRight::FromOwner) return true;
+    const Player* owner = call.view ? call.view->Owner() : nullptr;
+    return Rightful(owner ? owner->number == call.info.number : FromMaster(call.info), call.info, call.name);
+}
+
+void Client::Refuse(const MessageInfo& info, std::string_view call)
+{
+    LogWarning(Format("Dropped {0}: player {1} has no right to it.", std::string(call), info.number));
+    if (Caller* caller = CallerOf(info)) caller->work.Use(double(CallCost::Heavy), caller->time);
+}
+
+bool netCalls::Admits(const IncomingCall& call, CallRight right, CallCost cost)
+{
+    return Net().Admits(call, right, cost);
+}
+
+bool Rightful(bool hasTheRight, const MessageInfo& info, std::string_view call)
+{
+    if (!hasTheRight) Net().Refuse(info, call);
+    return hasTheRight;
+}
+
+// ---- running ----
+
 // Also on components that are off: spectators' missions are. Those that never woke have nothing to answer with.
 void Client::RunCall(int id, std::string_view name, std::span<const uint8_t> arguments, const MessageInfo& info)
 {
+    const int64_t sentBefore = EventsSent();
     const Ref<NetView> view = NetView::Find(id);
     bool taken = false;
     if (view)
@@ -24,7 +81,7 @@ void Client::RunCall(int id, std::string_view name, std::span<const uint8_t> arg
             const Ref<Component> component = callable.As<Component>();
             if (!component || !component->HasCreated()) continue;
             try {
-                taken |= callable->TakeCall({name, arguments, info});
+                taken |= callable->TakeCall({name, arguments, info, view});
             } catch (const BadMessage& fault) {
                 taken = true;
                 if (MayComplain())
@@ -34,6 +91,7 @@ void Client::RunCall(int id, std::string_view name, std::span<const uint8_t> arg
                 taken = true, ReportException(component.Pointer(), name);
             }
         }
+    if (Caller* caller = CallerOf(info)) caller->answers.Use(double(EventsSent() - sentBefore), caller->time);
     if (!taken && MayComplain())
         Notice("Network: nobody takes the call " + std::string(name) + " to view " + std::to_string(id));
 }

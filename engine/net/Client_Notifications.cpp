@@ -18,10 +18,15 @@ void Client::Deliver(const NetEvent& event)
     case NetEvent::PlayerLeft: // its objects go first
         NoteMaster();
         if (CurrentRoom()->cleanUp) RemoveObjectsOf(event.player->number);
+        callers.erase(event.player->number);
         break;
-    case NetEvent::PlayerEntered: newcomers = true; break;
+    case NetEvent::PlayerEntered:
+        newcomers = true;
+        BeginAccount(event.player->number);
+        break;
     case NetEvent::RoomJoined:
         previousMaster = master = CurrentRoom()->master ? CurrentRoom()->master->number : 0;
+        joined = ServerTime();
         break;
     case NetEvent::MasterSwitched:
         if (!event.player) return;

@@ -81,7 +81,31 @@ inline constexpr size_t waitingIn = 512 << 10; // bytes of one client that wait 
 inline constexpr int viewsPerOwner = 1000;
 inline constexpr int lastActor = 2000000; // beyond it the numbers of a player's views would not fit
 inline constexpr double timeout = 10;     // s without a packet
+
+// What one player's calls may cause on another's machine, which stops hearing him beyond that: work in tenths of a
+// millisecond, and messages that it sends in turn, as the service holds it to account for those. The busiest that play
+// asks for is the master with traffic, 31 light calls in a second, or 400 while eight police cars hold a player; a
+// mission's start is answered by 3 messages, and so is each blow at a suspect. Newcomers begin with a tenth: else who
+// is not heard any more would come in anew.
+inline constexpr Rate callWork{3000, 1000}, callAnswers{120, 12};
+inline constexpr double newcomersPart = 0.1;
 } // namespace netLimits
+
+// Who may send a call of a component: decided where the call arrives, before the component hears of it. A warning tells
+// of any other sender, and he pays as for a heavy call.
+enum class CallRight : int8_t {
+    FromOwner = -2,  // of the view that it goes to; what belongs to the room is its master's
+    FromMaster = -1, // the one before counts for a moment after a switch
+    FromAnybody = 0  // the function decides itself, by what the call says: `Rightful`
+};
+// Who speaks of himself: his number is the first (1) or second (2) argument.
+constexpr CallRight FromNamed(int argument) { return CallRight(argument); }
+
+// What a call costs whoever takes it. Fixed, as a measured time would let machines disagree on what has happened.
+enum class CallCost {
+    Light = 1, // sets values, writes a line
+    Heavy = 30 // makes, moves or repairs a whole car, or asks for something that does
+};
 
 std::string TakeName(ByteReader&, size_t longest); // in one line: control characters become blanks
 bool IsApplicationId(std::string_view);            // a GUID that is not all zeros

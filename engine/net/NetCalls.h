@@ -1,18 +1,25 @@
 #pragma once
 // Operations of a component that other players' machines may call. The component derives from NetCallable
 // and lists them:
-//     CALLS(RPC_SetBusted, ApplyDamageRPC)
-// Argument types come from the functions; a last parameter `const MessageInfo&` tells who called.
+//     CALLS((RPC_SetBusted, FromOwner, Light), (RPC_RepairVehicle, FromOwner, Heavy))
+// with who may send each and what it costs whoever takes it (CallRight and CallCost in Messages.h). Both are settled
+// before the function runs. Argument types come from it; a last parameter `const MessageInfo&` tells who called.
 #include "engine/core/Fields.h"
 #include "engine/net/Session.h"
 
 #include <tuple>
 
+class NetView;
+
 struct IncomingCall {
     std::string_view name;
     std::span<const uint8_t> arguments;
     const MessageInfo& info;
+    const Ref<NetView>& view; // that it came to
 };
+
+// False for a call without the right, with a warning. It is the caller's to do nothing then.
+bool Rightful(bool hasTheRight, const MessageInfo&, std::string_view call);
 
 struct NetCallable {
     virtual ~NetCallable() = default;
@@ -39,10 +46,18 @@ template<class... A> std::tuple<std::decay_t<A>...> TakeAll(const IncomingCall& 
     }
 }
 
-template<class T, class Owner, class R, class... A>
+bool Admits(const IncomingCall&, CallRight, CallCost); // by the game's client
+
+template<CallRight right, CallCost cost, class T, class Owner, class R, class... A>
 bool Run(T& self, R (Owner::*method)(A...), const IncomingCall& call)
 {
+    if (!Admits(call, right, cost)) return true;
     auto values = TakeAll<A...>(call);
+    if constexpr (right > CallRight::FromAnybody) {
+        constexpr size_t named = size_t(right) - 1;
+        static_assert(std::is_same_v<std::tuple_element_t<named, decltype(values)>, int>, "this is no player's number");
+        if (!Rightful(std::get<named>(values) == call.info.number, call.info, call.name)) return true;
+    }
     std::apply([&](auto&... value) { (self.*method)(value...); }, values);
     return true;
 }
@@ -67,10 +82,13 @@ template<class... A> Bytes Pack(const A&... arguments)
 public:                                                                                                                \
     bool TakeCall(const IncomingCall& call_) override                                                                  \
     {                                                                                                                  \
+        using enum CallRight;                                                                                          \
+        using enum CallCost;                                                                                           \
         __VA_OPT__(FIELDS_EXPAND(CALLS_EACH(__VA_ARGS__)))                                                             \
         return netCalls::RunOfBase<Base>(*this, call_);                                                                \
     }
-#define CALLS_EACH(method, ...)                                                                                        \
-    if (call_.name == #method) return netCalls::Run(*this, &std::remove_reference_t<decltype(*this)>::method, call_);  \
-    __VA_OPT__(CALLS_AGAIN FIELDS_PARENS(__VA_ARGS__))
+#define CALLS_EACH(entry, ...) CALL_NEEDS_RIGHT_AND_COST entry __VA_OPT__(CALLS_AGAIN FIELDS_PARENS(__VA_ARGS__))
 #define CALLS_AGAIN() CALLS_EACH
+#define CALL_NEEDS_RIGHT_AND_COST(method, right, cost)                                                                 \
+    if (call_.name == #method)                                                                                         \
+        return netCalls::Run<right, cost>(*this, &std::remove_reference_t<decltype(*this)>::method, call_);

@@ -96,7 +96,8 @@ protected:
     void SendOwner(int view, int actor);
     void SendScene(const std::string& path); // all that was kept of the old one is void
     void SendStream(const Bytes& records, bool reliable);
-    bool StreamDue(); // once each 1/stream rate
+    int64_t EventsSent() const { return eventsSent; } // reliable messages, which the service counts
+    bool StreamDue();                                 // once each 1/stream rate
 
     int spawnsLeft = 0; // that this frame delivers: joining a full room must not stop the picture
     bool MayComplain() { return complaints.Take(1, Now()); } // of others' faults: they may cause many a second
@@ -178,6 +179,6 @@ private:
     Allowance complaints{10, 1};
 
     int sendRate = 30, streamRate = 20;
-    int64_t bytesIn = 0, bytesOut = 0;
+    int64_t bytesIn = 0, bytesOut = 0, eventsSent = 0;
     int playersOnline = 0, roomCount = 0;
 };

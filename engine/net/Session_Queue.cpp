@@ -8,6 +8,7 @@
 
 void Session::Send(ByteWriter&& message, NetChannel channel, bool atOnce)
 {
+    eventsSent += channel == NetChannel::Ordered;
     outbox.emplace_back(channel, std::move(message.bytes));
     if (atOnce) Flush();
 }

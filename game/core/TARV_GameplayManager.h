@@ -80,7 +80,7 @@ public:
     bool HasRoomForCar(Vec3 place) const; // however it is turned
     Vec3 ValidateSpawnPosition(Vec3 desiredPos, float safetyBuffer) const;
     Vec3 GetMultiplayerSpawnPoint(Quat& rotation);
-    void RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnPosition, const MessageInfo& info);
+    void RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnPosition);
     void RPC_ClearSpawnPosition(int actorNumber, const MessageInfo& info);
 
     void RegisterPlayer(Ref<TARV_Player> playerToRegister, int actorNumber);
@@ -103,14 +103,14 @@ public:
     void SendMissionRPC_TrailblazerComplete(int winnerActorNumber, int winningHits, int secondHits, bool timedOut,
                                             int missionViewID);
     void RPC_Mission_PlayerFinished(int actorNumber, double finishTime, int missionViewID, const MessageInfo&);
-    void RPC_Mission_RaceCompleted(int winnerActorNumber, int missionViewID, const MessageInfo&);
+    void RPC_Mission_RaceCompleted(int winnerActorNumber, int missionViewID);
     void RPC_Mission_CheckpointPassed(int actorNumber, int checkpointIndex, int missionViewID, const MessageInfo&);
     void RPC_Mission_RequestWinnerAnnouncement(int finisherActor, double finishTime, int missionViewID,
                                                const MessageInfo&);
-    void RPC_Mission_AnnounceWinner(int winnerActor, double finishTime, int missionViewID, const MessageInfo&);
+    void RPC_Mission_AnnounceWinner(int winnerActor, double finishTime, int missionViewID);
     void RPC_Mission_RequestCheckpointTimeoutCheck(const std::vector<int32_t>& participantActors, int missionViewID,
                                                    const MessageInfo&);
-    void RPC_Mission_CheckpointTimeout(int missionViewID, const MessageInfo&);
+    void RPC_Mission_CheckpointTimeout(int missionViewID);
     void RPC_Mission_ObstacleHit(int actorNumber, int obstacleIndex, int missionViewID, const MessageInfo&);
     void RPC_Mission_RequestTrailblazerFinalize(const std::vector<int32_t>& participantActors, int missionViewID,
                                                 bool timedOut, const MessageInfo&);
@@ -138,12 +138,17 @@ public:
     void RPC_UnregisterPlayer(int actorNumber, const MessageInfo& info);
     void RPC_SpawnRoomObject(const std::string&, Vec3, Quat, const MessageInfo& info); // nobody has the right
     void RPC_RequestAddTime(int secondsToAdd);
-    void RPC_SyncTimeLimit(float syncedTimeLimit, const MessageInfo& info);
-    CALLS(RPC_RegisterPlayer, RPC_UnregisterPlayer, RPC_ReserveSpawnPosition, RPC_ClearSpawnPosition,
-          RPC_SpawnRoomObject, RPC_RequestAddTime, RPC_SyncTimeLimit, RPC_Mission_PlayerFinished,
-          RPC_Mission_RaceCompleted, RPC_Mission_CheckpointPassed, RPC_Mission_RequestWinnerAnnouncement,
-          RPC_Mission_AnnounceWinner, RPC_Mission_RequestCheckpointTimeoutCheck, RPC_Mission_CheckpointTimeout,
-          RPC_Mission_ObstacleHit, RPC_Mission_RequestTrailblazerFinalize, RPC_Mission_TrailblazerComplete)
+    void RPC_SyncTimeLimit(float syncedTimeLimit);
+    CALLS((RPC_RegisterPlayer, FromNamed(2), Light), (RPC_UnregisterPlayer, FromAnybody, Light),
+          (RPC_ReserveSpawnPosition, FromNamed(1), Light), (RPC_ClearSpawnPosition, FromAnybody, Light),
+          (RPC_SpawnRoomObject, FromAnybody, Light), (RPC_RequestAddTime, FromAnybody, Light),
+          (RPC_SyncTimeLimit, FromMaster, Light), (RPC_Mission_PlayerFinished, FromAnybody, Light),
+          (RPC_Mission_RaceCompleted, FromMaster, Light), (RPC_Mission_CheckpointPassed, FromAnybody, Light),
+          (RPC_Mission_RequestWinnerAnnouncement, FromAnybody, Light), (RPC_Mission_AnnounceWinner, FromMaster, Light),
+          (RPC_Mission_RequestCheckpointTimeoutCheck, FromAnybody, Light),
+          (RPC_Mission_CheckpointTimeout, FromMaster, Light), (RPC_Mission_ObstacleHit, FromAnybody, Light),
+          (RPC_Mission_RequestTrailblazerFinalize, FromAnybody, Light),
+          (RPC_Mission_TrailblazerComplete, FromMaster, Light))
 
     std::vector<std::string> CheckErrors() override;
 

@@ -8,7 +8,6 @@
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/core/TARV_Settings.h"
-#include "game/multiplayer/CallRights.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 
 Ref<NetView> TARV_GameplayManager::RealtimeViewComp()
@@ -148,7 +147,6 @@ void TARV_GameplayManager::SetupNetworkPlayer(TARV_Player& networkPlayer, bool i
 
 void TARV_GameplayManager::RPC_RegisterPlayer(int realtimeViewID, int actorNumber, const MessageInfo& info)
 {
-    if (!SentByPlayer(actorNumber, info, "RPC_RegisterPlayer")) return;
     const Ref<NetView> view = NetView::Find(realtimeViewID);
     const Ref<TARV_Player> car = view ? view->node->Get<TARV_Player>() : Ref<TARV_Player>();
     if (!car)
@@ -156,7 +154,7 @@ void TARV_GameplayManager::RPC_RegisterPlayer(int realtimeViewID, int actorNumbe
             Format("TARV Gameplay Manager: RPC_RegisterPlayer failed - {0} {1}",
                    view ? "TARV_Player component not found on RealtimeView" : "RealtimeView not found for ID",
                    realtimeViewID));
-    if (!SentByOwner(view, info, "RPC_RegisterPlayer")) return;
+    if (!Rightful(view->ownerNumber == actorNumber, info, "RPC_RegisterPlayer")) return;
     SetupNetworkPlayer(*car, view->IsMine());
     RegisterPlayer(car, actorNumber);
     gameplayLog.Tell(Format("Registered player {0} via RPC (isLocal: {1}, nickname: {2})", actorNumber, view->IsMine(),
@@ -230,7 +228,4 @@ void TARV_GameplayManager::RPC_RequestAddTime(int secondsToAdd)
     if (const Ref<NetView> view = RealtimeViewComp()) view->Call("RPC_SyncTimeLimit", Target::All, timeLimit);
 }
 
-void TARV_GameplayManager::RPC_SyncTimeLimit(float syncedTimeLimit, const MessageInfo& info)
-{
-    if (SentByMaster(info, "RPC_SyncTimeLimit")) timeLimit = syncedTimeLimit;
-}
+void TARV_GameplayManager::RPC_SyncTimeLimit(float syncedTimeLimit) { timeLimit = syncedTimeLimit; }

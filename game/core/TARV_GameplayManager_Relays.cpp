@@ -11,7 +11,6 @@
 #include "game/missions/TARV_MissionObjective_TrailblazerItem_MP.h"
 #include "game/missions/TARV_MissionObjective_Trailblazer_MP.h"
 #include "game/missions/TrailResult.h"
-#include "game/multiplayer/CallRights.h"
 #include "game/multiplayer/PlayerWords.h"
 #include "game/ui/TARV_UI_Informer.h"
 
@@ -88,10 +87,9 @@ void Manager::SendMissionRPC_RaceCompleted(int winnerActorNumber, int missionVie
     Send(*this, "RPC_Mission_RaceCompleted", Target::All, winnerActorNumber, missionViewID);
 }
 
-void Manager::RPC_Mission_RaceCompleted(int winnerActorNumber, int missionViewID, const MessageInfo& info)
+void Manager::RPC_Mission_RaceCompleted(int winnerActorNumber, int missionViewID)
 {
     constexpr const char* relay = "RPC_Mission_RaceCompleted";
-    if (!SentByMaster(info, relay)) return;
     const Ref<Mission> mission = FindMission(relay, missionViewID);
     if (!mission) return;
     mission->run.Decide(winnerActorNumber);
@@ -164,10 +162,9 @@ void Manager::SendMissionRPC_AnnounceWinner(int winnerActor, double finishTime, 
     Send(*this, "RPC_Mission_AnnounceWinner", Target::All, winnerActor, finishTime, missionViewID);
 }
 
-void Manager::RPC_Mission_AnnounceWinner(int winnerActor, double, int missionViewID, const MessageInfo& info)
+void Manager::RPC_Mission_AnnounceWinner(int winnerActor, double, int missionViewID)
 {
     constexpr const char* relay = "RPC_Mission_AnnounceWinner";
-    if (!SentByMaster(info, relay)) return;
     TARV::DebugLog(Format("{0} received - winner: {1}, missionViewID: {2}", relay, winnerActor, missionViewID));
     const Ref<Mission> mission = FindMission(relay, missionViewID, Warn);
     if (!mission) return;
@@ -207,10 +204,9 @@ void Manager::SendMissionRPC_CheckpointTimeout(int missionViewID)
     Send(*this, "RPC_Mission_CheckpointTimeout", Target::All, missionViewID);
 }
 
-void Manager::RPC_Mission_CheckpointTimeout(int missionViewID, const MessageInfo& info)
+void Manager::RPC_Mission_CheckpointTimeout(int missionViewID)
 {
     constexpr const char* relay = "RPC_Mission_CheckpointTimeout";
-    if (!SentByMaster(info, relay)) return;
     const Ref<Mission> mission = FindMission(relay, missionViewID);
     if (!mission) return;
     mission->run.Decide(-1);
@@ -269,7 +265,6 @@ void Manager::RPC_Mission_TrailblazerComplete(int winnerActorNumber, int winning
                                               int missionViewID, const MessageInfo& info)
 {
     constexpr const char* relay = "RPC_Mission_TrailblazerComplete";
-    if (!SentByMaster(info, relay)) return;
     const Ref<Mission> mission = FindMission(relay, missionViewID);
     if (!mission) return;
     mission->run.Decide(winnerActorNumber);

@@ -11,7 +11,6 @@
 #include "game/core/TARV_Player.h"
 #include "game/missions/TARV_Marker_Garage.h"
 #include "game/missions/TARV_SpawnPoint.h"
-#include "game/multiplayer/CallRights.h"
 #include <algorithm>
 #include <array>
 
@@ -165,9 +164,8 @@ Vec3 TARV_GameplayManager::GetMultiplayerSpawnPoint(Quat& rotation)
     return position;
 }
 
-void TARV_GameplayManager::RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnPosition, const MessageInfo& info)
+void TARV_GameplayManager::RPC_ReserveSpawnPosition(int actorNumber, Vec3 spawnPosition)
 {
-    if (!SentByPlayer(actorNumber, info, "RPC_ReserveSpawnPosition")) return;
     playerSpawnPositions[actorNumber] = spawnPosition;
     gameplayLog.Tell(Format("Player {0} reserved spawn position at {1}", actorNumber, PlaceText(spawnPosition)));
 }

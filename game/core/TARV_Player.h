@@ -56,11 +56,12 @@ public:
     void ResetVehicle();     // upright, where it is
     void HardResetVehicle(); // at a spawn point
 
-    void ApplyDamageRPC(float damage, const MessageInfo& info); // these three from its owner
-    void RPC_SetBusted(bool value, const MessageInfo& info);
-    void RPC_RepairVehicle(const MessageInfo& info);
-    void RPC_TriggerBustingRPC(const MessageInfo& info); // from the master, whose police they are
-    CALLS(ApplyDamageRPC, RPC_SetBusted, RPC_RepairVehicle, RPC_TriggerBustingRPC)
+    void ApplyDamageRPC(float damage);
+    void RPC_SetBusted(bool value);
+    void RPC_RepairVehicle();
+    void RPC_TriggerBustingRPC();
+    CALLS((ApplyDamageRPC, FromOwner, Light), (RPC_SetBusted, FromOwner, Light), (RPC_RepairVehicle, FromOwner, Heavy),
+          (RPC_TriggerBustingRPC, FromMaster, Light))
 
     void WriteStream(StreamWriter& out) override;
     void ReadStream(StreamReader& in, const MessageInfo& info) override;

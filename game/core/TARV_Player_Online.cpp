@@ -6,7 +6,6 @@
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/core/TARV_SceneManager.h"
-#include "game/multiplayer/CallRights.h"
 #include "traffic_ai/police/TARV_CopsManager.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/damage/VOKA_Damage.h"
@@ -64,32 +63,30 @@ void TARV_Player::FollowNetworkValues()
 
 // ---- calls ----
 
-void TARV_Player::ApplyDamageRPC(float damage, const MessageInfo& info)
+void TARV_Player::ApplyDamageRPC(float damage)
 {
-    if (!SentByOwner(RealtimeViewComp(), info, "ApplyDamageRPC") || !IsRemoteCopy()) return;
+    if (!IsRemoteCopy()) return;
     const bool wasAlive = IsAlive();
     health = Clamp(health - damage, 0.f, 100.f);
     if (wasAlive && !IsAlive()) Wrecked();
 }
 
-void TARV_Player::RPC_SetBusted(bool value, const MessageInfo& info)
+void TARV_Player::RPC_SetBusted(bool value)
 {
-    if (!SentByOwner(RealtimeViewComp(), info, "RPC_SetBusted")) return;
     busted = value;
     if (value && isLocalPlayer) VOKA::SetControl(CarController(), false);
 }
 
-void TARV_Player::RPC_RepairVehicle(const MessageInfo& info)
+void TARV_Player::RPC_RepairVehicle()
 {
-    if (!SentByOwner(RealtimeViewComp(), info, "RPC_RepairVehicle")) return;
-    if (const Ref<VOKA_Damage> damage = node->InTree<VOKA_Damage>(Which::All))
-        damage->RepairAtOnce(); // it may be far away, with its module off
+    const Ref<VOKA_Damage> damage = node->InTree<VOKA_Damage>(Which::All);
+    if (damage && !damage->repaired) damage->RepairAtOnce(); // it may be far away, with its module off
     FollowHealth(100, 1);
 }
 
-void TARV_Player::RPC_TriggerBustingRPC(const MessageInfo& info)
+void TARV_Player::RPC_TriggerBustingRPC()
 {
-    if (!SentByMaster(info, "RPC_TriggerBustingRPC") || !isLocalPlayer) return;
+    if (!isLocalPlayer) return;
     constexpr float near = 30; // m, on a slow line
     const Ref<TARV_CopsManager> police = SceneManager()->CopsManager();
     const auto holds = [&](const auto& cop) { return cop && Distance(cop->node->Position(), node->Position()) < near; };

@@ -60,7 +60,7 @@ public:
     void Frame() override;
 
     FIELDS(ATARV_Component, toggleKey, canvasGroup, uiController, debugConsole)
-    CALLS(RPC_StartMissionWithSpawns)
+    CALLS((RPC_StartMissionWithSpawns, FromMaster, Heavy))
 
 private:
     void ShowRoot(bool visible);
@@ -71,7 +71,7 @@ private:
     void StartMissionLocally(ATARV_Mission& mission);
     void StartMissionForAll(int missionIndex, ATARV_Mission& mission);
     void RPC_StartMissionWithSpawns(int missionIndex, const std::vector<int>& actorNumbers,
-                                    const std::vector<int>& spawnIndices, const MessageInfo& info);
+                                    const std::vector<int>& spawnIndices);
     bool TransportToLocation(const ATARV_Mission& mission) const; // false: no car or no place
     void EndCurrentMission(bool success, const char* line);
 

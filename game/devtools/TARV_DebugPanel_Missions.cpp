@@ -8,7 +8,6 @@
 #include "game/missions/ITARV_MultiplayerMission.h"
 #include "game/missions/TARV_MissionObjectiveManager.h"
 #include "game/missions/TARV_MissionObjectivePosition.h"
-#include "game/multiplayer/CallRights.h"
 #include "game/multiplayer/TARV_NetworkAvailability.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "vehicle/core/VOKA.h"
@@ -120,11 +119,10 @@ void TARV_DebugPanel::StartMissionForAll(int missionIndex, ATARV_Mission& missio
 }
 
 void TARV_DebugPanel::RPC_StartMissionWithSpawns(int missionIndex, const std::vector<int>& actorNumbers,
-                                                 const std::vector<int>& spawnIndices, const MessageInfo& info)
+                                                 const std::vector<int>& spawnIndices)
 {
     TARV::DebugLog(
         Format("RPC_StartMissionWithSpawns received - Mission: {0}, Players: {1}", missionIndex, actorNumbers.size()));
-    if (!SentByMaster(info, "RPC_StartMissionWithSpawns")) return;
     if (OnMission()) return TARV::DebugLogWarning("RPC mission start ignored because a mission is already active.");
     const Ref<ATARV_Mission> mission = CalledMission(missionIndex);
     if (!mission) return;

@@ -45,11 +45,12 @@ public:
     void RPC_RequestMissionStart(const MessageInfo& info);
     void RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std::vector<int32_t> spawnIndices,
                                      const MessageInfo& info);
-    void RPC_MissionStartDenied(std::string reason, const MessageInfo& info);
+    void RPC_MissionStartDenied(std::string reason);
     void RPC_RequestMissionCompletion(const MessageInfo& info);
-    void RPC_HandleMissionCompleted(const MessageInfo& info);
-    CALLS(RPC_RequestMissionStart, RPC_StartMultiplayerMission, RPC_MissionStartDenied, RPC_RequestMissionCompletion,
-          RPC_HandleMissionCompleted)
+    void RPC_HandleMissionCompleted();
+    CALLS((RPC_RequestMissionStart, FromAnybody, Heavy), (RPC_StartMultiplayerMission, FromMaster, Heavy),
+          (RPC_MissionStartDenied, FromMaster, Light), (RPC_RequestMissionCompletion, FromAnybody, Light),
+          (RPC_HandleMissionCompleted, FromMaster, Light))
     void WriteStream(StreamWriter& out) override;
     void ReadStream(StreamReader& in, const MessageInfo& info) override;
     MarkerState GetCurrentMarkerStateForNetwork() const;

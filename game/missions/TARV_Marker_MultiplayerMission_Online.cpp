@@ -8,7 +8,6 @@
 #include "game/missions/ATARV_MultiplayerMissionBase.h"
 #include "game/missions/MissionRoom.h"
 #include "game/missions/TARV_Marker_MultiplayerMission.h"
-#include "game/multiplayer/CallRights.h"
 #include "game/multiplayer/PlayerWords.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/ui/TARV_UI_Informer.h"
@@ -179,9 +178,8 @@ void Marker::NotifyMissionStartDenied(int actorNumber, const std::string& reason
         RealtimeViewComp()->Call("RPC_MissionStartDenied", *player, reason);
 }
 
-void Marker::RPC_MissionStartDenied(std::string reason, const MessageInfo& info)
+void Marker::RPC_MissionStartDenied(std::string reason)
 {
-    if (!SentByMaster(info, "RPC_MissionStartDenied")) return;
     Inform(reason.empty() ? "Mission start denied." : Shown(reason));
 }
 
@@ -201,7 +199,6 @@ void Marker::ExecuteMissionStart(const std::set<int>& actors) // the lowest numb
 void Marker::RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std::vector<int32_t> spawnIndices,
                                          const MessageInfo& info)
 {
-    if (!SentByMaster(info, "RPC_StartMultiplayerMission")) return;
     if (actorNumbers.size() != spawnIndices.size())
         return TARV::DebugLogError(Format("Spawn assignment mismatch! ActorNumbers: {0}, SpawnIndices: {1}",
                                           actorNumbers.size(), spawnIndices.size()));
@@ -242,9 +239,9 @@ void Marker::RPC_RequestMissionCompletion(const MessageInfo& info)
     ReportCompletion();
 }
 
-void Marker::RPC_HandleMissionCompleted(const MessageInfo& info)
+void Marker::RPC_HandleMissionCompleted()
 {
-    if (!SentByMaster(info, "RPC_HandleMissionCompleted") || !IsActiveAndEnabled()) return;
+    if (!IsActiveAndEnabled()) return;
     StartCooldown();
     networkStateReceived = false;
     networkLogicalState = MarkerLogicalState::Cooldown;

@@ -11,7 +11,6 @@
 #include "game/missions/MissionCars.h"
 #include "game/missions/MissionRoom.h"
 #include "game/missions/TARV_MissionObjective_Pursuit_MP.h"
-#include "game/multiplayer/CallRights.h"
 #include "traffic_ai/driver/VOKA_AI.h"
 #include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
@@ -142,9 +141,8 @@ void Suspect::ProcessDamage(float impulse, int attacker)
     view->Call("RPC_ApplyDamage", Target::All, left, damage, int32_t{attacker}, isDeath, int32_t{killer});
 }
 
-void Suspect::RPC_ApplyDamage(float newHealth, float, int, bool isDeath, int killer, const MessageInfo& info)
+void Suspect::RPC_ApplyDamage(float newHealth, float, int, bool isDeath, int killer)
 {
-    if (!SentByOwner(RealtimeViewComp(), info, "RPC_ApplyDamage")) return;
     ApplyDamage(Clamp(newHealth, 0.f, 100.f), isDeath, killer);
 }
 

@@ -27,9 +27,8 @@ public:
     void InitializeWaypointPath();
 
     void RPC_ReportCollision(float impulse, int attacker, const MessageInfo& info);
-    void RPC_ApplyDamage(float newHealth, float damage, int attacker, bool isDeath, int killer,
-                         const MessageInfo& info);
-    CALLS(RPC_ReportCollision, RPC_ApplyDamage)
+    void RPC_ApplyDamage(float newHealth, float damage, int attacker, bool isDeath, int killer);
+    CALLS((RPC_ReportCollision, FromAnybody, Light), (RPC_ApplyDamage, FromOwner, Light))
     void WriteStream(StreamWriter& out) override;
     void ReadStream(StreamReader& in, const MessageInfo& info) override;
 

@@ -47,8 +47,8 @@ public:
     void BeginRun(std::vector<int> actorNumbers) override;
     void RegisterPlayerFinishFromRPC(int actorNumber, double finishTime);
     void OnRaceCompletedFromRPC(int winnerActorNumber); // -1: one of the game's racers
-    void RPC_AIRacerFinished(int viewID, const MessageInfo& info);
-    CALLS(RPC_AIRacerFinished)
+    void RPC_AIRacerFinished(int viewID);
+    CALLS((RPC_AIRacerFinished, FromMaster, Light))
 
     void Created() override;
     void Enabled() override;

@@ -8,7 +8,6 @@
 #include "game/missions/TARV_MissionObjective_Race_MP.h"
 #include "game/missions/TARV_MissionObjective_Race_Vehicle_MP.h"
 #include "game/missions/TARV_RacePositioner.h"
-#include "game/multiplayer/CallRights.h"
 #include "traffic_ai/driver/VOKA_AI.h"
 #include "traffic_ai/driver/VOKA_AIWaypointsContainer.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -133,9 +132,8 @@ void Race::AIRacerFinished(Ref<ATARV_Vehicle> aiRacer)
         RealtimeViewComp()->Call("RPC_AIRacerFinished", Target::Others, int32_t{its->Id()});
 }
 
-void Race::RPC_AIRacerFinished(int viewID, const MessageInfo& info)
+void Race::RPC_AIRacerFinished(int viewID)
 {
-    if (!SentByMaster(info, "RPC_AIRacerFinished")) return;
     const Ref<NetView> view = NetView::Find(viewID);
     const Ref<Racer> racer = view ? view->node->Get<Racer>() : Ref<Racer>();
     if (!racer)

@@ -2,7 +2,6 @@
 #include "engine/core/Log.h"
 #include "engine/core/NumberText.h"
 #include "engine/net/Client.h"
-#include "game/multiplayer/CallRights.h"
 #include "game/multiplayer/CarMotion.h"
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
@@ -104,24 +103,20 @@ Routine SpawnerSync::SendTrafficStateToPlayer(int actorNumber)
 
 // ---- the others ----
 
-void SpawnerSync::RPC_EnableVehicle(int viewID, Vec3 position, Quat rotation, const MessageInfo& info)
+void SpawnerSync::RPC_EnableVehicle(int viewID, Vec3 position, Quat rotation)
 {
-    if (!SentByMaster(info, "RPC_EnableVehicle")) return;
     if (const Car car = CarWith(viewID); Pose(car, position, rotation)) car->EnterRoad();
 }
 
-void SpawnerSync::RPC_DisableVehicle(int viewID, const MessageInfo& info)
+void SpawnerSync::RPC_DisableVehicle(int viewID)
 {
-    if (!SentByMaster(info, "RPC_DisableVehicle")) return;
     if (const Car car = CarWith(viewID)) car->node->SetActive(false);
 }
 
 void SpawnerSync::RPC_ReceiveTrafficState(const std::vector<int>& viewIDs, const std::vector<bool>& enabledStates,
                                           Floats positionsX, Floats positionsY, Floats positionsZ, Floats rotationsX,
-                                          Floats rotationsY, Floats rotationsZ, Floats rotationsW,
-                                          const MessageInfo& info)
+                                          Floats rotationsY, Floats rotationsZ, Floats rotationsW)
 {
-    if (!SentByMaster(info, "RPC_ReceiveTrafficState")) return;
     for (const size_t length : {enabledStates.size(), positionsX.size(), positionsY.size(), positionsZ.size(),
                                 rotationsX.size(), rotationsY.size(), rotationsZ.size(), rotationsW.size()})
         if (length != viewIDs.size()) return LogWarning("[NIVO Traffic] Dropped a traffic state of unequal lists.");

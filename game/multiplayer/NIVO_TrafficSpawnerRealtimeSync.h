@@ -26,11 +26,11 @@ public:
     void RefreshVehicleStateSnapshots();
     Routine SendTrafficStateToPlayer(int actorNumber);
 
-    void RPC_EnableVehicle(int viewID, Vec3 position, Quat rotation, const MessageInfo& info);
-    void RPC_DisableVehicle(int viewID, const MessageInfo& info);
+    void RPC_EnableVehicle(int viewID, Vec3 position, Quat rotation);
+    void RPC_DisableVehicle(int viewID);
     void RPC_ReceiveTrafficState(const std::vector<int>& viewIDs, const std::vector<bool>& enabledStates,
                                  Floats positionsX, Floats positionsY, Floats positionsZ, Floats rotationsX,
-                                 Floats rotationsY, Floats rotationsZ, Floats rotationsW, const MessageInfo& info);
+                                 Floats rotationsY, Floats rotationsZ, Floats rotationsW);
 
     void Created() override;
     void SetDefaults() override;
@@ -39,7 +39,8 @@ public:
     void MasterSwitched(Player&) override { vehicleStates.clear(); }
 
     FIELDS(Component)
-    CALLS(RPC_EnableVehicle, RPC_DisableVehicle, RPC_ReceiveTrafficState)
+    CALLS((RPC_EnableVehicle, FromMaster, Light), (RPC_DisableVehicle, FromMaster, Light),
+          (RPC_ReceiveTrafficState, FromMaster, Heavy))
 
 private:
     Ref<NIVO_TrafficSpawner> trafficSpawner;

@@ -25,5 +25,5 @@ public:
     void PlayerLeft(Player& player) override;
 
     FIELDS(ATARV_NetComponent, maxMessagesDisplayed, messageFadeTime, enableInSinglePlayer)
-    CALLS(RPC_ReceiveChatMessage)
+    CALLS((RPC_ReceiveChatMessage, FromAnybody, Light))
 };

@@ -3,7 +3,6 @@
 #include "engine/core/NumberText.h"
 #include "engine/math/Rotation.h"
 #include "game/core/TARV.h"
-#include "game/multiplayer/CallRights.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
@@ -39,9 +38,8 @@ void TARV_CopsManager::RestoreCop(Ref<TARV_AI_Cop> cop)
     else RestoreCopLocal(cop);
 }
 
-void TARV_CopsManager::RPC_RestoreCop(int viewId, const MessageInfo& info)
+void TARV_CopsManager::RPC_RestoreCop(int viewId)
 {
-    if (!SentByMaster(info, "RPC_RestoreCop")) return;
     for (const Ref<TARV_AI_Cop>& cop : allCops) {
         const Ref<NetView> view = cop ? cop->node->Get<NetView>() : Ref<NetView>();
         if (!view || view->Id() != viewId) continue;

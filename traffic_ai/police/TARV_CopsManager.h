@@ -18,7 +18,7 @@ public:
 
     void RestoreCop(Ref<TARV_AI_Cop> cop); // in a room: on all machines
     static void RestoreCopLocal(Ref<TARV_AI_Cop> cop);
-    void RPC_RestoreCop(int viewId, const MessageInfo& info); // the master's word alone counts
+    void RPC_RestoreCop(int viewId);
 
     std::vector<std::string> CheckErrors() override;
 
@@ -27,7 +27,7 @@ public:
     void SetDefaults() override { GetAllCops(); }
 
     FIELDS(ATARV_NetComponent, allCops)
-    CALLS(RPC_RestoreCop)
+    CALLS((RPC_RestoreCop, FromMaster, Heavy))
 
 private:
     bool NobodyNear(const TARV_AI_Cop& cop);

@@ -56,7 +56,7 @@ public:
     FIELDS(Component, gameplaySceneName, nickPanel, browseRoomsPanel, roomsContent, chatLinesPanel, chatLinesContent,
            noRoomsYet, createRoomButton, exitRoomButton, status, totalOnlinePlayers, totalRooms, region, roomTemplate,
            chatLineTemplate)
-    CALLS(RPCChat)
+    CALLS((RPCChat, FromAnybody, Light))
 
 private:
     enum class Stage { Nickname, Lobby, Room };

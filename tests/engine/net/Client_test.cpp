@@ -48,19 +48,32 @@ struct Car : Component, NetCallable, NetStreamed, NetReceiver {
     {
         place = in.Read<Vec3>(), paint = in.Read<Colour>();
     }
-    CALLS(Say, Numbers, Perhaps, Paint, Hide)
+    CALLS((Say, FromAnybody, Light), (Numbers, FromAnybody, Light), (Perhaps, FromAnybody, Light),
+          (Paint, FromAnybody, Light), (Hide, FromAnybody, Light))
 };
 
 struct LoudCar : Car {
     float volume = 0;
     void Louder(float by) { volume += by; }
-    MORE_CALLS(Car, Louder)
+    MORE_CALLS(Car, (Louder, FromAnybody, Light))
+};
+
+struct Ruled : Component, NetCallable {
+    void Note(const char* what) { trace += what; }
+    void ByMaster() { Note("master; "); }
+    void ByOwner() { Note("owner; "); }
+    void OfHimself(float, int) { Note("himself; "); }
+    void Rebuild() { Note("r"); }
+    void Ask() { node->Get<NetView>()->Call("Say", Target::Others, "answer"); }
+    CALLS((ByMaster, FromMaster, Light), (ByOwner, FromOwner, Light), (OfHimself, FromNamed(2), Light),
+          (Rebuild, FromAnybody, Heavy), (Ask, FromAnybody, Light))
 };
 
 struct NetClient : NetTest {
     static void BuildCar(Node& root)
     {
         root.Add<LoudCar>();
+        root.Add<Ruled>();
         root.Add<Engine>();
         const Ref<NetView> view = root.Add<NetView>();
         view->synchronisation = NetView::Sync::Unreliable;
@@ -86,6 +99,7 @@ struct NetClient : NetTest {
         const Ref<Node> marker = NewNode("Marker");
         marker->Add<NetView>()->sceneViewId = 7;
         marker->Add<Car>();
+        marker->Add<Ruled>();
     }
     void Frames(int count)
     {
@@ -240,6 +254,76 @@ TEST_F(NetClient, CallsOnlyWithTheRightTypes)
     EXPECT_FALSE(loud->ActiveInTree());
     Frames(5);
     EXPECT_EQ(trace, "later from 2; ") << "also while it is off";
+    all.clear();
+}
+
+TEST_F(NetClient, TakesACallFromWhoMaySendIt)
+{
+    Peer ann(net, "Ann"), bob(net, "Bob");
+    Enter(ann), Enter(bob); // the master and a guest
+    EnterTown();
+    ann.Spawn(1001), bob.Spawn(2001), ann.Spawn(1, Ownership::Fixed, true);
+    Frames(5);
+    trace.clear();
+    const auto send = [&](const char* name, auto... arguments) { // to each car, by both
+        for (const int view : {1001, 2001, 1})
+            for (Peer* peer : {&ann, &bob})
+                peer->SendCall(view, name, CallTarget::Others, 0, netCalls::Pack(arguments...)), Frames(3);
+        return std::exchange(trace, {});
+    };
+    EXPECT_EQ(send("ByMaster"), "master; master; master; ");
+    EXPECT_EQ(send("ByOwner"), "owner; owner; owner; ") << "the room's is the master's";
+    EXPECT_EQ(send("OfHimself", 1.f, 2), "himself; himself; himself; ");
+    EXPECT_EQ(send("OfHimself", 2.f, 9), "");
+    all.clear();
+}
+
+// As fast as the service lets him: this client goes on playing, and is not thrown out for what it answers.
+TEST_F(NetClient, HearsNobodyWhoAsksForTooMuch)
+{
+    EnterTown();
+    Peer eve(net, "Eve"), bob(net, "Bob");
+    Enter(eve), Enter(bob);
+    const auto flood = [&](const char* name) { // for ten seconds
+        trace.clear(), bob.events.clear();
+        for (int frame = 0; frame < 600; ++frame) {
+            for (int i = 0; i < 15; ++i) eve.SendCall(7, name, CallTarget::Master, 0, {0});
+            Frames(1);
+        }
+    };
+    flood("Rebuild");
+    EXPECT_GT(trace.size(), 100u);
+    EXPECT_LT(trace.size(), 500u);
+    flood("Ask");
+    EXPECT_GT(bob.events.size(), 100u);
+    EXPECT_LT(bob.events.size(), 400u);
+    trace.clear();
+    bob.SendCall(7, "Rebuild", CallTarget::Others, 0, {0});
+    Frames(5);
+    EXPECT_EQ(trace, "r") << "the others are heard";
+    all.clear();
+}
+
+TEST_F(NetClient, HearsAllThatALineBringsLateButNotAllThatWasKeptForIt)
+{
+    Peer bob(net, "Bob");
+    Enter(bob);
+    const auto rebuild = [&](CallTarget target, int seconds) { // 30 times a second
+        for (int i = 0; i < 30 * seconds; ++i) bob.SendCall(7, "Rebuild", target, 0, {0}), Frames(2);
+    };
+    rebuild(CallTarget::AllBuffered, 20);
+    EnterTown();
+    Frames(5);
+    EXPECT_GT(trace.size(), 50u);
+    EXPECT_LT(trace.size(), 150u);
+    Frames(300);
+    trace.clear();
+    Net().queueRunning = false;
+    rebuild(CallTarget::Others, 6);
+    EXPECT_EQ(trace, "");
+    Net().queueRunning = true;
+    Frames(5);
+    EXPECT_EQ(trace.size(), 180u);
     all.clear();
 }
 

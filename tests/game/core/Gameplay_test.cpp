@@ -438,7 +438,7 @@ TEST_F(GameplayScene, NewCarsKeepAwayFromOthers)
     OneFrame();
     float distance = 0;
     EXPECT_EQ(manager->FindBestSpawnPoint(distance), manager->multiplayerSpawnPoints[1]);
-    manager->RPC_ReserveSpawnPosition(2, {-20, 0, 0}, {.number = 2});
+    manager->RPC_ReserveSpawnPosition(2, {-20, 0, 0});
     EXPECT_EQ(manager->FindBestSpawnPoint(distance), manager->multiplayerSpawnPoints[2]);
     EXPECT_FALSE(manager->IsSpawnPathClear({0, 0, 5}, {0, 0, 15}));
     EXPECT_TRUE(manager->IsSpawnPathClear({6, 0, 5}, {6, 0, 15}));
