@@ -119,14 +119,13 @@ void Marker::EnterMarkerZone()
     UpdateMarkerUI();
 }
 
-std::string Marker::InvitedTo() const { return " to start " + missionName + "!"; }
-std::string Marker::Invitation() const { return "Press " + GetConfirmKeyName() + InvitedTo(); }
+std::string Marker::Invitation() const { return "Press " + GetConfirmKeyName() + " to start " + missionName + "!"; }
 
 Routine Marker::Invite() // not across the buttons of a menu, which has the key anyway
 {
     while (ScreenOwner::TakesKeys()) co_await NextFrame();
     if (TARV::IsMultiplayer()) UpdateReadyStatus();
-    else Inform(Invitation());
+    else Inform(Invitation(), {}, NewsTopic::Sign);
 }
 
 void Marker::LeaveMarkerZone()
@@ -178,7 +177,7 @@ void Marker::StartMissionForLocalPlayer(const std::vector<int>& actorNumbers, co
     SwitchAll(mission->gameobjectsToEnable, true);
     SwitchAll(mission->gameobjectsToDisable, false);
     gameplay->StartMission(mission->startMissionInstantly ? 0 : mission->countDown);
-    if (const Ref<TARV_UI_Informer> news = TARV_UI_Informer::Instance()) news->Withdraw(InvitedTo());
+    WithdrawNews(NewsTopic::Sign);
     Inform(missionName, mission->missionStartInfo);
     if (mission->traffic) TARV::DisableTrafficForAWhile();
     else TARV::ToggleTrafficPermanently(false);

@@ -78,7 +78,6 @@ private:
 
     Routine EnterAfterAFrame(Ref<TARV_Player> player);
     void EnterMarkerZone();
-    std::string InvitedTo() const; // how each invitation ends, whatever key it names
     std::string Invitation() const;
     Routine Invite();
     void LeaveMarkerZone();

@@ -76,24 +76,19 @@ void Marker::OnMarkerPlayerCountChanged(int markerViewID, int)
     ShowState();
 }
 
-static void WithdrawNewsOfCrowd(std::string_view invitedTo) // it has changed since
-{
-    const Ref<TARV_UI_Informer> news = TARV_UI_Informer::Instance();
-    if (!news) return;
-    const std::string_view endings[] = {invitedTo, "more player...", "more players...", "at marker...", "to leave..."};
-    for (const std::string_view ending : endings) news->Withdraw(ending);
-}
-
 void Marker::UpdateReadyStatus()
 {
     const Crowd crowd = CountCrowd();
-    WithdrawNewsOfCrowd(InvitedTo());
+    WithdrawNews(NewsTopic::Sign); // the crowd has changed since
     if (!crowd.TooMany() && !crowd.TooFew()) {
         reminder.Stop();
-        return Inform((crowd.count == 1 ? "Ready! " : Text(crowd.count) + " players ready! ") + Invitation());
+        return Inform((crowd.count == 1 ? "Ready! " : Text(crowd.count) + " players ready! ") + Invitation(), {},
+                      NewsTopic::Sign);
     }
-    Inform(crowd.Complaint(), crowd.TooMany() ? Format("Maximum {0} players allowed.", crowd.max)
-                                              : Format("Minimum {0} players required.", crowd.min));
+    Inform(crowd.Complaint(),
+           crowd.TooMany() ? Format("Maximum {0} players allowed.", crowd.max)
+                           : Format("Minimum {0} players required.", crowd.min),
+           NewsTopic::Sign);
     if (!reminder.Running()) reminder = Run(Remind());
 }
 
@@ -103,7 +98,7 @@ Routine Marker::Remind()
         co_await Seconds(5);
         const Crowd crowd = CountCrowd();
         if (!playerInZone || !TARV::IsMultiplayer() || (!crowd.TooMany() && !crowd.TooFew())) co_return;
-        if (!ScreenOwner::TakesKeys()) Inform(crowd.Complaint());
+        if (!ScreenOwner::TakesKeys()) Inform(crowd.Complaint(), {}, NewsTopic::Sign);
     }
 }
 
@@ -129,13 +124,13 @@ void Marker::ConfirmInRoom()
     const Crowd crowd = CountCrowd();
     if (crowd.TooMany()) {
         Inform(Format("Too many players at marker! Maximum: {0}, Currently: {1}", crowd.max, crowd.count),
-               "Some players need to leave the marker area.");
+               "Some players need to leave the marker area.", NewsTopic::Sign);
         return TARV::DebugLogWarning(
             Format("Multiplayer Mission: Too many players at marker ({0}). Maximum: {1}", crowd.count, crowd.max));
     }
     if (crowd.TooFew()) {
         Inform("Need " + Players(size_t(crowd.min - crowd.count), "more ") + " at marker...",
-               Format("Minimum {0} players required to start.", crowd.min));
+               Format("Minimum {0} players required to start.", crowd.min), NewsTopic::Sign);
         return TARV::DebugLogWarning(
             Format("Mission start blocked: Only {0}/{1} minimum players at marker.", crowd.count, crowd.min));
     }
@@ -180,7 +175,7 @@ void Marker::NotifyMissionStartDenied(int actorNumber, const std::string& reason
 
 void Marker::RPC_MissionStartDenied(std::string reason)
 {
-    Inform(reason.empty() ? "Mission start denied." : Shown(reason));
+    Inform(reason.empty() ? "Mission start denied." : Shown(reason), {}, NewsTopic::Sign);
 }
 
 void Marker::ExecuteMissionStart(const std::set<int>& actors) // the lowest number gets the first place
@@ -219,7 +214,7 @@ void Marker::RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std:
         Inform(actors.size() == 1 ? "Mission starting!" : "Mission starting for all " + Players(actors.size()) + "!");
     } else if (playerInZone)
         Inform("Mission in Progress - Spectating (" + Players(actors.size()) + " competing)",
-               "You cannot join missions already in progress.");
+               "You cannot join missions already in progress.", NewsTopic::RoomMates);
 }
 
 // ---- the end ----

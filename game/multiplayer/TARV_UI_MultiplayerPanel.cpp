@@ -386,12 +386,13 @@ void Menu::RandomJoinFailed(int, std::string_view)
 void Menu::PlayerEntered(Player& player)
 {
     Inform(ShownName(player.nickname) + " joined the game.",
-           Format("Now {0} players in the room.", Net().CurrentRoom()->Count()));
+           Format("Now {0} players in the room.", Net().CurrentRoom()->Count()), NewsTopic::RoomMates);
 }
 
 void Menu::MasterSwitched(Player& master)
 {
-    Inform("Host Changed", master.local ? "You are now the Host" : ShownName(master.nickname) + " is now the Host");
+    Inform("Host Changed", master.local ? "You are now the Host" : ShownName(master.nickname) + " is now the Host",
+           NewsTopic::RoomMates);
 }
 
 void Menu::ServerDisconnected(Cause cause)

@@ -6,9 +6,15 @@
 #include "engine/ui/UiClip.h"
 #include "game/core/TARV.h"
 
-void Inform(const std::string& title, const std::string& description)
+void Inform(const std::string& title, const std::string& description, NewsTopic topic)
 {
-    if (const Ref<TARV_UI_Informer> informer = TARV_UI_Informer::Instance()) informer->Info(title, description);
+    if (const Ref<TARV_UI_Informer> informer = TARV_UI_Informer::Instance())
+        informer->Tell({.title = title, .description = description, .topic = topic});
+}
+
+void WithdrawNews(NewsTopic topic)
+{
+    if (const Ref<TARV_UI_Informer> informer = TARV_UI_Informer::Instance()) informer->Withdraw(topic);
 }
 
 static std::vector<TARV_UI_Informer::InfoMessage> waiting; // for a scene that can show them
@@ -16,7 +22,7 @@ static const AtStartFunction forgetWaiting{[] { waiting.clear(); }};
 
 void InformSoon(const std::string& title, const std::string& description)
 {
-    const TARV_UI_Informer::InfoMessage message{title, description, true};
+    const TARV_UI_Informer::InfoMessage message{.title = title, .description = description, .important = true};
     if (const Ref<TARV_UI_Informer> informer = TARV_UI_Informer::Instance()) informer->Tell(message);
     else waiting.push_back(message);
 }
@@ -38,8 +44,18 @@ void TARV_UI_Informer::Info(const std::string& title, const std::string& descrip
 void TARV_UI_Informer::Tell(const InfoMessage& message)
 {
     if (std::find(messageQueue.begin(), messageQueue.end(), message) != messageQueue.end()) return;
+    if (!message.important) DropOldest(message.topic);
     messageQueue.push_back(message);
     if (!isDisplaying && separationTimer <= 0) ShowNext();
+}
+
+// Others may come and go faster than anybody reads: what they do must not bury the rest.
+void TARV_UI_Informer::DropOldest(NewsTopic topic)
+{
+    constexpr int mostWaiting = 3; // with the new one
+    const auto ofTopic = [&](const InfoMessage& each) { return !each.important && each.topic == topic; };
+    if (std::ranges::count_if(messageQueue, ofTopic) >= mostWaiting)
+        messageQueue.erase(std::ranges::find_if(messageQueue, ofTopic));
 }
 
 void TARV_UI_Informer::ShowNext()
@@ -100,10 +116,10 @@ void TARV_UI_Informer::Frame()
     ShowPanel(false);
 }
 
-void TARV_UI_Informer::Withdraw(std::string_view ending)
+void TARV_UI_Informer::Withdraw(NewsTopic topic)
 {
-    std::erase_if(messageQueue, [&](const InfoMessage& message) { return message.title.ends_with(ending); });
-    if (!isDisplaying || !shown.title.ends_with(ending)) return;
+    std::erase_if(messageQueue, [&](const InfoMessage& message) { return message.topic == topic; });
+    if (!isDisplaying || shown.topic != topic) return;
     ShowPanel(false);
     ShowNext();
 }

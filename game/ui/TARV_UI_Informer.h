@@ -7,12 +7,20 @@
 class TextGraphic;
 class UiClip;
 
+// What a notice is about. Those of one topic can be withdrawn together, and only a few of them wait.
+enum class NewsTopic : uint8_t {
+    Drive,     // the player's own doings, and all else
+    Sign,      // who stands at the sign of a mission, and whether it can start
+    RoomMates, // who comes, and what the others do
+};
+
 // Short news for the player, one after the other.
 class TARV_UI_Informer : public ATARV_Component {
 public:
     struct InfoMessage {
         std::string title, description;
         bool important = false; // nobody may miss it: it stays until it can be read
+        NewsTopic topic = NewsTopic::Drive;
         bool operator==(const InfoMessage&) const = default;
     };
 
@@ -26,7 +34,7 @@ public:
 
     void Info(const std::string& title, const std::string& description = {});
     void Tell(const InfoMessage& message);
-    void Withdraw(std::string_view ending); // what ends so, waiting or on screen, is no longer true
+    void Withdraw(NewsTopic topic); // waiting or on screen, it is no longer true
     void ClearQueue();
     int GetQueueCount() const { return int(messageQueue.size()); } // without the one on screen
     bool IsDisplaying() const { return isDisplaying; }
@@ -39,6 +47,7 @@ public:
            content, infoText, infoDescriptionText, animator)
 
 private:
+    void DropOldest(NewsTopic topic);
     void ShowNext();
     void Display(const InfoMessage& message);
     void ShowPanel(bool on);
@@ -51,6 +60,7 @@ private:
 };
 
 // Tells the player something when the scene has a place for it.
-void Inform(const std::string& title, const std::string& description = {});
+void Inform(const std::string& title, const std::string& description = {}, NewsTopic topic = NewsTopic::Drive);
+void WithdrawNews(NewsTopic topic);
 // Important news. What the scene has no place for waits for the next one that does.
 void InformSoon(const std::string& title, const std::string& description = {});

@@ -76,12 +76,12 @@ TEST(Informer, WhatIsNoLongerTrueGoesAloneAndImportantNewsOutlivesItsScene)
         return informer;
     };
     Ref<TARV_UI_Informer> informer = newInformer();
-    Inform("Press Y to start A!");
+    Inform("Press Y to start A!", {}, NewsTopic::Sign);
     TARV::TellPlayer("Your settings were set back", "");
     Inform("Vehicle repaired!");
     TARV::TellPlayer("Your save was damaged", "");
-    Inform("Press X to start A!");
-    informer->Withdraw("to start A!");
+    Inform("Need 1 more player...", {}, NewsTopic::Sign);
+    informer->Withdraw(NewsTopic::Sign);
     EXPECT_EQ(informer->infoText->GetText(), "Your settings were set back");
     EXPECT_EQ(informer->GetQueueCount(), 2);
     Pass(1);
@@ -89,6 +89,30 @@ TEST(Informer, WhatIsNoLongerTrueGoesAloneAndImportantNewsOutlivesItsScene)
     informer = newInformer();
     EXPECT_EQ(informer->infoText->GetText(), "Your settings were set back");
     EXPECT_EQ(informer->GetQueueCount(), 1);
+}
+
+TEST(Informer, OthersWhoComeAndGoBuryNothing)
+{
+    StartGameWithCars();
+    const Ref<TARV_UI_Informer> informer = NewNode("News")->Add<TARV_UI_Informer>();
+    informer->infoText = NewWords("Title");
+    OneFrame();
+    std::string read;
+    const auto pass = [&](float seconds) {
+        for (const double end = Clock::time + seconds; Clock::time < end; OneFrame())
+            if (informer->IsDisplaying() && !read.ends_with(informer->infoText->GetText() + ";"))
+                read += informer->infoText->GetText() + ";";
+    };
+    for (int i = 0; i < 40; ++i) {
+        if (i == 20) Inform("Vehicle repaired!");
+        Inform("Eve " + std::to_string(i), "joined", NewsTopic::RoomMates);
+        pass(0.1f);
+    }
+    pass(4);
+    EXPECT_NE(read.find("Vehicle repaired!"), read.npos) << read;
+    pass(3);
+    EXPECT_TRUE(read.ends_with("Eve 39;")) << read;
+    EXPECT_FALSE(informer->IsDisplaying());
 }
 
 TEST(GameScreen, ReadsCountdownTimeAndProgress)
