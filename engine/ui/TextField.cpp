@@ -18,6 +18,7 @@ Ref<TextInput> TextInput::WithFocus() { return withFocus; }
 
 void TextInput::SetSilently(std::string_view words)
 {
+    untouched = true;
     if (words == text) return;
     editor.limit = limit;
     editor.Set(words);
@@ -47,6 +48,7 @@ void TextInput::Focus()
     before = text;
     editor.limit = limit;
     editor.Set(text);
+    if (untouched) editor.MarkAll();
     caretSince = Clock::unscaledTime;
     if (const Ref<UiEvents> system = UiEvents::Current()) system->Select(node);
     Show();
@@ -105,13 +107,17 @@ void TextInput::PointerDown(PointerEvent& event)
 {
     Control::PointerDown(event);
     if (!IsInteractable()) return;
+    constexpr float twice = 0.4f; // s, within which a second press belongs to the first
     Focus();
-    editor.SetCaret(PlaceAt(event));
+    pressedAt = PlaceAt(event);
+    if (untouched && Clock::unscaledTime - caretSince < twice) return; // all of it stays marked
+    editor.SetCaret(pressedAt);
     Edited(false);
 }
 void TextInput::Drag(PointerEvent& event)
 {
     if (!focused) return;
+    if (untouched) editor.SetCaret(pressedAt);
     editor.SetCaret(PlaceAt(event), true);
     Edited(false);
 }
@@ -126,6 +132,7 @@ void TextInput::Hear(const InputEvent& event)
 void TextInput::Edited(bool textChanged)
 {
     caretSince = Clock::unscaledTime;
+    untouched = false;
     text = editor.text;
     Show();
     if (textChanged) changed.Raise(text);

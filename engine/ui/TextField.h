@@ -31,7 +31,7 @@ public:
     void Disabled() override;
     void PointerDown(PointerEvent&) override;
     void Drag(PointerEvent&) override;
-    bool DragsAtOnce() const override { return true; }
+    bool DragsAtOnce() const override { return !untouched; } // else a trembling finger would mark a part
     void Deselected(PointerEvent&) override;
 
     // For the interface itself.
@@ -52,6 +52,8 @@ private:
     TextEditor editor;
     std::string before; // when the focus came
     bool focused = false;
+    bool untouched = true; // as the game gave it: the focus marks all of it, and who writes replaces it
+    int pressedAt = 0;     // place in the text
     double caretSince = 0; // s, real time; it blinks from here
     Ref<Image> caretMark, marked;
 

@@ -420,6 +420,42 @@ TEST_F(Pointers, AFieldOfItsOwnRaisesSubmitAndGivesBackTheOldText)
     EXPECT_TRUE(Keyboard::Held(KeyCode::W)) << "a field that went away must not keep the keyboard";
 }
 
+TEST_F(Pointers, WhoPressesANameThatTheGameGaveWritesHisOwn)
+{
+    const Ref<RichTextField> field = NewTextField("Name", canvas->node);
+    UiRect::Of(*field->node)->SetSizeDelta({300, 40});
+    field->SetLimit(16);
+    OneFrame();
+    const Area area = UiRect::Of(*field->node)->Rect();
+    const auto press = [&](float along, Vec2 tremble = {}) {
+        const Vec3 at = field->node->PointToWorld({area.x + area.width * along, area.y + area.height / 2, 0});
+        feed->MouseTo({at.x, at.y}), feed->MouseButton(0, true), OneFrame();
+        feed->MouseTo(Vec2{at.x, at.y} + tremble), OneFrame();
+        feed->MouseButton(0, false), OneFrame();
+    };
+    const auto wait = [] {
+        for (const double end = Clock::unscaledTime + 0.5; Clock::unscaledTime < end;) OneFrame();
+    };
+    for (const int presses : {1, 2}) {
+        field->SetSilently("New Player 56");
+        for (int i = 0; i < presses; ++i) press(0.2f, {3, 0});
+        feed->Type("Ann"), OneFrame();
+        EXPECT_EQ(field->GetText(), "Ann");
+        field->EndEditing();
+    }
+    press(0), feed->Type("J"), OneFrame(); // amid his own words the caret stands where he presses
+    EXPECT_EQ(field->GetText(), "JAnn");
+    field->EndEditing();
+
+    field->SetSilently("New Player 56");
+    press(0.05f), wait(), press(0), feed->Type("A "), OneFrame();
+    EXPECT_EQ(field->GetText(), "A New Player 56");
+    field->EndEditing();
+    field->SetSilently("New Player 56");
+    press(0.95f, {-1000, 0}), feed->Type("x"), OneFrame(); // drawn over
+    EXPECT_EQ(field->GetText(), "x");
+}
+
 TEST_F(Pointers, HooksHandleOnlyTheKindsInTheirList)
 {
     const Ref<Image> outer = Box("outer", {400, 400}, {400, 400});
