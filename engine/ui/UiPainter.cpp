@@ -149,8 +149,7 @@ void UiPainter::Box(Area units, Colour colour, float radius)
     if (!place.upright) return TurnedBox(units, packed);
     const Area box = OnPixels(units);
     if (radius > 0) {
-        const float r = std::min({radius * Density(), box.width / 2, box.height / 2});
-        RoundBox({box.x, box.y}, {box.x + box.width, box.y + box.height}, r, 1, packed);
+        RoundBox({box.x, box.y}, {box.x + box.width, box.y + box.height}, radius * Density(), 1, packed);
     } else Into(Glyphs::Picture()).Quad(box, {Glyphs::WhiteUv().x, Glyphs::WhiteUv().y, 0, 0}, packed);
 }
 
@@ -187,6 +186,7 @@ void UiPainter::Shadow(Area units, Colour colour, float radius, float blur)
 // where they lie on whole pixels.
 void UiPainter::RoundBox(Vec2 low, Vec2 high, float radius, float feather, uint32_t colour)
 {
+    radius = std::min({radius, (high.x - low.x) / 2, (high.y - low.y) / 2}); // else its quarters lie over each other
     const Vec2 white = Glyphs::WhiteUv();
     const int steps = std::clamp(int(std::sqrt(radius) * 2), 2, mostSteps); // of a quarter circle
     const Vec2* circle = QuarterCircle(steps);

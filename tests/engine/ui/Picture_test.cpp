@@ -79,6 +79,27 @@ TEST_F(Picture, AFrameKeepsItsWidthHoweverWideItIsDrawn)
         ExpectPixel(corners[0] + inner, {0, 0, 1, 1}, "what it holds");
 }
 
+TEST_F(Picture, ASoftDiscOfAnySizeHasNoLinesAcrossIt)
+{
+    const Ref<Canvas> screen = NewCanvas("Screen");
+    screen->referenceSize = {1280, 720}; // a unit is a pixel
+    NewImage("Paper", screen->node, {1, 1, 1, 1})->Rect().Fill();
+    const Ref<Image> disc = NewImage("Disc", screen->node, {0, 0, 0, 0.4f});
+    disc->SetBlur(27);
+    disc->Rect().SetAnchoredPosition({0.5f, 0.5f}); // its middle is that of a pixel
+    for (float size = 190; size < 193; size += 0.3f) {
+        disc->SetRadius(size / 2);
+        disc->Rect().SetSizeDelta({size, size});
+        OneFrame();
+        const std::vector<uint8_t> pixels = Render::Read();
+        const auto at = [&](int x, int y) { return int(pixels[(size_t(y) * 1280 + size_t(x)) * 4]); };
+        for (int i = -20; i < 20; ++i) {
+            EXPECT_NEAR(at(640 + i, 400), at(641 + i, 400), 4) << size << ", column " << i;
+            EXPECT_NEAR(at(680, 360 + i), at(680, 361 + i), 4) << size << ", row " << i;
+        }
+    }
+}
+
 TEST_F(Picture, ALongTextIsReadWhileItIsTypedAndDeleted)
 {
     const Ref<Canvas> screen = NewCanvas("Screen");
