@@ -64,6 +64,7 @@ bool VOKA_CrashCamera::BeginSequence(Ref<VOKA_CarController> vehicle, Vec3 point
     if (InSequence || VOKA_ReplayDirector::IsActive || VOKA_PhotoMode::IsActive || !vehicle || !camera ||
         !camera->useCrashCameraMode)
         return false;
+    if (Clock::timeScale == 0) return false; // the game was paused in this very frame: 0 would pass for its usual speed
     subject = vehicle;
     localAnchorPoint = vehicle->node->PointToLocal(point);
     localAnchorNormal = vehicle->node->DirectionToLocal(normal);

@@ -111,6 +111,7 @@ TEST_F(Shots, WhoeverStopsTimeKeepsIt)
     EXPECT_EQ(Clock::fixedStep, 0.02f);
     EXPECT_EQ(Pitch(), 1);
     EXPECT_FALSE(VOKA_CrashCamera::IsActive || VOKA_CrashCamera::OwnsTimeNow);
+    EXPECT_FALSE(Hit(car->Rigid()->Mass() * 20)) << "in the frame of the pause: it would take 0 for the usual speed";
     Clock::timeScale = 1;
 
     ASSERT_TRUE(crash->BeginSequence(car, car->node->Position(), {0, 0, -1}));
