@@ -386,7 +386,7 @@ void VOKA_ReplayCapture::SampleWheels(int64_t frame, int slot)
     }
 }
 
-static uint16_t FlagsOf(const VOKA_CarController& car, const VOKA_Engine* engine)
+static uint16_t FlagsOf(const VOKA_CarController& car, const VOKA_Engine* engine, const VOKA_Gearbox* gearbox)
 {
     uint16_t flags = Flags::Present;
     const auto note = [&](bool on, uint16_t flag) { flags = uint16_t(on ? flags | flag : flags); };
@@ -404,7 +404,7 @@ static uint16_t FlagsOf(const VOKA_CarController& car, const VOKA_Engine* engine
     note(car.indicatorsAllLights, Flags::IndicatorAll);
     note(car.canControl, Flags::CanControl);
     note(car.externalControl, Flags::ExternalControl);
-    note(car.shiftingNow, Flags::Shifting);
+    note(gearbox ? gearbox->shiftingNow : car.shiftingNow, Flags::Shifting);
     return flags;
 }
 
@@ -432,11 +432,12 @@ void VOKA_ReplayCapture::SampleLate(int64_t frame)
         record.fuelV = car->fuelInput_V;
         record.nosV = car->nosInput_V;
 
-        record.gear = int8_t(car->currentGear);
+        // The controller hears of a shift one step later: a replay would make the sound of each one twice.
+        record.gear = int8_t(gearbox ? gearbox->currentGear : car->currentGear);
         record.gearState = gearbox ? uint8_t(gearbox->currentGearState.gearState) : uint8_t(0);
         record.engineRPM = engine ? engine->engineRPM : 0;
         record.turboPsi = engine ? engine->turboChargePsi : 0;
-        record.flags = FlagsOf(*car, engine);
+        record.flags = FlagsOf(*car, engine, gearbox);
         const VOKA_PoliceLights* siren = slotStates[size_t(slot)].siren.Pointer();
         if (siren && siren->sirenMode == VOKA_PoliceLights::SirenMode::On) record.flags |= Flags::Siren;
         SampleExtras(frame, slot);

@@ -257,6 +257,22 @@ TEST_F(Replay, TyresAreAsHotAsTheyWere)
     EXPECT_EQ(tyre.totalWheelTemp, hot);
 }
 
+// Sounds go by what the gearbox says in each step. Half of it a step late, each shift would be heard twice.
+TEST_F(Replay, EachGearChangeIsOneChange)
+{
+    TestDriver(car).Drive(6, {1});
+    VOKA_ReplayBuffer& buffer = *director->Buffer();
+    int heard = 0, gears = 0;
+    for (int64_t f = buffer.OldestFrame() + 10; f <= buffer.NewestFrame(); f++) {
+        const VOKA_ReplayVehicleFrame &before = buffer.Vehicle(f - 1, 0), &now = buffer.Vehicle(f, 0);
+        gears += now.gear != before.gear;
+        heard += !now.Has(VOKA_ReplayVehicleFlags::Shifting) &&
+                 (now.gear != before.gear || now.gearState != before.gearState);
+    }
+    EXPECT_GE(gears, 2);
+    EXPECT_EQ(heard, gears);
+}
+
 TEST_F(Replay, PoliceLampsFlashAsTheyDid)
 {
     using Siren = VOKA_PoliceLights::SirenMode;
