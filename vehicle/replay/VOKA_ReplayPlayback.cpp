@@ -502,7 +502,8 @@ VOKA_ReplayWorldState::Kept VOKA_ReplayPlayback::WhatIsShown() const
         while (shifted < windowEnd && buffer.Vehicle(shifted, i).Has(Flags::Shifting)) shifted++;
         const VOKA_ReplayVehicleFrame& next = buffer.Vehicle(shifted, i);
         kept.cars.push_back({slots[size_t(i)].car, capture.ExtrasAt(frame, i), next.gear, next.gearInputV,
-                             next.gearState, next.Has(Flags::Shifting)});
+                             next.gearState, next.Has(Flags::Shifting),
+                             buffer.Vehicle(frame, i).Has(Flags::EngineStarting)});
     }
 
     const int64_t now = PropFrame(frame), step = ClipMode ? 1 : 2;

@@ -86,6 +86,7 @@ void VOKA_ReplayWorldState::RecordVehicle(Ref<VOKA_CarController> car, const VOK
     if ((r.engine = car->Engine())) {
         r.rpm = r.engine->engineRPM;
         r.engineRunning = r.engine->engineRunning;
+        r.engineStarting = r.engine->engineStarting;
         r.rpmOverride = r.engine->overrideEngineRPM;
     }
     if ((r.ai = car->node->InTree<VOKA_AI>(Which::All))) r.aiEnabled = r.ai->IsEnabled();

@@ -54,7 +54,7 @@ public:
         bool gearOverride = false, shifting = false;
         Ref<VOKA_Engine> engine;
         float rpm = 0;
-        bool engineRunning = false, rpmOverride = false;
+        bool engineRunning = false, engineStarting = false, rpmOverride = false;
 
         Ref<VOKA_AI> ai;
         bool aiEnabled = false;
@@ -101,6 +101,7 @@ public:
         float gearInput = 0;
         int gearState = 0;
         bool shifting = false; // still, when the replay began
+        bool engineStarting = false;
     };
     struct KeptBody {
         Ref<Body> body;

@@ -33,6 +33,13 @@ const VOKA_ReplayWorldState::KeptBody* VOKA_ReplayWorldState::Kept::Find(Ref<Bod
     return body && found != bodies.end() ? &*found : nullptr;
 }
 
+// The starter's second has passed during the replay, or belongs to a later moment than the one that is driven on from.
+static void GoOnStarting(VOKA_Engine& engine, bool starts)
+{
+    if (starts) return engine.StartEngine();
+    if (const bool runs = engine.engineRunning; engine.engineStarting) engine.StopEngine(), engine.engineRunning = runs;
+}
+
 // Nodes first, then, with the physics in step, the bodies: a jointed vehicle takes its parts along, and the numbers
 // read back are exactly those recorded.
 void VOKA_ReplayWorldState::Restore(const Kept& kept)
@@ -97,6 +104,7 @@ void VOKA_ReplayWorldState::Restore(const Kept& kept)
         if (vehicle.car && vehicle.trailer) vehicle.trailer->HoldJoint(true);
         if (goesOn && !vehicle.trailer) HitchAgain(vehicle.car, goesOn->extras.trailer);
         if (goesOn && vehicle.trailer) vehicle.trailer->MoveAlong();
+        if (vehicle.engine) GoOnStarting(*vehicle.engine, goesOn ? goesOn->engineStarting : vehicle.engineStarting);
     }
     for (const PartRecord& part : parts) {
         if (GoesBack(part, kept)) PlaceBody(part.rigid, part.motion);

@@ -290,6 +290,39 @@ TEST_F(Replay, PoliceLampsFlashAsTheyDid)
     EXPECT_EQ(lamps->sirenMode, Siren::Off);
 }
 
+TEST_F(Replay, AStarterThatTurnsGoesOn)
+{
+    const Ref<VOKA_Engine> engine = car->Engine();
+    Steps(50);
+    engine->StopEngine();
+    Steps(50);
+    engine->StartEngine();
+    Steps(25);
+    const auto look = [&] {
+        PlayFromStart();
+        Steps(60);
+    };
+    look();
+    director->StopReplay();
+    EXPECT_TRUE(engine->engineStarting && !engine->engineRunning);
+    Steps(55);
+    EXPECT_TRUE(engine->engineRunning);
+
+    engine->StopEngine();
+    Steps(50);
+    engine->StartEngine();
+    Steps(10);
+    const float pressed = 50 * 0.02f;
+    for (const bool turning : {true, false}) { // driven on while it turned, and before
+        ASSERT_EQ(director->StartReplay(), Result::Started) << director->LastStartMessage();
+        director->Seek(director->TimelineLength() - 0.1f - (turning ? 0 : pressed / 2));
+        ASSERT_TRUE(director->ResumeFromReplay());
+        EXPECT_EQ(engine->engineStarting, turning);
+    }
+    Steps(55);
+    EXPECT_FALSE(engine->engineRunning);
+}
+
 // A mission takes its cars away at its end. Who drives on from there may watch them again.
 TEST_F(Replay, ShowsAVehicleThatHasBeenRemoved)
 {
