@@ -26,6 +26,7 @@ void VOKA_Recorder::Record()
         return SaveRecord();
     }
     mode = RecorderMode::Record;
+    pace.BeginsAtOnce(FramePace::WholeStep());
     Inputs.clear();
     Transforms.clear();
     Rigidbodies.clear();
@@ -34,7 +35,7 @@ void VOKA_Recorder::Record()
 void VOKA_Recorder::PhysicsStep()
 {
     if (mode == RecorderMode::Play) OverrideVehicle(true);
-    if (mode == RecorderMode::Record) Sample();
+    if (mode == RecorderMode::Record && pace.FrameIsDue(FramePace::WholeStep())) Sample();
 }
 
 void VOKA_Recorder::Sample()
@@ -132,6 +133,7 @@ void VOKA_Recorder::Reload()
 Routine VOKA_Recorder::PlayInputs()
 {
     const std::shared_ptr<const RecordedClip> clip = recorded;
+    FramePace played;
     for (size_t i = 0; i < clip->inputs.size() && mode == RecorderMode::Play; i++) {
         const VehicleInput& input = clip->inputs[i];
         VOKA_CarController& car = *CarController();
@@ -153,7 +155,8 @@ Routine VOKA_Recorder::PlayInputs()
             lights->indicatorsRight = input.indicatorsRight;
             lights->indicatorsAll = input.indicatorsAll;
         }
-        co_await NextPhysicsStep();
+        do co_await NextPhysicsStep();
+        while (!played.FrameIsDue(FramePace::WholeStep()));
     }
     Stop(); // the other one ends with it
 }
@@ -161,11 +164,13 @@ Routine VOKA_Recorder::PlayInputs()
 Routine VOKA_Recorder::PlayVelocities()
 {
     const std::shared_ptr<const RecordedClip> clip = recorded;
+    FramePace played;
     for (size_t i = 0; i < clip->rigids.size() && mode == RecorderMode::Play; i++) {
         const Ref<Body> body = CarController()->Rigid();
         body->SetVelocity(clip->rigids[i].velocity);
         body->SetAngularVelocity(clip->rigids[i].angularVelocity);
-        co_await NextPhysicsStep();
+        do co_await NextPhysicsStep();
+        while (!played.FrameIsDue(FramePace::WholeStep()));
     }
     Stop(); // the other one ends with it
 }

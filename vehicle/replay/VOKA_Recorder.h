@@ -3,6 +3,7 @@
 #include "engine/math/Vec.h"
 #include "vehicle/core/VOKA_Component.h"
 #include "vehicle/core/VOKA_Gearbox.h"
+#include "vehicle/replay/FramePace.h"
 #include <memory>
 #include <string>
 #include <vector>
@@ -15,7 +16,7 @@ public:
 
     enum class RecorderMode { Neutral, Play, Record };
 
-    // One of each for every physics step. The order of the fields is that of the files.
+    // One of each for every whole physics step. The order of the fields is that of the files.
     struct VehicleInput {
         float throttleInput = 0, brakeInput = 0, steerInput = 0, handbrakeInput = 0, clutchInput = 0, nosInput = 0;
         int direction = 1, currentGear = 0;
@@ -75,5 +76,6 @@ private:
     Routine PlayInputs();
     Routine PlayVelocities();
 
+    FramePace pace; // of the recording
     RoutineHandle inputPlayback, velocityPlayback;
 };

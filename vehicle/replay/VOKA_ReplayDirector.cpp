@@ -36,17 +36,9 @@ VOKA_ReplayDirector::~VOKA_ReplayDirector() = default;
 
 // ---- Life ----
 
-// While a crash shot slows the physics down, the step is the one it found.
-float VOKA_ReplayDirector::LiveStepSeconds() const
-{
-    const Ref<VOKA_CrashCamera> crash =
-        VOKA_CrashCamera::OwnsTimeNow ? Any<VOKA_CrashCamera>() : Ref<VOKA_CrashCamera>();
-    return crash && crash->capturedFixedDeltaTime > 0 ? crash->capturedFixedDeltaTime : Clock::fixedStep;
-}
-
 void VOKA_ReplayDirector::Created()
 {
-    const float step = LiveStepSeconds();
+    const float step = FramePace::WholeStep();
     const int vehicles = std::max(maxVehicles, 1);
     buffer = std::make_unique<VOKA_ReplayBuffer>(CeilToInt(double(bufferSeconds / step)), vehicles, MaxWheels,
                                                  recordProps ? maxProps : 0, vehicles * 64, step);
@@ -56,7 +48,7 @@ void VOKA_ReplayDirector::Created()
     cameraDirector = std::make_unique<VOKA_ReplayCameraDirector>(*this);
     parkedInterpolation.reserve(32);
     rewindAssists.reserve(size_t(vehicles));
-    sinceFrame = step; // the first step opens a frame
+    pace.BeginsAtOnce(step);
     late = node->GetOrAdd<VOKA_ReplayLatePhase>();
     late->director = this;
 }
@@ -148,17 +140,6 @@ void VOKA_ReplayDirector::PhysicsStep()
     else playback->HoldStep();
 }
 
-// A crash shot cuts the physics into smaller steps. Frames stay StepSeconds of game time apart all the same, so that
-// the crash is replayed at its true pace.
-bool VOKA_ReplayDirector::FrameIsDue()
-{
-    const float step = buffer->StepSeconds();
-    sinceFrame += Clock::deltaTime;
-    if (sinceFrame < step * 0.999f) return false;
-    sinceFrame = sinceFrame < 2 * step ? std::max(sinceFrame - step, 0.f) : 0.f;
-    return true;
-}
-
 void VOKA_ReplayDirector::RecordStep()
 {
     samplingStep = false;
@@ -171,7 +152,7 @@ void VOKA_ReplayDirector::RecordStep()
         refreshedFor = player.Key();
         Refresh();
     }
-    if (!FrameIsDue() && buffer->Count() > 0) {
+    if (!pace.FrameIsDue(buffer->StepSeconds()) && buffer->Count() > 0) {
         currentFrame = buffer->NewestFrame(); // contacts in between belong to it
         return;
     }
@@ -326,7 +307,7 @@ void VOKA_ReplayDirector::LeaveReplaying()
     Audio::paused = savedAudioPause;
     state = ReplayState::Recording;
     IsActive = paused = rewinding = crashSlowMo = false;
-    sinceFrame = buffer->StepSeconds();
+    pace.BeginsAtOnce(buffer->StepSeconds());
 }
 
 void VOKA_ReplayDirector::OnReplayKey()

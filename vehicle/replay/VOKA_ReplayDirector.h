@@ -2,6 +2,7 @@
 #include "engine/core/Node.h"
 #include "vehicle/core/VOKA_GenericComponent.h"
 #include "vehicle/damage/VOKA_DamageData.h"
+#include "vehicle/replay/FramePace.h"
 #include "vehicle/replay/VOKA_ReplayStartResult.h"
 #include <memory>
 #include <string>
@@ -170,10 +171,8 @@ private:
 
     bool Replaying() const { return state == ReplayState::Replaying; }
     void Changed() { OnStateChanged.Raise(Ref<VOKA_ReplayDirector>(this)); }
-    float LiveStepSeconds() const;
     void Refresh();
     void RefreshSoon() { nextRefreshTime = 0; } // new cars and lost parts are not recorded a second late
-    bool FrameIsDue();
     void RecordStep();
 
     VOKA_ReplayStartResult Refuse(VOKA_ReplayStartResult result, std::string message);
@@ -216,7 +215,7 @@ private:
 
     int64_t currentFrame = -1; // that impacts belong to; -1: nothing is recorded
     bool samplingStep = false; // this physics step opened that frame
-    float sinceFrame = 0;      // s of game time
+    FramePace pace;
     double nextRefreshTime = 0;
     uint64_t refreshedFor = 0; // player's vehicle
     bool resumeCutPending = false;

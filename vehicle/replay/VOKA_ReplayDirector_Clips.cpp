@@ -128,7 +128,7 @@ void VOKA_ReplayDirector::TakeClip(const VOKA_ReplayClip& clip, const std::vecto
     auto clipPlayback = std::make_unique<VOKA_ReplayPlayback>(*this, *clipBuffer, *clipCapture);
     clipPlayback->ClipMode = true;
     clipPlayback->WholeCars = wholeCars;
-    const float scale = LiveStepSeconds() / clip.fixedDeltaTime;
+    const float scale = FramePace::WholeStep() / clip.fixedDeltaTime;
     clipPlayback->FrameScale = std::fabs(scale - 1) < 0.0001f ? 1 : scale;
 
     ownBuffer = std::exchange(buffer, std::move(clipBuffer));
