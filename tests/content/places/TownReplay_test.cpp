@@ -340,6 +340,19 @@ TEST_F(TownReplay, AClipOfAnotherCarHidesThePlayers)
     EXPECT_LT(Distance(car->node->Position(), place), 0.01f);
 }
 
+// Who drives on from the beginning of a race finds his rivals at the start, too.
+TEST_F(TownReplay, ACarWithADriverIsRecordedFromItsFirstStep)
+{
+    const Ref<VOKA_CarController> rival =
+        VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("AI Vehicles/Rival Sedan"), car->node->PointToWorld({4, 0.1f, 8}),
+                       car->node->Rotation(), false, false, true);
+    const int64_t first = director->Buffer()->NextFrame();
+    Pass(0.1f);
+    const int slot = director->Capture()->SlotOf(rival);
+    ASSERT_GE(slot, 0);
+    EXPECT_LE(director->Capture()->SlotFirstFrame(slot), first + 1);
+}
+
 TEST_F(TownReplay, ATowedTrailerNeverHidesItsCar)
 {
     RollBackToTheTrailer(car);
