@@ -10,8 +10,13 @@
 #include "traffic_ai/driver/VOKA_Waypoint.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Events.h"
 #include "vehicle/core/VOKA_OtherAddons.h"
 #include "vehicle/core/VOKA_WheelCollider.h"
+#include "vehicle/replay/VOKA_ReplayBuffer.h"
+#include "vehicle/replay/VOKA_ReplayCapture.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
+#include <utility>
 
 Ref<VOKA_CarController> ATARV_Vehicle::CarController()
 {
@@ -78,7 +83,33 @@ void ATARV_Vehicle::Created()
 {
     if (autoDisable) node->SetActive(false);
 }
-void ATARV_Vehicle::Enabled() { SnapToGround(); }
+void ATARV_Vehicle::Enabled()
+{
+    VOKA_Events::OnVOKAReplayResumed.Add<&ATARV_Vehicle::OnReplayResumed>(this);
+    SnapToGround();
+}
+void ATARV_Vehicle::Disabled() { VOKA_Events::OnVOKAReplayResumed.Remove<&ATARV_Vehicle::OnReplayResumed>(this); }
+
+void ATARV_Vehicle::RememberHealth()
+{
+    const Ref<VOKA_ReplayDirector> replay = VOKA_ReplayDirector::Current;
+    if (!replay || health == rememberedHealth) return;
+    const VOKA_ReplayBuffer& recording = *replay->Buffer();
+    std::erase_if(healthChanges, [&](const HealthChange& change) { return change.frame < recording.OldestFrame(); });
+    healthChanges.push_back({recording.NewestFrame(), std::exchange(rememberedHealth, health)});
+}
+
+void ATARV_Vehicle::OnReplayResumed()
+{
+    const Ref<VOKA_ReplayDirector> replay = VOKA_ReplayDirector::Current;
+    const int slot = replay ? replay->Capture()->SlotOf(CarController()) : -1;
+    const int64_t now = replay ? replay->Buffer()->NewestFrame() : -1;
+    const bool wentBack = slot >= 0 && replay->Buffer()->Vehicle(now, slot).Has(VOKA_ReplayVehicleFlags::Present);
+    if (!wentBack || !IsAlive()) return; // one that was not recorded stands where it stood before the replay
+    for (; !healthChanges.empty() && healthChanges.back().frame >= now; healthChanges.pop_back())
+        health = healthChanges.back().before;
+    rememberedHealth = health;
+}
 
 void ATARV_Vehicle::SnapToGround() // a vehicle switched on above the road stands on it at once
 {

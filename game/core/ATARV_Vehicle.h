@@ -1,5 +1,6 @@
 #pragma once
 #include "game/core/ATARV_Component.h"
+#include <vector>
 
 class NetView;
 class VOKA_AI;
@@ -37,12 +38,24 @@ public:
 
     void Created() override;
     void Enabled() override;
+    void Disabled() override;
 
     FIELDS(ATARV_Component, waypointPath, health, damageMP, finished, controlLockedByTARV, skipVelocityResetOnEnable,
            autoDisable)
 
+protected:
+    void RememberHealth(); // in each frame: who drives on from an earlier moment of a replay has the health of then
+
 private:
+    struct HealthChange {
+        int64_t frame; // of the replay's recording
+        float before;
+    };
     void SnapToGround();
+    void OnReplayResumed();
+
+    std::vector<HealthChange> healthChanges;
+    float rememberedHealth = 100;
 
     Ref<VOKA_CarController> carController;
     Ref<VOKA_AI> ai;

@@ -68,6 +68,7 @@ void TARV_Player::Frame()
     if (const Ref<VOKA_Damage> damage = _invincibleMode ? node->InTree<VOKA_Damage>() : nullptr)
         damage->SetEnabled(false); // the level of detail switches it on whenever the camera comes near again
     if (VOKA_ReplayDirector::IsActive) return; // what is shown again counts only once
+    RememberHealth();
     if (isLocalPlayer) ShowTutorials();
     if (!InPlay()) return ForgetTimers();
 
@@ -163,6 +164,7 @@ void TARV_Player::ContactBegan(const Contact& collision)
     if (Length(collision.relativeVelocity) < harmlessSpeed) return;
     const float damage = Length(collision.impulse) / impulsePerHealth * damageMP;
     health -= damage;
+    RememberHealth(); // at the very step
     if (const Ref<NetView> view = OwnViewInRoom()) view->Call("ApplyDamageRPC", Target::Others, damage);
     if (health <= 0) {
         health = 0;

@@ -183,6 +183,7 @@ void Suspect::Frame()
         else if (IsAlive()) health += (networkHealth - health) * Clamp01(Clock::deltaTime * 10);
     }
     health = Clamp(health, 0.f, 100.f);
+    RememberHealth();
 }
 
 void Suspect::WriteStream(StreamWriter& out)

@@ -34,7 +34,11 @@ public:
 
     void Created() override;
     void Enabled() override;
-    void Disabled() override { UnlockControl(); }
+    void Disabled() override
+    {
+        ATARV_Vehicle::Disabled();
+        UnlockControl();
+    }
     void Frame() override;
     void ContactBegan(const Contact& collision) override;
     void SetDefaults() override;

@@ -324,6 +324,41 @@ TEST_F(TownReplay, ALostPartLiesWhereItLay)
     for (size_t i = places.size(); i-- > 0;) expectAt(places[i]);
 }
 
+TEST_F(TownReplay, WhoDrivesOnFromAnEarlierMomentIsAsHealthyAsThen)
+{
+    const auto crash = [&] {
+        const Ref<Node> wall = NewCube();
+        wall->SetLocalScale({4, 4, 4});
+        wall->SetPose(car->node->PointToWorld({0, 0, 7}), car->node->Rotation());
+        car->Rigid()->SetVelocity(car->node->Forward() * 15);
+        Pass(1);
+        Destroy(wall);
+        Pass(0.5f);
+    };
+    const auto driveOnFrom = [&](int64_t frame) {
+        Press(KeyCode::P);
+        director->Seek(float(frame - director->Playback()->WindowStart()) * 0.02f);
+        ASSERT_TRUE(director->ResumeFromReplay());
+        Pass(0.1f);
+    };
+    const int64_t whole = director->Buffer()->NewestFrame();
+    crash();
+    ASSERT_LT(player->health, 95);
+    driveOnFrom(whole);
+    EXPECT_EQ(player->health, 100);
+
+    crash();
+    const float hurt = player->health;
+    ASSERT_LT(hurt, 95);
+    const int64_t crashed = director->Buffer()->NewestFrame();
+    Pass(0.1f);
+    TARV::RepairVehicle(player);
+    Pass(1);
+    ASSERT_EQ(player->health, 100);
+    driveOnFrom(crashed);
+    EXPECT_EQ(player->health, hurt);
+}
+
 // It would stand in the way of the car that is shown.
 TEST_F(TownReplay, AClipOfAnotherCarHidesThePlayers)
 {
