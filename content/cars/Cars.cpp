@@ -85,6 +85,19 @@ void BuildCar(Node& root)
 
 namespace {
 
+void WearOwnLoadout(Node& root)
+{
+    const Ref<VOKA_Customizer> customizer = root.InTree<VOKA_Customizer>(Which::All);
+    customizer->saveFileName = root.name;
+    customizer->autoSave = false; // what is only tried on is not kept
+}
+
+void BuildReplayedCar(Node& root)
+{
+    BuildCar(root);
+    WearOwnLoadout(root);
+}
+
 void BuildPlayerCar(Node& root)
 {
     BuildCar(root);
@@ -97,9 +110,7 @@ void BuildPlayerCar(Node& root)
     root.Add<VOKA_RealtimeSync>();
     OwnersPlate::AddTo(root, root.name);
     root.Add<TARV_VehicleReplayRecorder>();
-    const Ref<VOKA_Customizer> customizer = root.InTree<VOKA_Customizer>(Which::All);
-    customizer->saveFileName = root.name;
-    customizer->autoSave = false; // what is only tried on is not kept
+    WearOwnLoadout(root);
 }
 
 } // namespace
@@ -107,7 +118,10 @@ void BuildPlayerCar(Node& root)
 void OfferCars()
 {
     OfferDemoCars();
-    for (const PlayerCar& car : playerCars) OfferTemplate("Player Vehicles/" + std::string(car.name), BuildPlayerCar);
+    for (const PlayerCar& car : playerCars) {
+        OfferTemplate("Player Vehicles/" + std::string(car.name), BuildPlayerCar);
+        OfferTemplate("Replayed Vehicles/" + std::string(car.name), BuildReplayedCar);
+    }
     OfferTemplate("Prototype", BuildCar); // in primer, its shell of one piece
     OfferAsset<VOKA_PrototypeContent>("VOKA_PrototypeContent", [](VOKA_PrototypeContent& registry) {
         registry.vehicles.push_back(LoadAsset<VOKA_CarController>("Prototype"));

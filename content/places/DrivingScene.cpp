@@ -35,17 +35,17 @@
 
 #include <utility>
 
-static void AddReplay()
+static void AddReplay(const std::string& cars) // folder of those that saved replays show
 {
     Authoring build;
     const Ref<VOKA_ReplayDirector> director = NewNode("VOKA_ReplayDirector")->Add<VOKA_ReplayDirector>();
     director->openAtCurrentMoment = false; // without a panel nobody would know how to go on
     director->maxProps = 96;               // the town's traffic, and the street's furniture around eight cars
-    const auto knows = [&](const char* car) {
+    const auto knows = [&](const std::string& car) {
         if (const Ref<Node> prefab = LoadAsset<Node>(car))
             director->clipVehiclePrefabs.push_back(prefab->Get<VOKA_CarController>());
     };
-    for (const PlayerCar& car : playerCars) knows(car.name);
+    for (const PlayerCar& car : playerCars) knows(cars + car.name);
     knows("Hatchback_Recorder");
 }
 
@@ -58,7 +58,7 @@ static void AddCinematicCamera()
     VOKA_CinematicCamera::Instance()->targetFOV = 32;
 }
 
-void AddVehicleServices()
+void AddVehicleServices(const std::string& replayedCars)
 {
     VOKA_SceneManager::Instance(); // first: it knows cars only from their events
     VOKA_InputManager::Instance();
@@ -66,7 +66,7 @@ void AddVehicleServices()
     // The whole car and what it hit; seen from behind, it closes in to no less than 2 m from the tail.
     crash->shotDistance = 9, crash->crashFOV = 38;
     AddCinematicCamera();
-    AddReplay();
+    AddReplay(replayedCars);
     NewNode("Fallen vehicles")->Add<FallenVehicles>();
 }
 

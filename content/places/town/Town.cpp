@@ -77,7 +77,7 @@ void AddViewEffects(Ref<Node> rig)
 
 void BuildTown(Daytime time)
 {
-    const TownScenery scenery(time);
+    const TownScenery scenery(time, "Replayed Vehicles/"); // as the player has made his own
     const auto& [map, round, start, yaw, town, hidden] = scenery;
     BuildDriverRoads(map, town, RoadDrivers::Police);
     AddScreens(HudKind::Game);
@@ -102,9 +102,9 @@ void BuildTown(Daytime time)
 }
 } // namespace
 
-TownScenery::TownScenery(Daytime time) : yaw(YawAt(0))
+TownScenery::TownScenery(Daytime time, const std::string& replayedCars) : yaw(YawAt(0))
 {
-    AddVehicleServices();
+    AddVehicleServices(replayedCars);
     town = NewNode("Town");
     town->Add<SceneMeshes>();
     BuildCountry(map, town);

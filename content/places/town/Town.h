@@ -7,7 +7,7 @@ class HiddenThings;
 
 // Builds the town as a place alone, with the vehicles' services: country, streets, houses, furniture and sky.
 struct TownScenery {
-    explicit TownScenery(Daytime);
+    explicit TownScenery(Daytime, const std::string& replayedCars = "");
 
     // At a point of the round
     float YawAt(size_t point) const;

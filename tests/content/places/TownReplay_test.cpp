@@ -3,6 +3,7 @@
 #include "engine/core/Allocations.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
+#include "engine/core/Preferences.h"
 #include "engine/input/DeviceFeed.h"
 #include "engine/physics/Contact.h"
 #include "engine/render/Camera.h"
@@ -26,6 +27,7 @@
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Axle.h"
 #include "vehicle/core/VOKA_Gearbox.h"
+#include "vehicle/customization/VOKA_Customizer.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DetachablePart.h"
 #include "vehicle/effects/VOKA_Light.h"
@@ -362,6 +364,7 @@ TEST_F(TownReplay, WhoDrivesOnFromAnEarlierMomentIsAsHealthyAsThen)
 // It would stand in the way of the car that is shown.
 TEST_F(TownReplay, AClipOfAnotherCarHidesThePlayers)
 {
+    Preferences::SetText("Hatchback", R"({"spoiler":2,"paint":{"r":0.1,"g":0.9,"b":0.2,"a":1}})");
     Pass(1);
     const Vec3 place = car->node->Position();
     std::string error;
@@ -370,6 +373,8 @@ TEST_F(TownReplay, AClipOfAnotherCarHidesThePlayers)
     clip->vehicleNames[0] = "Hatchback";
     ASSERT_EQ(director->PlayClip(*clip), VOKA_ReplayStartResult::Started);
     EXPECT_GT(Distance(car->node->Position(), place), 1000);
+    const VOKA_CustomizationLoadout look = director->FocusVehicle()->Customizer()->loadout;
+    EXPECT_TRUE(look.spoiler == 2 && look.paint.g == 0.9f) << "as the player has made his own";
     director->StopReplay();
     OneFrame();
     EXPECT_LT(Distance(car->node->Position(), place), 0.01f);
