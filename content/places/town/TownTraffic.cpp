@@ -20,6 +20,8 @@ static void AddSpawner(bool night)
         spawner->trafficVehicles.push_back({LoadAsset<NIVO_CarController>(car.name), car.amount});
     spawner->maximumActiveVehicles = 24;
     spawner->radius = 230;
+    spawner->initializationDelay = 0;           // a saved replay that is opened at once needs its cars, too
+    spawner->ignoreCloseRadiusOnEnable = false; // on a slow machine they would appear before the player's eyes
     spawner->checkMainCameraRuntime = true;
     spawner->isNight = night;
     node->Add<JamClearing>();

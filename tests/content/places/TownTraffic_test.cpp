@@ -55,6 +55,22 @@ struct TownTraffic : testing::Test {
     TestLog log;
 };
 
+// A replay that is opened at once needs them all. On the road they come where the player does not see it.
+TEST_F(TownTraffic, ItsCarsAreThereFromTheFirstMoment)
+{
+    const NIVO_TrafficSpawner& spawner = *registry->spawner;
+    Clock::UseTestClock(1 / 15.f);
+    OneFrame();
+    EXPECT_GT(spawner.spawnedTrafficVehicles.size(), 20u);
+    size_t before = 0;
+    for (int i = 0; i < 30; i++, before = registry->allVehicles.size()) {
+        OneFrame();
+        for (size_t car = before; car < registry->allVehicles.size(); car++)
+            EXPECT_GT(Distance(registry->allVehicles[car]->node->Position(), spawner.node->Position()), 100);
+    }
+    EXPECT_GT(before, 5u);
+}
+
 struct StopLines { // who crosses them, and what the lights say
     std::vector<Ref<NIVO_TrafficLight>> lights = All<NIVO_TrafficLight>();
     std::map<std::pair<uint64_t, uint64_t>, float> places; // m of a car's nose past a line
