@@ -74,6 +74,7 @@ private:
     static constexpr float SLOW_MO_LEAD_SECONDS = 1.5f, SLOW_MO_TAIL_SECONDS = 1; // before and after an impact
     static constexpr float IMPACT_LOOK_HANDOFF_SECONDS = 0.25f; // before it the look leaves the vehicle
     static constexpr float TV_CAMERA_RADIUS = 0.3f;             // m that a place for the camera must have free
+    static constexpr float PATH_CLEARANCE = 3;                  // m from the recorded way
     static constexpr int64_t AUTO_CUT_HASH = 7919;              // spreads the lengths of shots, alike in every replay
 
     struct SlotPlan {
@@ -141,6 +142,7 @@ private:
     bool SetupImpact(int impact);
     bool SelectValidatedImpactShot(Ref<Node> subject, Vec3 anchor, Vec3 normal, Vec3 centre, Vec3& position);
     bool ImpactCandidateValid(Vec3 candidate, Vec3 anchor, Vec3 centre, Ref<Node> subject);
+    bool IsDrivenThrough(Vec3 place) const;
     bool ImpactSeesCar();
     Vec3 ImpactPosition(float azimuth) const;
     Vec3 BiasedImpactLook(Vec3 camera, Vec3 carCentre) const;
@@ -186,6 +188,7 @@ private:
     Vec3 impactAnchor, impactCentre, impactLook; // 0.5 m off the body where it was hit; the vehicle then
     float impactAzimuth = 0, impactElevation = 0, impactDistance = 0;
     float impactTimeSeconds = 0;
+    int64_t impactFrame = 0;
     bool impactReady = false;
     float impactHiddenSeconds = 0, impactRetrySeconds = 0;
 

@@ -143,6 +143,7 @@ bool VOKA_ReplayCameraDirector::SetupImpact(int impact)
     const Vec3 anchor = record.position + record.rotation * Scaled(event.localPoint, vehicle->node->Scale()) +
                         normal * IMPACT_ANCHOR_CLEARANCE;
     const Vec3 centre = record.position + Vec3{0, LOOK_HEIGHT, 0};
+    impactFrame = event.frame;
     Vec3 camera;
     if (!(VOKA_ShotScoring::SelectImpactShot(anchor, normal, centre, IMPACT_SHOT_DISTANCE, allLayers, vehicle->node,
                                              hits, camera) &&
@@ -164,8 +165,27 @@ bool VOKA_ReplayCameraDirector::SetupImpact(int impact)
 
 bool VOKA_ReplayCameraDirector::ImpactCandidateValid(Vec3 candidate, Vec3 anchor, Vec3 centre, Ref<Node> subject)
 {
-    return !Blocked(candidate, anchor, subject) && !Blocked(centre, candidate, subject) &&
+    return !IsDrivenThrough(candidate) && !Blocked(candidate, anchor, subject) &&
+           !Blocked(centre, candidate, subject) &&
            !AnyInSphere(candidate, TV_CAMERA_RADIUS, allLayers, Triggers::Ignore);
+}
+
+// While the shot lasts a vehicle drives there, or is thrown there. One may look down on it.
+bool VOKA_ReplayCameraDirector::IsDrivenThrough(Vec3 place) const
+{
+    constexpr float above = 2;    // m
+    constexpr int64_t stride = 3; // frames
+    VOKA_ReplayBuffer& buffer = *director.Buffer();
+    const int64_t from = impactFrame - int64_t(SLOW_MO_LEAD_SECONDS / buffer.StepSeconds()),
+                  to = impactFrame + int64_t(SLOW_MO_TAIL_SECONDS / buffer.StepSeconds());
+    for (int slot = 0; slot < Playback().SlotCount(); slot++)
+        for (int64_t f = from; f <= to; f += stride) {
+            if (!Playback().IsSlotPresent(slot, f)) continue;
+            const Vec3 way = place - buffer.Vehicle(f, slot).position;
+            if (std::fabs(way.y) < above && LengthSquared({way.x, 0, way.z}) < PATH_CLEARANCE * PATH_CLEARANCE)
+                return true;
+        }
+    return false;
 }
 
 bool VOKA_ReplayCameraDirector::SelectValidatedImpactShot(Ref<Node> subject, Vec3 anchor, Vec3 normal, Vec3 centre,

@@ -16,7 +16,6 @@ static constexpr float TV_SAMPLE_SECONDS = 0.25f, TV_SEGMENT_MIN_SECONDS = 3, TV
 static constexpr float TV_LATERAL_OFFSETS[] = {-6, 6, -9, 9, -12, 12, -15, 15}, TV_HEIGHTS[] = {1.5f, 2.5f, 4}; // m
 static constexpr float TV_AHEAD_DISTANCE = 12, TV_AHEAD_LATERAL = 6;       // m, two more places
 static constexpr float TV_GROUND_START = 20, TV_GROUND_RANGE = 40;         // m, from over the vehicle downwards
-static constexpr float TV_MIN_PATH_CLEARANCE = 3;                          // m from the recorded way
 static constexpr float TV_IDEAL_DISTANCE = 10, TV_DISTANCE_WEIGHT = 0.02f; // m; score lost for each metre off it
 
 static int FramesIn(float seconds, float step) { return std::max(1, RoundToInt(double(seconds / step))); }
@@ -105,8 +104,7 @@ void VOKA_ReplayCameraDirector::TryColumn(TvSegment& segment, Vec3 column, Vec3 
         const Vec3 candidate{column.x, ground + height, column.z};
         debugTv.candidatesEvaluated++;
         const bool onTheWay = std::any_of(samplePath.begin(), samplePath.begin() + sampleCount, [&](Vec3 sample) {
-            return LengthSquared({sample.x - candidate.x, 0, sample.z - candidate.z}) <
-                   TV_MIN_PATH_CLEARANCE * TV_MIN_PATH_CLEARANCE;
+            return LengthSquared({sample.x - candidate.x, 0, sample.z - candidate.z}) < PATH_CLEARANCE * PATH_CLEARANCE;
         });
         if (onTheWay) {
             debugTv.rejectedPath++;

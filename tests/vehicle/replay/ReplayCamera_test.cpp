@@ -128,6 +128,7 @@ TEST_F(ReplayCamera, SlowsDownForACrash)
     ASSERT_GE(director->ImpactCount(), 1);
     const float hit = director->ImpactTime(0);
     bool slow = false, circled = false;
+    float nearest = 100; // m from the car's middle to the camera beside its way
     while (director->IsStepping()) {
         OneFrame();
         const float time = director->TimelinePosition();
@@ -136,11 +137,15 @@ TEST_F(ReplayCamera, SlowsDownForACrash)
             EXPECT_EQ(Clock::timeScale, 0.5f);
             EXPECT_GT(time, hit - 1.6f);
         }
-        circled |= director->ActiveShot() == Shot::Impact;
+        if (director->ActiveShot() == Shot::Impact) {
+            circled = true;
+            nearest = std::min(nearest, Distance(camera->actualCamera->node->Position(), car->node->Position()));
+        }
         if (time < hit - 1.6f) { EXPECT_FALSE(slow); }
     }
     EXPECT_TRUE(slow);
     EXPECT_TRUE(circled);
+    EXPECT_GT(nearest, 2.6f) << "it drove through the camera";
     director->SelectShot(Shot::Impact);
     EXPECT_EQ(director->ActiveShot(), Shot::Impact);
     director->StopReplay();
