@@ -8,6 +8,7 @@
 #include "content/surfaces/Surfaces.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Clock.h"
+#include "engine/core/LayerNames.h"
 #include "engine/math/Numbers.h"
 #include "engine/math/Rotation.h"
 #include "engine/physics/Collider.h"
@@ -198,6 +199,7 @@ void BuildArrow(Node& root)
     model->materials = {paint};
     model->castsShadows = model->receivesShadows = false;
     root.Add<TARV_ArrowIndicator>()->offset = {0, 1.15f, 5}; // below the clock
+    root.SetLayerInTree(layerUI); // it hangs on the camera, which may ride on the bonnet, and is no part of the car
 }
 
 } // namespace

@@ -4,8 +4,11 @@
 #include "content/cars/PlainCar.h"
 #include "engine/render/Model.h"
 #include "featurelab_demo/demo/VOKA_DemoVehicles.h"
+#include "game/core/TARV_Settings.h"
+#include "game/missions/TARV_ArrowIndicator.h"
 #include "tests/content/cars/CarNames.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA_GetBounds.h"
 #include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/effects/VOKA_Lights.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
@@ -92,6 +95,16 @@ TEST_F(Cars, ThirdInTheMenuDrivesAllWheels)
     const Ref<VOKA_DemoVehicles> cars = VOKA_DemoVehicles::Instance();
     ASSERT_TRUE(cars && cars->vehicles.size() >= 3);
     EXPECT_EQ(cars->vehicles[2]->node->AllInTree<VOKA_Differential>(Which::All).size(), 2u);
+}
+
+// The view on the bonnet takes the mission's arrow along. Measured with it, the car would be watched from far away.
+TEST_F(Cars, AreAsLongWithTheMissionsArrow)
+{
+    const Ref<Node> car = Place("Sedan")->node;
+    const float length = VOKA_GetBounds::MaxBoundsExtent(*car);
+    const Ref<Node> arrow = Instantiate(Ref<Node>(TARV_Settings::Instance()->arrowForPlayer->node), car);
+    arrow->SetLocalPosition({0, 1, 6});
+    EXPECT_EQ(VOKA_GetBounds::MaxBoundsExtent(*car), length);
 }
 
 TEST_F(Cars, TowATrailerAndLetItGo)
