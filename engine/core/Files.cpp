@@ -70,7 +70,7 @@ template<class Iterator, class F> void EachEntry(const std::string& folder, F&& 
     for (; !failure && entry != Iterator(); entry.increment(failure)) visit(*entry);
 }
 
-template<class Container> FileResult ReadAll(const std::string& path, Container& to)
+template<class Container> FileResult ReadAll(const std::string& path, Container& to, size_t most = SIZE_MAX)
 {
     const int file = OpenNewest(path);
     if (file < 0) return Failure(path, "read", errno);
@@ -78,8 +78,8 @@ template<class Container> FileResult ReadAll(const std::string& path, Container&
     int failure = fstat(file, &facts) != 0 ? errno : S_ISDIR(facts.st_mode) ? EISDIR : 0;
     Container content;
     size_t filled = 0;
-    while (failure == 0) {
-        content.resize(std::max(filled + 4096, static_cast<size_t>(facts.st_size) + 1));
+    while (failure == 0 && filled < most) {
+        content.resize(std::min(most, std::max(filled + 4096, static_cast<size_t>(facts.st_size) + 1)));
         const ssize_t got = read(file, content.data() + filled, content.size() - filled);
         if (got < 0 && errno != EINTR) failure = errno;
         if (got == 0) break;
@@ -199,7 +199,10 @@ FileResult Files::ReadText(const std::string& path, std::string& text)
     return result;
 }
 
-FileResult Files::ReadBytes(const std::string& path, std::vector<uint8_t>& bytes) { return ReadAll(path, bytes); }
+FileResult Files::ReadBytes(const std::string& path, std::vector<uint8_t>& bytes, size_t most)
+{
+    return ReadAll(path, bytes, most);
+}
 
 FileResult Files::WriteText(const std::string& path, std::string_view text)
 {

@@ -25,7 +25,7 @@ int64_t Size(const std::string& path);                                          
 std::vector<std::string> List(const std::string& folder, std::string_view pattern = "*"); // full paths, sorted
 
 FileResult ReadText(const std::string& path, std::string& text); // drops a byte-order mark
-FileResult ReadBytes(const std::string& path, std::vector<uint8_t>& bytes);
+FileResult ReadBytes(const std::string& path, std::vector<uint8_t>& bytes, size_t most = SIZE_MAX); // of its beginning
 FileResult WriteText(const std::string& path, std::string_view text);
 FileResult WriteBytes(const std::string& path, std::span<const uint8_t> bytes);
 FileResult CreateNew(const std::string& path, std::span<const uint8_t> bytes); // fails when there is one already

@@ -16,6 +16,7 @@ struct VOKA_ReplayClipIO {
     // A failure gives false and a sentence.
     static bool Save(const VOKA_ReplayClip& clip, std::string& path, std::string& error); // always a new file
     static bool Load(const std::string& path, std::unique_ptr<VOKA_ReplayClip>& clip, std::string& error);
+    static std::string SceneOf(const std::string& path); // in which it was driven; empty when that can't be read
     static bool Validate(const VOKA_ReplayClip* clip, std::string& error); // the first rule that it breaks
 
     static std::string Folder();

@@ -210,3 +210,21 @@ bool VOKA_ReplayClipIO::Load(const std::string& path, std::unique_ptr<VOKA_Repla
     if (error.empty()) clip = std::move(loaded);
     return error.empty();
 }
+
+// The file's first lines tell: a list of many clips must not read them all.
+std::string VOKA_ReplayClipIO::SceneOf(const std::string& path)
+{
+    std::vector<uint8_t> bytes;
+    std::string name, scene;
+    if (!Files::ReadBytes(path, bytes, magic.size() + 2 * longestText) || bytes.size() < magic.size() ||
+        !std::equal(magic.begin(), magic.end(), bytes.begin()))
+        return {};
+    try {
+        Reading file{ByteReader(bytes)};
+        file.in.Skip(magic.size() + sizeof(VOKA_ReplayClip::FormatVersion));
+        file(name, scene);
+    } catch (const std::exception&) { // loading it says what is wrong
+        return {};
+    }
+    return scene;
+}

@@ -56,10 +56,16 @@ TEST_P(SavedReplays, PlayAfterARestart)
     EndGame();
 
     ASSERT_TRUE(Files::WriteText(Files::Join(VOKA_ReplayClipIO::Folder(), "Torn.vokareplay"), "VOKA"));
+    std::unique_ptr<VOKA_ReplayClip> clip;
+    std::string path, error;
+    ASSERT_TRUE(VOKA_ReplayClipIO::Load(VOKA_ReplayClipIO::List()[1], clip, error));
+    clip->name = clip->sceneName = "Feature lab";
+    ASSERT_TRUE(VOKA_ReplayClipIO::Save(*clip, path, error));
     Start();
     const Vec3 start = CarPosition();
     ASSERT_GT(Distance(start, end), 3);
     OpenTheList();
+    EXPECT_FALSE(Seen("Feature lab")); // here the car would drive through houses
     Press("Torn");
     EXPECT_NE(Status(), "");
     Press(name);
