@@ -356,6 +356,8 @@ void Menu::RoomLeft()
     quickJoinTimeout.Stop();
     if (!Net().Connected()) return; // the whole connection ended
     waitingForConnection = waitingToShowBrowse = false;
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (!IsOpen() && gameplay && gameplay->IsDriving()) return; // his handbrake would press "Quick join"
     Show(mainPanel, true);
     Write(titleText, "Multiplayer");
     ShowMainMenuAfterConnection();

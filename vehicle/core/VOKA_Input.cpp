@@ -1,7 +1,9 @@
 #include "vehicle/core/VOKA_Input.h"
+#include "engine/core/Clock.h"
 #include "engine/core/Log.h"
 #include "engine/core/Node.h"
 #include "engine/math/Numbers.h"
+#include "engine/ui/ScreenOwner.h"
 #include "vehicle/core/VOKA_Axle.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Settings.h"
@@ -53,6 +55,7 @@ void VOKA_Input::Frame()
         ApplyCruiseControl(*car);
         ApplyHillStartAssist(*car);
     }
+    if (!overridePlayerInputs && car->IsControllableByPlayer()) BrakeBehindPage();
 }
 
 namespace {
@@ -132,6 +135,14 @@ void VOKA_Input::CounterSteer(VOKA_CarController& car)
     const float correction = Clamp(slip * counterSteerFactor, -1.f, 1.f);
     steerInput += correction * (1 - std::fabs(steerInput));
     if (std::fabs(steerInput) < 0.02f) steerInput = 0;
+}
+
+// A page lies over the road and takes the keys, while time may run on: nobody drives.
+void VOKA_Input::BrakeBehindPage()
+{
+    if (!ScreenOwner::TakesKeys() || Clock::timeScale <= 0) return;
+    throttleInput = nosInput = 0;
+    brakeInput = 1;
 }
 
 // More steering into the slide would only lose more grip.

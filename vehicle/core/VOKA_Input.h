@@ -139,6 +139,7 @@ private:
     void LimitSteering(VOKA_CarController& car);
     void ApplyCruiseControl(VOKA_CarController& car);
     void ApplyHillStartAssist(VOKA_CarController& car);
+    void BrakeBehindPage();
 
     void Listen(bool on); // to the player's single presses
     template<class T> T* IfDriving(Ref<T> module);

@@ -4,10 +4,12 @@
 #include "engine/core/Files.h"
 #include "engine/input/DeviceFeed.h"
 #include "engine/net/Client.h"
+#include "engine/physics/Body.h"
 #include "engine/render/Render.h"
 #include "engine/ui/Build.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/PressAt.h"
+#include "engine/ui/ScreenOwner.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
@@ -20,6 +22,7 @@
 #include "tests/engine/net/TestNet.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA.h"
+#include "vehicle/core/VOKA_CarController.h"
 
 namespace {
 
@@ -120,6 +123,49 @@ TEST_F(OnlineMenu, OpensARoomAndLeavesIt)
     EXPECT_FALSE(Net().Connected() || menu->IsOpen() || gameplay->hasNetworkVehicle);
     EXPECT_TRUE(gameplay->player);
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
+}
+
+TEST_F(OnlineMenu, APageOverTheRoadBrakesTheCarAndWhoLeavesARoomAtSpeedDrivesOn)
+{
+    const auto speed = [&] { return gameplay->player->CarController()->absoluteSpeed(); };
+    const auto race = [&] {
+        const Ref<VOKA_CarController> car = gameplay->player->CarController();
+        VOKA::Transport(car, {-290, 0.5f, -230}, {});
+        Pass(0.3f);
+        car->Rigid()->SetVelocity({0, 0, 22.2f}); // 80 km/h
+        feed.Key(KeyCode::W, true), Pass(0.1f);
+    };
+    const auto expectStop = [&](const char* page) {
+        SCOPED_TRACE(page);
+        Pass(4);
+        EXPECT_TRUE(ScreenOwner::TakesKeys());
+        EXPECT_LT(speed(), 1);
+        EXPECT_LT(gameplay->player->node->Position().z, -230 + 60);
+        feed.Key(KeyCode::W, false);
+    };
+    race();
+    Press("Pause"), Press("Online");
+    expectStop("to enter online play");
+    Tap(KeyCode::Tab), Tap(KeyCode::Enter);
+    Pass(1);
+    Press("Quick join");
+    Pass(5);
+    ASSERT_TRUE(Net().InRoom() && gameplay->hasNetworkVehicle);
+    race();
+    Press("Pause");
+    expectStop("the menu of a room");
+    Tap(KeyCode::Escape);
+
+    race();
+    Press("Pause"), Press("Leave the room");
+    feed.Key(KeyCode::W, false);
+    Pass(0.4f);
+    EXPECT_FALSE(Net().InRoom() || menu->IsOpen());
+    ASSERT_TRUE(gameplay->player);
+    EXPECT_GT(speed(), 40);
+    Tap(KeyCode::Space), feed.Key(KeyCode::S, true), Pass(1.5f), feed.Key(KeyCode::S, false);
+    EXPECT_LT(speed(), 20);
+    EXPECT_FALSE(Net().InRoom() || menu->IsOpen());
 }
 
 TEST_F(OnlineMenu, EntersARoomOfTheList)
