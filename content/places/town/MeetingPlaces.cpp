@@ -42,10 +42,8 @@ void BuildMeetingPlaces(const StreetMap& map, Ref<Node> town)
     const Ref<Node> parent = NewNode("Meeting places", town);
     const StreetMap::Lane lane = LaneBeforeStart(map);
     AddSpawnPoints(lane, parent);
-    // Off the routes of the missions: across the street from those places, and in the yard.
-    for (const StreetMap::Lane& other : map.Lanes())
-        if (other.road == lane.road && other.forward != lane.forward && other.number == lane.number)
-            AddOnlineMarker(Lerp(other.points.front(), other.points.back(), 0.2f), parent);
-    for (const StreetMap::Block& block : map.blocks)
-        if (block.use == TownPlan::Use::Yard) AddOnlineMarker(block.Centre() + Vec3{-9, 0.1f, 12}, parent);
+    for (const StreetMap::Block& block : map.blocks) { // their menu takes the wheel: no traffic passes there
+        if (block.use == TownPlan::Use::Square) AddOnlineMarker(block.Centre() + Vec3{1, kerbHeight, -40}, parent);
+        if (block.use == TownPlan::Use::Yard) AddOnlineMarker(block.Centre() + Vec3{-9, kerbHeight, 12}, parent);
+    }
 }

@@ -31,6 +31,7 @@
 #include "game/missions/TARV_MobileUI_InteractionButton.h"
 #include "game/missions/TARV_RacePositioner.h"
 #include "game/missions/TARV_UI_MultiplayerMarkerUI.h"
+#include "game/multiplayer/TARV_Marker_Multiplayer.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "game/ui/TARV_UI_Manager.h"
 #include "tests/content/places/MissionDriver.h"
@@ -298,13 +299,24 @@ TEST_F(TownMissions, RingsAndStartPlacesAreFreeAndOffTheWays)
     const auto isFree = [](Vec3 ground) {
         return !AnyInSphere(ground + Vec3{0, 1.3f, 0}, 1.15f, defaultLayers, Triggers::Ignore);
     };
-    VOKA::Transport({-290, 0.5f, 0}, {});
-    Pass(0.1f);
-    for (const Ref<Marker>& each : Signs()) {
-        SCOPED_TRACE(each->missionName);
+    const auto expectFree = [&](Vec3 ring) {
         for (float angle = 0; angle < 360; angle += 20)
             for (const float radius : {1.f, 3.f, 5.f})
-                EXPECT_TRUE(isFree(each->node->Position() + Euler(0, angle, 0) * Vec3{0, 0, radius}));
+                EXPECT_TRUE(isFree(ring + Euler(0, angle, 0) * Vec3{0, 0, radius}));
+    };
+    VOKA::Transport({-290, 0.5f, 0}, {});
+    Pass(0.1f);
+    for (const Ref<TARV_Marker_Multiplayer>& online : All<TARV_Marker_Multiplayer>()) { // its page stops the car
+        const Vec3 ring = online->node->Position();
+        expectFree(ring);
+        for (const StreetMap::Lane& lane : map.Lanes())
+            for (size_t i = 0; i + 1 < lane.points.size(); ++i)
+                for (const float along : {0.f, 0.25f, 0.5f, 0.75f, 1.f})
+                    ASSERT_GT(Distance(Lerp(lane.points[i], lane.points[i + 1], along), ring), 8);
+    }
+    for (const Ref<Marker>& each : Signs()) {
+        SCOPED_TRACE(each->missionName);
+        expectFree(each->node->Position());
         for (const TownPlan::Mission& plan : map.plan.missions)
             for (const Vec3 point : map.Way(plan.way)) ASSERT_GT(Distance(point, each->node->Position()), 12);
 
