@@ -209,7 +209,7 @@ void AddGameHud()
     AddMissionClock(*hud, layer);
     AddMinimap(layer);
     AddLessons(screen);
-    AddMissionButton(NewLayer("Prompts", screen, ScreenRole::Hint));
+    AddMissionButton(NewLayer("Prompts", screen, ScreenRole::Touch));
     AddWarnings(*hud, screen);
 
     const Ref<Node> menus = NewScreen("Game menus", 2); // over the car's HUD too

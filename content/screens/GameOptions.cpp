@@ -281,5 +281,6 @@ void AddPauseMenu(TARV_UI_Manager& hud, Ref<Node> screen)
     menu.PushActionsDown();
     menu.AddAction("Restart", "Restart town")->click.Add<&TARV_UI_Manager::RestartGameButton>(&hud);
     menu.AddAction("Garage", "Garage")->click.Add<&TARV_UI_Manager::MainMenuButton>(&hud);
-    menu.AddAction("Quit", "Quit game")->click.Add<&VOKA_UI_ModernDashboard::QuitGame>(dashboard);
+    if (!Application::phone) // there a slip of the thumb would end the game
+        menu.AddAction("Quit", "Quit game")->click.Add<&VOKA_UI_ModernDashboard::QuitGame>(dashboard);
 }

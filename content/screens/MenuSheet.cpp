@@ -19,7 +19,7 @@ void Span(UiRect& rect, Vec2 anchorMin, Vec2 anchorMax, Vec2 offsetMin = {}, Vec
 Ref<Node> AddRow(Ref<Node> tab, const char* name)
 {
     const Ref<Node> row = NewRect(name, tab)->node;
-    SetHeight(row, looks::rowHeight);
+    SetHeight(row, MenuRow());
     NewText("Label", row, name, looks::body + 1)->Rect().Fill();
     return row;
 }
@@ -68,7 +68,9 @@ MenuSheet::MenuSheet(Ref<Node> screen, std::string_view title)
 
 Ref<Button> MenuSheet::AddAction(std::string name, std::string_view label, ButtonLook look)
 {
-    return WithClick(NewButton(std::move(name), actions, label, look));
+    const Ref<Button> button = WithClick(NewButton(std::move(name), actions, label, look));
+    SetHeight(button->node, MenuRow());
+    return button;
 }
 
 void MenuSheet::PushActionsDown() { NewRect("Gap", actions)->node->Add<LayoutHint>()->SetPreferred(0, size.y); }

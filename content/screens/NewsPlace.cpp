@@ -1,4 +1,5 @@
 #include "content/screens/NewsPlace.h"
+#include "engine/core/Application.h"
 #include "engine/ui/ScreenOwner.h"
 #include "engine/ui/UiRect.h"
 #include "game/core/TARV_GameplayManager.h"
@@ -22,5 +23,8 @@ void NewsPlace::Enabled()
 
 void NewsPlace::Frame() // a page may open later than the message
 {
-    if (PageIsOpen()) UiRect::Of(*node)->SetAnchoredPosition({0, overMenu});
+    if (!PageIsOpen()) return;
+    UiRect& panel = *UiRect::Of(*node);
+    const bool tabsAtTheTop = Application::phone && ScreenOwner::TakesKeys(); // then it stands at the lower edge
+    panel.SetAnchoredPosition({0, tabsAtTheTop ? panel.Size().y - panel.Parent()->Size().y - overMenu : overMenu});
 }

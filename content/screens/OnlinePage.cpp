@@ -16,7 +16,7 @@ Ref<Node> Row(Ref<Node> parent)
 {
     const Ref<Node> row = NewRect("Buttons", parent)->node;
     AddStack(row, Axis::Horizontal, looks::gap);
-    SetHeight(row, looks::rowHeight);
+    SetHeight(row, MenuRow());
     return row;
 }
 
@@ -42,7 +42,7 @@ void AddQuestion(Menu& menu, Ref<Node> screen)
     menu.confirmMessageText = TextRow("Words", page, "", 190);
     menu.regionInfoText = TextRow("Region", page, "");
     menu.regionDropdown = NewDropdown("Regions", page, {});
-    SetHeight(menu.regionDropdown->node, looks::rowHeight);
+    SetHeight(menu.regionDropdown->node, MenuRow());
     const Ref<Node> row = Row(page);
     menu.confirmCancelButton = NewButton("Cancel online", row, "Cancel");
     menu.confirmEnterButton = NewButton("Enter online", row, "Enter", ButtonLook::Accent);
@@ -55,14 +55,14 @@ void AddNewRoom(Menu& menu, Ref<Node> page)
     TextRow("Name", section, "Name of the room");
     menu.roomNameInput = NewTextField("Room name", section, "Name");
     menu.roomNameInput->SetLimit(40);
-    SetHeight(menu.roomNameInput->node, looks::rowHeight);
+    SetHeight(menu.roomNameInput->node, MenuRow());
     const Ref<Node> players = Row(section);
     NewText("Players", players, "Players");
     menu.maxPlayersSlider = NewSlider("Most players", players, 2, 20, 8);
     menu.maxPlayersSlider->SetWholeNumbers(true);
     menu.maxPlayersText = NewText("Number", players, "8", looks::body, looks::text, Align::Right);
     menu.privateRoomToggle = NewToggle("Private", section, "Private: only for those who know the name");
-    SetHeight(menu.privateRoomToggle->node, looks::rowHeight);
+    SetHeight(menu.privateRoomToggle->node, MenuRow());
     const Ref<Node> row = Row(section);
     menu.cancelCreateButton = NewButton("Cancel new room", row, "Back");
     menu.confirmCreateButton = NewButton("Open room", row, "Create room", ButtonLook::Accent);
@@ -73,7 +73,7 @@ void AddNamedRoom(Menu& menu, Ref<Node> page)
     const Ref<Node> section = menu.joinByCodeSection = Section("Named room", page);
     TextRow("Name", section, "Name of the room");
     menu.roomCodeInput = NewTextField("Room to join", section, "Name");
-    SetHeight(menu.roomCodeInput->node, looks::rowHeight);
+    SetHeight(menu.roomCodeInput->node, MenuRow());
     const Ref<Node> row = Row(section);
     menu.cancelJoinButton = NewButton("Cancel join", row, "Back");
     menu.confirmJoinButton = NewButton("Join named room", row, "Join", ButtonLook::Accent);
@@ -108,7 +108,7 @@ void AddMainPage(Menu& menu, Ref<Node> screen)
     const Ref<Node> section = menu.mainMenuSection = Section("Ways", page);
     const auto way = [&](const char* name, const char* words, ButtonLook look = ButtonLook::Plain) {
         const Ref<Button> button = NewButton(name, section, words, look);
-        SetHeight(button->node, looks::rowHeight);
+        SetHeight(button->node, MenuRow());
         return button;
     };
     menu.quickJoinButton = way("Quick join", "Quick join", ButtonLook::Accent);

@@ -178,7 +178,8 @@ void AddOptionsPage(Dashboard& dashboard, Ref<Node> parent)
     menu.PushActionsDown();
     AddWayToDemos(menu.root, menu.AddAction("Demos", "Demos"));
     menu.AddAction("Restart", "Restart")->click.Add<&Dashboard::RestartScene>(&dashboard);
-    menu.AddAction("Quit", "Quit game")->click.Add<&Dashboard::QuitGame>(&dashboard);
+    if (!Application::phone) // there a slip of the thumb would end the game
+        menu.AddAction("Quit", "Quit game")->click.Add<&Dashboard::QuitGame>(&dashboard);
 }
 
 void LeadToCustomization(Dashboard& dashboard, Ref<Node> page)

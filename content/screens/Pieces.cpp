@@ -56,6 +56,8 @@ Ref<Image> NewShade(std::string name, Ref<Node> parent, Vec2 anchor, Vec2 at, Ve
     return panel;
 }
 
+float MenuRow() { return Application::phone ? 56 : looks::rowHeight; }
+
 Ref<Button> WithClick(Ref<Button> button)
 {
     button->node->Add<TARV_UI_KeyInvoker>()->buttonSFX = SoundNamed("Click");

@@ -16,7 +16,8 @@ Ref<PlainText> NewLabel(std::string name, Ref<Node> parent, std::string_view tex
                         Colour = looks::text, bool bold = false);
 Ref<Button> NewIconButton(std::string name, Ref<Node> parent, Icon icon, float size);
 Ref<Image> NewShade(std::string name, Ref<Node> parent, Vec2 anchor, Vec2 at, Vec2 size); // lets pointers through
-Ref<Button> WithClick(Ref<Button>);                                                       // it sounds when pressed
+float MenuRow();                    // units a control is high in a menu: a thumb needs more than a mouse
+Ref<Button> WithClick(Ref<Button>); // it sounds when pressed
 
 // A canvas for the game's screens; gives its safe area. It shows 1920x1080 units on a large screen and never fewer than
 // 1280x720, as in a small window or on a phone: lay out for that.

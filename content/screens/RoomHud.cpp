@@ -12,7 +12,7 @@
 #include "game/ui/TARV_UI_Manager.h"
 
 namespace {
-constexpr float columnWidth = 340, lineHeight = 40, endButton = 76;
+constexpr float columnWidth = 340, lineHeight = 40, lineGap = 2, endButton = 76;
 
 void LayInRow(Ref<Node> node, float spacing, float margin) // each part as wide as it asks
 {
@@ -44,9 +44,41 @@ void AddBadge(Node& root, Ref<Node> column)
     SetWidth(NewRect("Margin", badge->badge)->node, 4);
     badge->words = NewText("Name", badge->badge, "", looks::small);
     badge->words->SetWraps(false);
-    SetWidth(badge->words->node, columnWidth - endButton - 20);
-    root.Get<TARV_UI_MultiplayerPanel>()->leaveRoomButton = EndButton("Leave room", badge->badge, "Leave");
+    const Ref<Button> leave = EndButton("Leave room", badge->badge, "Leave");
+    root.Get<TARV_UI_MultiplayerPanel>()->leaveRoomButton = leave;
+    leave->node->SetActive(!Application::phone); // a thumb on its way to "Send" would hit it: the pause menu has one
+    SetWidth(badge->words->node, columnWidth - (Application::phone ? 0 : endButton) - 20);
     badge->badge->SetActive(false);
+}
+
+// Of more lines than there is room for the oldest are out of sight.
+class LastLines : public Component {
+public:
+    void AfterFrame() override
+    {
+        UiRect& lines = *UiRect::Of(*node);
+        const float room = lines.Parent()->Size().y;
+        float above = 0;
+        for (int i = 0; i + 1 < node->ChildCount() && lines.Size().y - above > room; ++i)
+            above += UiRect::Of(*node->Child(i))->Size().y + lineGap;
+        lines.SetAnchoredPosition({0, above});
+    }
+};
+
+Ref<Node> AddLines(Ref<Node> chat)
+{
+    if (!Application::phone) return NewRect("Lines", chat)->node;
+    constexpr float room = 96; // down to where the thumb steers
+    const Ref<Node> window = NewRect("Window", chat)->node;
+    window->Add<UiMask>();
+    SetHeight(window, room);
+    const Ref<UiRect> lines = NewRect("Lines", window);
+    lines->SetAnchors({0, 1}, {1, 1});
+    lines->SetPivot({0.5f, 1});
+    lines->SetSizeDelta({});
+    lines->node->Add<FitHeight>();
+    lines->node->Add<LastLines>();
+    return lines->node;
 }
 
 void AddChat(Node& root, Ref<Node> column)
@@ -59,8 +91,8 @@ void AddChat(Node& root, Ref<Node> column)
         NewTextField("Chat field", chat->inputPanel, Application::phone ? "Chat" : "Enter: chat, Tab: players");
     SetWidth(chat->inputField->node, columnWidth - endButton - 12);
     chat->sendButton = EndButton("Send", chat->inputPanel, "Send");
-    chat->messageContainer = NewRect("Lines", node)->node;
-    AddStack(chat->messageContainer, Axis::Vertical, 2);
+    chat->messageContainer = AddLines(node);
+    AddStack(chat->messageContainer, Axis::Vertical, lineGap);
     if (!Application::phone) chat->messageContainer->SetSiblingIndex(0);
     chat->chatMessagePrefab = LoadAsset<Node>("Chat line");
 }
