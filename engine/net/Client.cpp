@@ -212,7 +212,7 @@ void Client::ReportDead()
 void Client::RoomEnded()
 {
     while (!objects.empty()) Remove(objects.begin()->first);
-    makers.clear(), callers.clear();
+    makers.clear();
     for (auto& [id, view] : views)
         if (view) view->ownerNumber = 0;
     lastNumber = 0;

@@ -26,7 +26,8 @@ void Client::Deliver(const NetEvent& event)
         break;
     case NetEvent::RoomJoined:
         previousMaster = master = CurrentRoom()->master ? CurrentRoom()->master->number : 0;
-        joined = ServerTime();
+        joined = ServerTime(); // each service has its own clock
+        callers.clear();
         break;
     case NetEvent::MasterSwitched:
         if (!event.player) return;
