@@ -1,5 +1,6 @@
 // The connection: how it begins, ends, and what becomes of the room then.
 #include "engine/net/Session.h"
+#include "engine/core/Clock.h"
 #include "engine/core/Log.h"
 #include "engine/net/EnetTransport.h"
 #include "engine/net/NetSettings.h"
@@ -24,6 +25,10 @@ Session::~Session() = default;
 
 void Session::UseTransport(std::unique_ptr<Transport> t) { transport = std::move(t); }
 double Session::Now() const { return transport->Now(); }
+
+// A car's place belongs to a moment of the game. Told or sought with the time at which the code comes to it, all cars
+// of the others would judder.
+double Session::ServerTime() const { return clock.At(Clock::time + aheadOfGame); }
 
 void Session::Deliver(const NetEvent& event)
 {

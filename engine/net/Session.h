@@ -51,7 +51,7 @@ public:
     int64_t BytesOut() const { return bytesOut; }
     int PlayersOnline() const { return playersOnline; }
     int RoomCount() const { return roomCount; }
-    double ServerTime() const { return clock.At(Now()); }
+    double ServerTime() const; // at the frame's start; inside a physics step the time of that step
     int SendRate() const { return sendRate; }
     int StreamRate() const { return streamRate; }
 
@@ -174,6 +174,7 @@ private:
     LinkSimSettings linkSim;
     LinkSim in, out;
     NetClock clock;
+    double aheadOfGame = 0; // s, the line's clock less that of the game
     int pingsSent = 0;
     double nextPing = 0, nextFlush = 0, nextStream = 0;
     Allowance complaints{10, 1};

@@ -1,4 +1,5 @@
 // The way of messages between the line and those who hear of them.
+#include "engine/core/Clock.h"
 #include "engine/core/Log.h"
 #include "engine/net/Session.h"
 
@@ -97,6 +98,7 @@ void Session::Later(NetEvent event, bool passesPause) { queue.push_back({{}, std
 
 void Session::Dispatch()
 {
+    aheadOfGame = Now() - Clock::time;
     if (settling > 0) --settling;
     if (state == NetState::Suspended && Now() >= suspensionEnds) EndSuspension();
     if (search.Searching())

@@ -267,7 +267,7 @@ void VOKA_RealtimeSync::ApplyRemoteMovement()
     if (!body) return;
     constexpr float halfLength = 2.4f; // m
     overlap.Step(*body, halfLength);
-    const float elapsed = std::max(0.f, float(Clock::time - lastUpdateTime));
+    const float elapsed = float(Clock::time - lastUpdateTime); // below 0 in steps that belong before it
     const float left = std::max(0.f, maxExtrapolationTime - basePredictionTime);
     const float ahead = useExtrapolation ? std::min(elapsed, left) : 0;
     const Vec3 position = PredictedPosition(ahead), present = body->Position();

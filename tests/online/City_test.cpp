@@ -17,6 +17,8 @@
 namespace {
 
 struct City : Games {
+    City() { frameTime = 1 / 60.f; } // as most screens: steps of the physics and frames don't go together
+
     // The largest distance between a car of the master's and its copy, over some seconds.
     struct Gaps {
         float near = 0, anywhere = 0; // m; near: within 50 m of the guest
@@ -96,23 +98,33 @@ TEST_F(City, CopiesGlideOnAQuickLineAndHiddenOnesTouchNobody)
 {
     Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
     Join(ann), Join(bob);
-    Pass(7);
-    float jerk = 0; // m that a copy's way in one frame differs from its original's
+    Pass(5);
+    ann.Run(orders::Drive, TownRound(), 60);
+    Pass(2.5f);
+    std::vector<Vec3> driven; // by Ann, as Bob sees her
+    float jerk = 0;           // m that a copy's way in one frame differs from its original's
     int worse = 0, steps = 0;
     Sights original = ann.Run(SeeTraffic), copies = bob.Run(SeeTraffic);
     for (int frame = 0; frame < 150; ++frame) {
-        Pass(0.02f);
+        Pass(frameTime);
+        driven.push_back(bob.Run(orders::CarOf, 1));
         const Sights nextOriginal = ann.Run(SeeTraffic), nextCopies = bob.Run(SeeTraffic);
         for (const Sight& car : nextOriginal) {
             const Sight *was = Find(original, car.view), *copy = Find(nextCopies, car.view),
                         *copyWas = Find(copies, car.view);
             if (!was || !copy || !copyWas || Distance(car.place, copyWas->place) > 5) continue;
             const float off = Distance(car.place - was->place, copy->place - copyWas->place);
-            jerk = std::max(jerk, off), worse += off > 0.1f, ++steps;
+            jerk = std::max(jerk, off), worse += off > 0.04f, ++steps;
         }
         original = nextOriginal, copies = nextCopies;
     }
-    std::printf("%d of %d steps are more than 0.1 m off, the worst %.2f m\n", worse, steps, jerk);
+    float uneven = 0; // m, the mean difference between her ways in two frames
+    for (size_t i = 2; i < driven.size(); ++i)
+        uneven += Distance(driven[i] - driven[i - 1], driven[i - 1] - driven[i - 2]) / float(driven.size() - 2);
+    std::printf("%d of %d steps are more than 0.04 m off, the worst %.2f m; a player's differ by %.4f m\n", worse,
+                steps, jerk, uneven);
+    EXPECT_GT(Distance(driven.front(), driven.back()), 15);
+    EXPECT_LT(uneven, 0.003f);
     EXPECT_GT(steps, 3000);
     EXPECT_LT(worse, steps / 50);
     EXPECT_LE(bob.Run([] {

@@ -8,7 +8,7 @@
 
 namespace online {
 
-constexpr float frameTime = 0.02f; // s, of every game and of the room service
+constexpr float frameTime = 0.02f; // s, unless a test chooses another
 constexpr int childSocket = 3;
 
 enum class Request : uint8_t { Start, Frame, Run };

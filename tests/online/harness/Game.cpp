@@ -31,11 +31,13 @@ ByteWriter Begin(Request kind)
 }
 } // namespace
 
-Game::Game(MemoryNet& net, const GameSetup& setup) : name(setup.name), folder(NewFolder(setup.name)), line(net)
+Game::Game(MemoryNet& net, const GameSetup& setup, float frameTime)
+    : name(setup.name), folder(NewFolder(setup.name)), line(net)
 {
     Launch();
     ByteWriter start = Begin(Request::Start); // needs no answer: several games load side by side
     start.Write(net.now);
+    start.Write(frameTime);
     for (const std::string& text : {name, folder, setup.scene}) start.Text(text);
     start.Write(setup.vehicle);
     start.Write(setup.phone);

@@ -16,7 +16,7 @@ struct GameSetup {
 
 class Game {
 public:
-    Game(MemoryNet& net, const GameSetup& setup);
+    Game(MemoryNet& net, const GameSetup& setup, float frameTime);
     ~Game();
 
     // Runs a function, or a lambda without captures, inside the game between two frames, and brings back its result.

@@ -1,10 +1,13 @@
 #include "tests/online/harness/Games.h"
 
-Game& Games::Start(const GameSetup& setup) { return *games.emplace_back(std::make_unique<Game>(net, setup)); }
+Game& Games::Start(const GameSetup& setup)
+{
+    return *games.emplace_back(std::make_unique<Game>(net, setup, frameTime));
+}
 
 void Games::Step()
 {
-    net.Step(online::frameTime);
+    net.Step(frameTime);
     for (const auto& game : games)
         if (game->Alive()) game->BeginFrame();
     for (const auto& game : games) // always in this order, whichever is done first
@@ -13,7 +16,7 @@ void Games::Step()
 
 void Games::Pass(float seconds)
 {
-    for (long left = std::max(1L, std::lround(seconds / online::frameTime)); left > 0; --left) Step();
+    for (long left = std::max(1L, std::lround(seconds / frameTime)); left > 0; --left) Step();
 }
 
 bool Games::Until(float mostSeconds, const std::function<bool()>& done)

@@ -29,6 +29,7 @@ public:
     void Tap(Game&, KeyCode);
 
     MemoryNet net;
+    float frameTime = online::frameTime; // s, of every game and of the room service; chosen before the first Start
     std::vector<std::unique_ptr<Game>> games;
 
 private:
