@@ -238,6 +238,15 @@ bool Client::LoadScene(SceneId id)
     return true;
 }
 
+// Benches and tools have no way out for a player.
+void Client::FollowRoom(const std::string& path)
+{
+    const Ref<NetSettings> settings = NetSettings::Instance();
+    if (settings && !settings->scenes.empty() && std::ranges::find(settings->scenes, path) == settings->scenes.end())
+        return Complain("no room plays in the scene \"" + path + "\"; this game stays where it is");
+    Follow(path);
+}
+
 // The queue waits until the scene stands: what comes next belongs to it.
 void Client::Follow(const std::string& path)
 {

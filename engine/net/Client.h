@@ -64,6 +64,7 @@ private:
     void RemoveObjectsOf(int player);
     void ReportDead();
     void Follow(const std::string& scene);
+    void FollowRoom(const std::string& scene); // where its master leads
 
     // Client_Notifications.cpp
     void NoteMaster();

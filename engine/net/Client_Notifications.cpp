@@ -13,7 +13,7 @@ void Client::Deliver(const NetEvent& event)
     case NetEvent::Call: return RunCall(event.view, event.text, event.bytes, InfoOf(event));
     case NetEvent::Stream: return TakeStream(event);
     case NetEvent::Scene:
-        if (autoSceneSync) Follow(event.text);
+        if (autoSceneSync) FollowRoom(event.text);
         return;
     case NetEvent::PlayerLeft: // its objects go first
         NoteMaster();
@@ -37,7 +37,7 @@ void Client::Deliver(const NetEvent& event)
     Tell(event);
     if (event.kind != NetEvent::RoomJoined || !InRoom() || !autoSceneSync) return;
     const std::string& scene = CurrentRoom()->scene;
-    if (!scene.empty() && scene != ActiveScene().path) Follow(scene);
+    if (!scene.empty() && scene != ActiveScene().path) FollowRoom(scene);
 }
 
 // The room has its new master before anybody hears that the old one left.

@@ -74,6 +74,7 @@ inline constexpr Rate fewStreams{60, 30}, manyStreams{1500, 250}, manyStreamsOfR
 inline constexpr Rate streamsPassedOfRoom{10000, 20000}; // times their receivers: twenty players need 12,000
 
 inline constexpr int roomsPerTimeout = 20;     // asked for by one client: each costs all that the room has kept
+inline constexpr Rate scenesOfRoom{4, 0.1};    // each has everybody load for seconds
 inline constexpr int listsPerTimeout = 20;     // of rooms, asked for by one client
 inline constexpr size_t listedProps = 1 << 10; // bytes of a room's properties that the list shows
 inline constexpr size_t waitingOut = 6 << 20, waitingOutOfAll = 48 << 20; // bytes not sent yet; a join may take 2 MB

@@ -15,6 +15,7 @@ public:
     std::string applicationId; // a GUID; rooms of different ones never meet
     std::string fixedRegion;   // empty: the one that answers soonest
     std::vector<Region> regions;
+    std::vector<std::string> scenes; // paths: a room's master leads the others only there; none: anywhere
 
     static Ref<NetSettings> Instance() { return LoadAsset<NetSettings>("NetSettings"); }
     static bool Configured() { return Instance() && IsApplicationId(Instance()->applicationId); }
@@ -23,5 +24,6 @@ public:
     void ListFields(FieldList& list) const override
     {
         list.Add("applicationId", applicationId), list.Add("fixedRegion", fixedRegion), list.Add("regions", regions);
+        list.Add("scenes", scenes);
     }
 };

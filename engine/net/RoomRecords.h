@@ -53,6 +53,7 @@ struct RoomService::Room {
     int lastActor = 0, master = 0;
     std::string scene;
     uint32_t sceneCount = 0;
+    Spending scenes = netLimits::scenesOfRoom;
     std::map<int, Object> objects;  // by first view
     std::map<int, int> sceneOwners; // of scene views that were handed over
     KeptEvents kept;

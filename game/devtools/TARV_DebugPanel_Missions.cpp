@@ -123,6 +123,7 @@ void TARV_DebugPanel::RPC_StartMissionWithSpawns(int missionIndex, const std::ve
 {
     TARV::DebugLog(
         Format("RPC_StartMissionWithSpawns received - Mission: {0}, Players: {1}", missionIndex, actorNumbers.size()));
+    if (!Allowed()) return TARV::DebugLogWarning("RPC mission start ignored because this game has no debug panel.");
     if (OnMission()) return TARV::DebugLogWarning("RPC mission start ignored because a mission is already active.");
     const Ref<ATARV_Mission> mission = CalledMission(missionIndex);
     if (!mission) return;

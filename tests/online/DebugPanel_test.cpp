@@ -1,10 +1,11 @@
-// A developer runs a room from the debug panel; the other one has the game as a player gets it.
+// A developer runs a room from the debug panel; the other one has the game as a player gets it, and later a panel too.
 #include "content/screens/DeveloperTools.h"
 #include "engine/net/Client.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/TextGraphic.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
+#include "game/core/TARV_Settings.h"
 #include "game/devtools/TARV_DebugConsole.h"
 #include "game/devtools/TARV_DebugModule_Multiplayer.h"
 #include "game/devtools/TARV_DebugPanel.h"
@@ -48,6 +49,15 @@ TEST_F(Games, OnlyTheMastersDebugPanelStartsAMissionForAll)
 
     const Vec3 before = bob.Run(orders::Position);
     ann.Run(ShowTab, 0);
+    Pass(0.3f);
+    Press(ann, "Start Mission");
+    Pass(3.6f);
+    EXPECT_EQ(bob.TakeFaults("has no debug panel"), 1) << "nobody takes a player off the road who drives as he likes";
+    EXPECT_LT(Distance(bob.Run(orders::Position), before), 1);
+    Press(ann, "Fail");
+    Pass(0.3f);
+
+    bob.Run([] { TARV_Settings::Instance()->enableDebugPanel = true; });
     Pass(0.3f);
     Press(ann, "Start Mission");
     Pass(3.6f);

@@ -409,6 +409,23 @@ TEST_F(NetClient, FollowsTheRoomsScene)
     all.clear();
 }
 
+TEST_F(NetClient, FollowsOnlyIntoScenesForRooms)
+{
+    OfferAsset<NetSettings>("NetSettings", [](NetSettings& settings) { settings.scenes = {"Scenes/Two"}; });
+    Peer bob(net, "Bob");
+    Enter(bob);
+    Net().autoSceneSync = true;
+    EnterTown();
+    bob.SendScene("Scenes/Two"), Frames(3);
+    EXPECT_EQ(ActiveScene().name, "Two");
+    bob.SendScene("Scenes/One"), Frames(3);
+    EXPECT_EQ(ActiveScene().name, "Two");
+    trace.clear();
+    bob.SendCall(7, "Say", CallTarget::Others, 0, netCalls::Pack("on")), Frames(3);
+    EXPECT_EQ(trace, "on from 1; ") << "the others play on";
+    all.clear();
+}
+
 TEST_F(NetClient, TheNewMasterHasItsRightsWhenTheOldOneIsSaidToHaveLeft)
 {
     Peer bob(net, "Bob");

@@ -209,6 +209,20 @@ TEST_F(Hostile, ListsOfRoomsAreShortAndFew)
     ExpectOnlyEveIsOut();
 }
 
+// Each scene has all others load for seconds; nobody but the master has a use for the signs and police of one.
+TEST_F(Hostile, AMasterLeadsTheRoomThroughFewScenesAndKeepsWhatStandsThere)
+{
+    ann.LeaveRoom(), Run(0.1), ann.JoinRoom("Town"), Run(0.1);
+    ASSERT_TRUE(eve.IsMaster());
+    eve.SendOwner(7, ann.Local().number), Run(0.1);
+    EXPECT_EQ(ann.Heard().find("Owner"), std::string::npos);
+    for (int i = 0; i < 8; ++i) eve.SendScene("Scenes/One"), Run(8); // as fast as somebody could play them
+    EXPECT_TRUE(eve.InRoom());
+    for (int i = 0; i < 60; ++i) eve.SendScene("Scenes/Two");
+    ExpectOnlyEveIsOut();
+    EXPECT_LE(std::ranges::count(ann.events, std::string("Scenes/Two"), &NetEvent::text), 4);
+}
+
 TEST_F(Hostile, ALobbyEndsWithItsLastUser)
 {
     const auto id = net.service.Connected("here", net.now);
