@@ -159,14 +159,15 @@ void RoomService::RoomProps(User& user, ByteReader& in)
 {
     const PropMap changes = TakeProps(in);
     Room& room = *user.room;
+    const bool listed = std::ranges::any_of(changes, [&](const auto& change) { return room.Lists(change.first); });
+    if (listed && user.actor != room.master) return TellProps(user, changes); // whom the room is for is its master's
     while (!MergeWithin(netLimits::playerProps, room.options.props, room.propsSize, changes))
         if (!MakeWay(user, changes)) return TellProps(user, changes); // refused: it has them already
     for (const auto& [key, value] : changes) {
         if (room.options.props.contains(key)) room.propsOf[key] = user.actor;
         else room.propsOf.erase(key);
     }
-    if (std::ranges::any_of(changes, [&](const auto& change) { return room.Lists(change.first); }))
-        ++room.lobby->version;
+    if (listed) ++room.lobby->version;
     ByteWriter out = Start(Message::RoomProps);
     out.Write(int32_t{user.actor});
     PutProps(out, changes);

@@ -102,6 +102,7 @@ void TARV_NetworkManager::RoomJoined()
 void TARV_NetworkManager::RoomLeft()
 {
     markerPlayerTracking.clear();
+    missionType = defaultMissionType; // else "Quick join" would go on looking for what this room's master called his
     wasInRoomBeforeDisconnect = false;
     TARV_Events::Event_OnNetworkRoomLeft();
 }

@@ -192,6 +192,22 @@ TEST_F(Hostile, NumbersOfViewsNeitherOverflowNorOverlap)
     EXPECT_EQ(ann.Heard(), "PlayerEntered Spawn PlayerLeft");
 }
 
+TEST_F(Hostile, AGuestHidesNoRoomFromTheList)
+{
+    Peer host(net, "Host");
+    Enter(host, "Open", {.props = {{"open", true}}, .listedKeys = {"open"}});
+    eve.LeaveRoom(), Run(0.1), eve.JoinRoom("Open"), Run(0.1);
+    ASSERT_TRUE(eve.SetRoomProps({{"open", false}, {"hit", 1}}) && eve.SetRoomProps({{"open", {}}}));
+    Run(0.1);
+    for (Peer* peer : {&host, &eve}) EXPECT_EQ(peer->CurrentRoom()->props, (PropMap{{"open", true}}));
+    ann.LeaveRoom(), Run(0.1);
+    ASSERT_TRUE(ann.JoinRandomRoom({{"open", true}}));
+    Run(0.1);
+    EXPECT_TRUE(ann.InRoom());
+    host.SetRoomProps({{"open", false}}), Run(0.1);
+    EXPECT_EQ(eve.CurrentRoom()->props, (PropMap{{"open", false}}));
+}
+
 TEST_F(Hostile, ListsOfRoomsAreShortAndFew)
 {
     Peer host(net);
