@@ -190,7 +190,8 @@ void TARV_GameplayManager::CleanupDisconnectedPlayers()
     for (const auto& [actor, car] : std::map(playersByActorNumber)) {
         if (!gone(car)) continue;
         playersByActorNumber.erase(actor);
-        if (car && own) own->Call("RPC_UnregisterPlayer", Target::AllBuffered, int32_t{actor}); // it outlived its owner
+        // It outlived its owner. Nobody who comes later hears of him: what he said went with him.
+        if (car && own) own->Call("RPC_UnregisterPlayer", Target::All, int32_t{actor});
     }
 }
 

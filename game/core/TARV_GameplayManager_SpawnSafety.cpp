@@ -192,7 +192,9 @@ bool TARV_GameplayManager::SendClearSpawnPosition(int actorNumber)
 {
     const Ref<NetView> view = TARV::IsMultiplayer() ? RealtimeViewComp() : Ref<NetView>();
     if (!view || !view->Id()) return false;
-    view->Call("RPC_ClearSpawnPosition", Target::AllBuffered, int32_t{actorNumber});
+    // Of who has left, newcomers never hear: kept, that would push out what others have said of themselves.
+    const bool own = actorNumber == Net().Local().number;
+    view->Call("RPC_ClearSpawnPosition", own ? Target::AllBuffered : Target::All, int32_t{actorNumber});
     return true;
 }
 

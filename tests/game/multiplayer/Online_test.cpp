@@ -189,6 +189,31 @@ TEST_F(Online, AnotherPlayersCarComesAndGoesWithItsOwner)
     EXPECT_EQ(log.exceptions, 0);
 }
 
+TEST_F(Online, VisitorsLeaveNothingThatNewcomersHaveToHear)
+{
+    Meet();
+    const auto visit = [&] { // gives what the room had kept for him
+        Peer guest(net, "Guest");
+        const auto pass = [&](float seconds) {
+            for (const double end = Clock::time + seconds; Clock::time < end;)
+                guest.Flush(), Pass(0.02f), guest.Dispatch();
+        };
+        guest.Connect(TestSettings()), pass(0.3f);
+        guest.JoinRoom("Town"), pass(0.3f);
+        const auto heard = std::ranges::count(guest.events, NetEvent::Call, &NetEvent::kind);
+        const int view = gameplay->RealtimeViewComp()->Id(), actor = guest.Local().number;
+        guest.SendCall(view, "RPC_ReserveSpawnPosition", CallTarget::AllBuffered, 0, netCalls::Pack(actor, Vec3{}));
+        pass(0.2f);
+        EXPECT_TRUE(gameplay->playerSpawnPositions.contains(actor));
+        guest.LeaveRoom(), pass(0.5f);
+        EXPECT_FALSE(gameplay->playerSpawnPositions.contains(actor));
+        return heard;
+    };
+    const auto first = visit();
+    EXPECT_GT(first, 0);
+    EXPECT_EQ(visit(), first);
+}
+
 TEST_F(Online, ASecondCarAndColoursReachTheOthers)
 {
     const Ref<VOKA_CarController> car = LoadAsset<VOKA_CarController>("First car");
