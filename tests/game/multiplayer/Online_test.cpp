@@ -214,6 +214,18 @@ TEST_F(Online, VisitorsLeaveNothingThatNewcomersHaveToHear)
     EXPECT_EQ(visit(), first);
 }
 
+TEST_F(Online, HoweverMuchOthersMakeAPlayersFirstCarIsSeen)
+{
+    Pass(1);
+    const char* car = "Player Vehicles/First car";
+    const NetPool& pool = *Net().GetPool();
+    const NetPool::Objects one(1, gameplay->player->node), many(900, one[0]);
+    EXPECT_TRUE(pool.Admits(car, {}, many));
+    EXPECT_FALSE(pool.Admits(car, one, many));
+    EXPECT_TRUE(pool.Admits(car, one, one));
+    EXPECT_FALSE(pool.Admits(car, NetPool::Objects(8, one[0]), one));
+}
+
 TEST_F(Online, ASecondCarAndColoursReachTheOthers)
 {
     const Ref<VOKA_CarController> car = LoadAsset<VOKA_CarController>("First car");
