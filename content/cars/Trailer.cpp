@@ -120,6 +120,7 @@ void AddWheel(VOKA_TrailerController& trailer, const CarData& car, float side)
     const Ref<PhysicsWheel> wheel = place->Add<PhysicsWheel>();
     wheel->radius = wheelRadius;
     wheel->suspensionDistance = travel;
+    wheel->sidewaysFriction.stiffness = 1.6f; // it grips as the cars do, or it swings out and spins them
     const float rest = road + wheelRadius;
     place->SetLocalPosition({side * wheelSide, rest + travel * (1 - wheel->suspensionSpring.targetPosition), wheelZ});
 

@@ -6,6 +6,7 @@
 #include "engine/input/DeviceFeed.h"
 #include "tests/content/cars/CarNames.h"
 #include "tests/vehicle/TestVehicle.h"
+#include "vehicle/core/VOKA_TrailerController.h"
 #include "vehicle/customization/VOKA_Customizer.h"
 #include "vehicle/customization/VOKA_VehicleUpgrade_UpgradeManager.h"
 #include <algorithm>
@@ -246,6 +247,29 @@ TEST(CarFigures, ASteeringKeyTurnsThemAlikeAtEveryFrameRate)
         EXPECT_NEAR(turned[0], turned[1], 1.5f) << name;
         EXPECT_NEAR(turned[2], turned[1], 1.5f) << name;
         EXPECT_NEAR(turned[1], 5, 1.2f) << name;
+    }
+}
+
+// With a trailer the corner is the same.
+TEST(CarFigures, ATrailerLeavesTheCarOnItsWay)
+{
+    for (const char* name : CarNames()) {
+        Trial trial(name, {});
+        const Vec3 behind = trial.car->node->PointToWorld({0, 0, -7});
+        const Ref<VOKA_TrailerController> trailer =
+            Instantiate(LoadAsset<Node>("Trailer"), behind, trial.car->node->Rotation())->Get<VOKA_TrailerController>();
+        trial.driver.Drive(1.5f, {});
+        for (int i = 0; i < 400 && !trailer->attached; ++i) trial.driver.Drive(0.02f, {.brakeInput = 1}); // reverses
+        ASSERT_TRUE(trailer->attached) << name;
+        trial.Reach(50);
+        const float before = trial.driver.Yaw();
+        const auto at50 = [&](float steer) {
+            trial.driver.Drive(0.02f, {.throttleInput = trial.car->speed < 50 ? 1.f : 0, .steerInput = steer});
+            return std::fabs(std::remainder(trial.driver.Yaw() - before, 360.f));
+        };
+        while (at50(1) < 80) {}
+        for (int i = 0; i < 150; ++i) at50(0);
+        EXPECT_NEAR(at50(0), 93, 12) << name;
     }
 }
 
