@@ -64,7 +64,8 @@ static Ref<VOKA_TrailerAttacher> HitchOf(Ref<VOKA_CarController> vehicle)
 
 void VOKA_TrailerController::AttachTrailer(Ref<VOKA_CarController> vehicle)
 {
-    if (attached || timer > 0 || !vehicle) return;
+    constexpr float upright = 0.7f; // of 1; the joint would hold a car fast that drives off with a lying trailer
+    if (attached || timer > 0 || !vehicle || Dot(node->Up(), vehicle->node->Up()) < upright) return;
     carController = vehicle;
     timer = 1;
     if (const Ref<VOKA_TrailerAttacher> hitch = HitchOf(vehicle)) hitch->attachedTrailer = this;

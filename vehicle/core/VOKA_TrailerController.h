@@ -59,7 +59,8 @@ public:
     float timer = 0; // s, 1..0; no attaching before it has run down
     std::vector<Ref<VOKA_Light>> allLights;
 
-    void AttachTrailer(Ref<VOKA_CarController> vehicle); // refused while attached or within a second of a change
+    // Refused while attached, within a second of a change, and when one of them lies on its side.
+    void AttachTrailer(Ref<VOKA_CarController> vehicle);
     void DetachTrailer();
     void HoldJoint(bool holds);                // off while a replay moves both, each by itself
     bool HangsAt(VOKA_CarController& vehicle); // by its place alone

@@ -249,6 +249,19 @@ TEST_F(TrailerTest, ItLetsGoOfAVehicleThatIsSuddenlyElsewhere)
     EXPECT_FALSE(car->ConnectedTrailer() || trailer->attached);
 }
 
+TEST_F(TrailerTest, OneThatLiesOnItsSideIsNotHitched)
+{
+    Build();
+    TestDriver driver(car);
+    driver.Drive(1.4f, {});
+    trailer->Rigid()->Place(trailer->Rigid()->Position() + Vec3{0, 1, 0}, Euler(0, 0, 90));
+    driver.Drive(1, {});
+    trailer->AttachTrailer(car);
+    driver.Drive(3, {.throttleInput = 1});
+    EXPECT_FALSE(car->ConnectedTrailer());
+    EXPECT_GT(car->speed, 20);
+}
+
 TEST_F(TrailerTest, AButtonOfTheDashboardLetsItGo)
 {
     Build();
