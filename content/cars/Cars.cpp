@@ -106,7 +106,10 @@ void BuildPlayerCar(Node& root)
     root.Get<TARV_Player>()->scoreMultiplier = 0.4f;
     root.Get<TARV_Player>()->felonyMultiplier =
         0.003f; // passing one police car is forgiven, a minute's chase costs up to 500
-    root.Add<TARV_AutoHandbrake>();
+    const Ref<TARV_AutoHandbrake> aid = root.Add<TARV_AutoHandbrake>(); // helps into a drift, and lets go before a spin
+    aid->driftDetectionMethod = TARV_DriftDetectionMethod::SlipAngle;
+    aid->slipAngleThreshold = 12, aid->handbrakeStrength = 0.2f;
+    aid->limitDriftAngle = true, aid->maxDriftAngle = 25;
     root.Add<VOKA_RealtimeSync>();
     OwnersPlate::AddTo(root, root.name);
     root.Add<TARV_VehicleReplayRecorder>();

@@ -4,6 +4,7 @@
 #include "content/cars/CarData.h"
 #include "engine/core/Preferences.h"
 #include "engine/input/DeviceFeed.h"
+#include "game/core/TARV.h"
 #include "tests/content/cars/CarNames.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA_TrailerController.h"
@@ -248,6 +249,34 @@ TEST(CarFigures, ASteeringKeyTurnsThemAlikeAtEveryFrameRate)
         EXPECT_NEAR(turned[2], turned[1], 1.5f) << name;
         EXPECT_NEAR(turned[1], 5, 1.2f) << name;
     }
+}
+
+TEST(CarFigures, TheAutomaticHandbrakeSpinsNobody)
+{
+    for (const char* name : CarNames())
+        for (const float speed : {50.f, 70.f}) {
+            Trial trial(name, {});
+            TARV::SetAutoHandbrake(true);
+            trial.Reach(speed);
+            VOKA_SceneManager::Instance()->RegisterPlayer(trial.car);
+            trial.car->Inputs()->DisableOverrideInputs();
+            DeviceFeed keys;
+            const auto slide = [&] {
+                const Vec3 way = trial.car->node->DirectionToLocal(trial.car->Rigid()->Velocity());
+                return Length(way) < 2 ? 0 : -std::atan2(way.x, way.z) * radiansToDegrees;
+            };
+            const double start = Clock::time;
+            for (const KeyCode key : {KeyCode::W, KeyCode::D, KeyCode::Space}) keys.Key(key, true);
+            while (Clock::time < start + 0.45) OneFrame();
+            keys.Key(KeyCode::Space, false);
+            float most = 0;
+            for (; Clock::time < start + 6; OneFrame()) { // a player holds the drift
+                keys.Key(KeyCode::D, slide() < 30), keys.Key(KeyCode::A, slide() > 38);
+                most = std::max(most, std::fabs(slide()));
+            }
+            EXPECT_LT(most, 90) << name << " from " << speed << " km/h";
+            TARV::SetAutoHandbrake(false);
+        }
 }
 
 // With a trailer the corner is the same.
