@@ -4,6 +4,7 @@
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Clutch.h"
 #include "vehicle/core/VOKA_Engine.h"
+#include <utility>
 
 void VOKA_Gearbox::PhysicsStep()
 {
@@ -14,7 +15,9 @@ void VOKA_Gearbox::PhysicsStep()
     if (!car) return;
 
     if (!overrideGear) {
-        if (transmissionType == TransmissionType::Automatic_DNRP) FollowSelector();
+        const bool hadLever = std::exchange(hasLever, transmissionType == TransmissionType::Automatic_DNRP);
+        if (hasLever) FollowSelector();
+        else if (hadLever) LeaveSelector();
         if (transmissionType != TransmissionType::Manual) ShiftAutomatically(*car);
 
         GearState& state = currentGearState.gearState;
@@ -45,6 +48,13 @@ void VOKA_Gearbox::FollowSelector()
     case SemiAutomaticDNRPGear::R: currentGearState.gearState = GearState::InReverseGear; break;
     case SemiAutomaticDNRPGear::P: currentGearState.gearState = GearState::Park; break;
     }
+}
+
+// Where the lever stood at P or N nothing else would put a gear in again.
+void VOKA_Gearbox::LeaveSelector()
+{
+    GearState& state = currentGearState.gearState;
+    if (state == GearState::Park || state == GearState::Neutral) state = GearState::InForwardGear;
 }
 
 void VOKA_Gearbox::ShiftAutomatically(VOKA_CarController& car)

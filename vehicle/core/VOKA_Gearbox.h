@@ -92,6 +92,7 @@ public:
 
 private:
     void FollowSelector();
+    void LeaveSelector();
     void ShiftAutomatically(VOKA_CarController& car);
     int DownshiftGear(VOKA_CarController& car);
     bool MayShift(SemiAutomaticDNRPGear selector) const;
@@ -99,4 +100,5 @@ private:
     void AdvanceShift();
 
     float shiftElapsed = -1; // s; -1: no shift of its own under way
+    bool hasLever = false;   // it followed the selector in the last step
 };

@@ -299,6 +299,24 @@ TEST(Gearbox, ShiftsTakeTimeAndKeepTheirGuards)
     }
 }
 
+TEST(Gearbox, WithoutTheLeverACarThatWasParkedDrivesOff)
+{
+    StartTestGame();
+    BuildTestPlane();
+    const Ref<VOKA_CarController> car = NewTestCar();
+    VOKA_Gearbox& gearbox = *car->Gearbox();
+    TestDriver driver(car);
+    for (const Selector lever : {Selector::P, Selector::N})
+        for (const auto then : {VOKA_Gearbox::TransmissionType::Automatic, VOKA_Gearbox::TransmissionType::Manual}) {
+            gearbox.transmissionType = VOKA_Gearbox::TransmissionType::Automatic_DNRP;
+            gearbox.automaticGearSelector = lever;
+            driver.Drive(2, {.brakeInput = 1});
+            gearbox.transmissionType = then;
+            driver.Drive(3, {.throttleInput = 1});
+            EXPECT_GT(car->speed, 10) << int(lever) << " " << int(then);
+        }
+}
+
 TEST(Gearbox, AnOverrideEndsTheShiftUnderWay)
 {
     StartTestGame();
