@@ -18,7 +18,7 @@
 namespace {
 constexpr float cell = 8;                                          // m
 constexpr float west = 166, east = 598, south = -352, north = 352; // m, of the hilly part; whole cells
-constexpr float waterLevel = -0.6f;
+constexpr float waterLevel = -1.4f;                                // 0.6 m deep: a car stands in it up to its doors
 constexpr Vec3 gorge[] = {{206, -2, 84}, {232, -1.8f, 92}, {262, 0.5f, 96},
                           {296, 3, 98},  {340, 7, 110},    {400, 12, 120}};
 
