@@ -123,7 +123,7 @@ void AddShredder(Vec3 foot)
 {
     AddGantry(foot, 7, 2.2f);
     for (const float side : {-1.f, 1.f}) { // two drums that pull a car through between them
-        Thing drum("Shredder", foot + Vec3{side * 1.75f, 1.15f, 0});
+        Thing drum("Shredder", foot + Vec3{side * 1.92f, 1.15f, 0});
         drum.mesh.colour = dark;
         drum.mesh.Cylinder(0.6f, 2.1f);
         for (int i = 0; i < 6; ++i)
@@ -132,7 +132,7 @@ void AddShredder(Vec3 foot)
         drum.Hinge(1500, {}, Vec3::Up()).angularMotionX = JointMotion::Free;
         const Ref<VOKA_CrashShredder> drive = drum.node->Add<VOKA_CrashShredder>();
         drive->direction = Vec3::Up() * side;
-        drive->force = 25;
+        drive->force = 100;
     }
 }
 

@@ -86,6 +86,20 @@ TEST_F(Props, HazardsHurtAndStationsMend)
     EXPECT_GE(All<VOKA_Prop>().size(), 2u) << "the barrels were not hit";
 }
 
+TEST_F(Props, TheShredderLetsEveryCarThrough)
+{
+    Open("Demo damage");
+    for (const char* name : {"Sedan", "Hatchback", "Offroader", "Sport Coupe"}) {
+        Press(name);
+        Settle();
+        Launch({13.3f, 0, 34}, 8); // a little beside the middle
+        feed.Key(KeyCode::W, true);
+        EXPECT_TRUE(Until(8, [] { return Car()->node->Position().z > 47; })) << name;
+        feed.Key(KeyCode::W, false);
+        EXPECT_LT(Health(), 100) << name;
+    }
+}
+
 TEST_F(Props, ZonesMoveAndHoldTheCar)
 {
     Open("Demo transport");
