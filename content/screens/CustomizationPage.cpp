@@ -233,6 +233,7 @@ void FillUpgrades(Ref<Node> panel)
 Ref<VOKA_ShowroomCamera> AddShowroomCamera()
 {
     const Ref<Node> eye = NewNode("Showroom camera");
+    eye->tag = "MainCamera"; // signs turn to it
     const Ref<Camera> camera = eye->Add<Camera>();
     camera->nearPlane = 0.15f;
     camera->farPlane = 2500;

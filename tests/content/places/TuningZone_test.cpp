@@ -5,6 +5,7 @@
 #include "engine/core/Preferences.h"
 #include "engine/core/Scene.h"
 #include "engine/input/DeviceFeed.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Render.h"
 #include "engine/ui/PressAt.h"
 #include "tests/vehicle/TestVehicle.h"
@@ -43,6 +44,7 @@ TEST(TuningZone, StopsTheCarOnceAndKeepsWhatWasChosenOutOfTheGame)
     EXPECT_EQ(showroom.vehicle, car);
     EXPECT_FALSE(car->canControl);
     EXPECT_FALSE(showroom.playerCamera->node->OwnActive());
+    ASSERT_EQ(Camera::Main(), showroom.showroomCamera->node->Get<Camera>()) << "signs turn to it";
     EXPECT_LT(Distance(car->node->Position(), zone), 1);
     EXPECT_LT(Length(car->Rigid()->Velocity()), 0.3f);
 
