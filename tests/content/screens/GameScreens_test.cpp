@@ -243,7 +243,7 @@ TEST_F(GameScreens, MouseAndWheelMoveTheViewOnlyOverThePicture)
     Enter();
     const Ref<VOKA_Camera> rig = Any<VOKA_Camera>();
     const auto dragAndScroll = [&] {
-        feed.MouseTo({600, 400}), feed.MouseButton(0, true), feed.Wheel(-1), OneFrame();
+        feed.MouseTo({600, 400}), feed.MouseButton(0, true), feed.Wheel(1), OneFrame();
         feed.MouseTo({600, 340}), OneFrame(), feed.MouseButton(0, false), OneFrame();
     };
     Press("Pause"), Press("Controls");

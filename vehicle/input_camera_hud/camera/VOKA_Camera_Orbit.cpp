@@ -25,7 +25,7 @@ void VOKA_Camera::Inputs()
     if (!Mouse::Present()) return;
     constexpr float perUnit = 0.01f / 60; // m; a wheel tells how far it was turned, however long the frame was
     const float way = Mouse::Scroll() * zoomScrollMultiplier * perUnit;
-    zoomScroll = Clamp(zoomScroll + way, -maximumScroll, -minimumScroll);
+    zoomScroll = Clamp(zoomScroll - way, -maximumScroll, -minimumScroll);
 }
 
 void VOKA_Camera::OnDrag(const PointerEvent& drag)

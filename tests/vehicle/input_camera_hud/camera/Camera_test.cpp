@@ -181,7 +181,7 @@ TEST_F(Cameras, OrbitBeginsAtThePresentViewAndReturns)
     for (const float rate : {15.f, 60.f, 144.f}) {
         Clock::UseTestClock(1 / rate);
         const float before = rig->zoomScroll;
-        feed.Wheel(-2);
+        feed.Wheel(2);
         OneFrame();
         EXPECT_NEAR(rig->zoomScroll, before - 0.2f, 1e-4f) << rate;
     }
