@@ -1,7 +1,10 @@
 #pragma once
 // What missions ask of the room.
+#include "engine/math/Vec.h"
 #include "engine/net/Client.h"
 
 Player* PlayerInRoom(int actorNumber); // none outside a room, and for who has left
 std::string NicknameOf(int actorNumber, const char* unknown = "another player");
+// Whether this machine itself sees the player's car there; distance in m. All that he says of his place is held to it.
+bool IsSeenNear(int actorNumber, Vec3 place, float distance);
 void Publish(PropMap ownProperties); // nothing outside a room

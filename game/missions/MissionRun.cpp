@@ -1,8 +1,5 @@
 #include "game/missions/MissionRun.h"
 #include "engine/core/Clock.h"
-#include "engine/core/Node.h"
-#include "game/core/TARV_GameplayManager.h"
-#include "game/core/TARV_Player.h"
 #include "game/missions/MissionRoom.h"
 
 bool MissionRun::Has(int actorNumber) const
@@ -31,14 +28,11 @@ bool MissionRun::AllTimedOut() const
 void MissionRun::Watch()
 {
     constexpr float near = 20; // m: between two looks a fast car comes 8 m far
-    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     for (const int actor : participants) {
-        const Ref<TARV_Player> car = gameplay ? gameplay->GetPlayerByActorNumber(actor) : Ref<TARV_Player>();
-        if (!car) continue;
         std::vector<bool>& visited = visits[actor];
         visited.resize(places.size());
         for (size_t i = 0; i < places.size(); ++i)
-            if (Distance(car->node->Position(), places[i]) < near) visited[i] = true;
+            if (IsSeenNear(actor, places[i], near)) visited[i] = true;
     }
 }
 

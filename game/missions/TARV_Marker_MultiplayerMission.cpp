@@ -66,6 +66,7 @@ void Marker::Disabled()
     if (playerInZone) SetPresent(false);
     playerInZone = processingTrigger = carInside = touched = false;
     remainingCooldown = 0;
+    shownCrowd = 0;
     logicalState = MarkerLogicalState::Ready;
 }
 
@@ -73,6 +74,7 @@ void Marker::Frame()
 {
     if (networkStateReceived && !firstState.Running()) ApplyReceivedState();
     EndOverdueRun();
+    FollowCrowd();
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     if (shownOnMission != (gameplay && gameplay->OnMission()) || shownInRoom != TARV::IsMultiplayer()) ShowState();
     TurnPanelToCamera();

@@ -99,11 +99,13 @@ private:
     Crowd CountCrowd();
     void SetPresent(bool inZone);
     void OnMarkerPlayerCountChanged(int markerViewID, int count);
+    void FollowCrowd();
     void UpdateReadyStatus();
     Routine Remind();
     void ConfirmInRoom();
     void NotifyMissionStartDenied(int actorNumber, const std::string& reason);
     void ExecuteMissionStart(const std::set<int>& actors);
+    bool MayBeTakenAlong();
     void ReportCompletion();
     void EndOverdueRun();
     void OnNetworkPlayerLeft(std::string_view playerName);
@@ -131,5 +133,6 @@ private:
     Ref<TARV_UI_MultiplayerMarkerUI> panel;
     Ref<TARV_MarkerVisualEffects> visualEffects;
     int shownCooldown = -1; // s
+    int shownCrowd = 0;     // players in the ring
     bool shownOnMission = false, shownInRoom = false;
 };

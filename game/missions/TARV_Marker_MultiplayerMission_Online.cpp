@@ -32,12 +32,12 @@ int Marker::ViewID() { return RealtimeViewComp() ? RealtimeViewComp()->Id() : 0;
 
 std::set<int> Marker::PlayersInMarker()
 {
+    constexpr float reach = 15; // m, on a slow line
     const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance();
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     std::set<int> players = network ? network->GetPlayersInMarker(ViewID()) : std::set<int>();
     std::erase_if(players, [&](int actor) { // news of a wreck or an arrest come before that of its leaving the ring
-        const Ref<TARV_Player> car = gameplay ? gameplay->GetPlayerByActorNumber(actor) : Ref<TARV_Player>();
-        return car && !car->IsFree();
+        return !IsSeenNear(actor, node->Position(), reach) || !gameplay->GetPlayerByActorNumber(actor)->IsFree();
     });
     return players;
 }
@@ -68,7 +68,13 @@ void Marker::SetPresent(bool inZone)
 
 void Marker::OnMarkerPlayerCountChanged(int markerViewID, int)
 {
-    if (markerViewID != ViewID()) return;
+    if (markerViewID == ViewID()) FollowCrowd();
+}
+
+void Marker::FollowCrowd() // in each frame, too: the news of a player come before his car
+{
+    const int count = TARV::IsMultiplayer() ? CountCrowd().count : 0;
+    if (std::exchange(shownCrowd, count) == count) return;
     if (playerInZone && logicalState == MarkerLogicalState::Ready) {
         invitation.Stop();
         invitation = Run(Invite());
@@ -191,6 +197,14 @@ void Marker::ExecuteMissionStart(const std::set<int>& actors) // the lowest numb
                              std::vector<int32_t>(actors.begin(), actors.end()), spawnIndices);
 }
 
+// The master names who drives. Nobody is carried off from elsewhere in the town, or from another mission.
+bool Marker::MayBeTakenAlong()
+{
+    constexpr float reach = 40; // m: he may have driven on while the call was on its way
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    return gameplay && !gameplay->OnMission() && IsSeenNear(Net().Local().number, node->Position(), reach);
+}
+
 void Marker::RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std::vector<int32_t> spawnIndices,
                                          const MessageInfo& info)
 {
@@ -209,7 +223,7 @@ void Marker::RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std:
     reminder.Stop();
     if (SharedMission()) SharedMission()->BeginRun(actors);
     ShowState();
-    if (std::ranges::find(actors, Net().Local().number) != actors.end()) {
+    if (std::ranges::find(actors, Net().Local().number) != actors.end() && MayBeTakenAlong()) {
         StartMissionForLocalPlayer(actors, places);
         Inform(actors.size() == 1 ? "Mission starting!" : "Mission starting for all " + Players(actors.size()) + "!");
     } else if (playerInZone)

@@ -113,9 +113,7 @@ void Suspect::RPC_ReportCollision(float impulse, int attacker, const MessageInfo
     const bool sound = impulse >= 0 && attacker == info.number;
     if (!Rightful(sound && cachedMission && cachedMission->run.Has(info.number), info, "RPC_ReportCollision")) return;
     constexpr float farthest = 25, hardest = 8, perSecond = 4; // m between the cars on a slow line; unitImpulse
-    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
-    const Ref<TARV_Player> rammer = gameplay ? gameplay->GetPlayerByActorNumber(attacker) : Ref<TARV_Player>();
-    if (!rammer || Distance(rammer->node->Position(), node->Position()) > farthest) return;
+    if (!IsSeenNear(attacker, node->Position(), farthest)) return;
     Allowance& means = rams.try_emplace(attacker, hardest, perSecond).first->second;
     const double counts = std::min(double(impulse), means.Left(Clock::physicsTime));
     if (counts > 0 && means.Take(counts, Clock::physicsTime)) ProcessDamage(float(counts), attacker);

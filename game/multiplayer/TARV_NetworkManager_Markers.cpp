@@ -6,9 +6,10 @@
 
 std::set<int> TARV_NetworkManager::GetPlayerMarkers(const Player& player)
 {
+    constexpr size_t most = 8; // no car stands in more
     std::set<int> markers;
     const std::string text = Prop<std::string>(player.props, PLAYER_MARKERS_PROPERTY, {});
-    for (size_t at = 0; at < text.size();) {
+    for (size_t at = 0; at < text.size() && markers.size() < most;) {
         const size_t end = std::min(text.find(',', at), text.size());
         int marker = 0;
         const auto [stop, fault] = std::from_chars(&text[at], text.data() + end, marker);
