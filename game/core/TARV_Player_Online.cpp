@@ -86,7 +86,8 @@ void TARV_Player::RPC_RepairVehicle()
 
 void TARV_Player::RPC_TriggerBustingRPC()
 {
-    if (!isLocalPlayer) return;
+    // Who was released a moment ago is still wanted where the police are driven.
+    if (!isLocalPlayer || felony < TARV_AI_Cop::wanted) return;
     constexpr float near = 30; // m, on a slow line
     const Ref<TARV_CopsManager> police = SceneManager()->CopsManager();
     const auto holds = [&](const auto& cop) { return cop && Distance(cop->node->Position(), node->Position()) < near; };

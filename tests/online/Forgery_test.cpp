@@ -268,6 +268,15 @@ TEST_F(Forgery, TheHostTakesNobodyOutOfTheGame)
     });
     Pass(0.1f);
     EXPECT_LT(bob.Run([] { return orders::Me().busting; }), 15);
+
+    // Nor one who has done nothing, with the police beside him.
+    bob.Run([] { orders::Place(Cop().node->PointToWorld({-3, -0.4f, 0}), 0); });
+    Pass(1);
+    eve.Run([] {
+        for (int i = 0; i < 20; ++i) CarOf(victim).Call("RPC_TriggerBustingRPC", Target::Others);
+    });
+    Pass(0.1f);
+    EXPECT_EQ(bob.Run([] { return orders::Me().busting; }), 0);
     eve.faults.clear();
 }
 

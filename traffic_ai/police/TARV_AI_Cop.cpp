@@ -18,7 +18,6 @@
 
 namespace {
 constexpr float TARGET_CHECK_INTERVAL = 0.2f;       // s
-constexpr float wanted = 25;                        // felony
 constexpr float arrestRange = 15, arrestSpeed = 20; // m, km/h
 constexpr float impulsePerHealth = 1200;            // N·s
 constexpr float harmlessSpeed = 5;                  // m/s

@@ -12,6 +12,8 @@ class VOKA_PoliceLights;
 // arrests him once he stands. In a room the master's machine does that; the others are told.
 class TARV_AI_Cop : public ATARV_Vehicle, public ForAuthors {
 public:
+    static constexpr float wanted = 25; // felony
+
     std::vector<Ref<TARV_Player>> targetsInZone; // in range at the last look
     float detectorRadius = 100;                  // m
     Ref<TARV_Player> targetChase;
