@@ -29,7 +29,7 @@ void ATARV_MultiplayerMissionBase::ConfigureForGameMode()
 
 void ATARV_MultiplayerMissionBase::BeginRun(std::vector<int> actorNumbers)
 {
-    constexpr float fastest = 80, patience = 15; // m/s; s for reports under way and a change of master
+    constexpr float fastest = 40, patience = 15; // m/s from end to end; s for reports under way and a change of master
     watch.Stop();
     run = {std::move(actorNumbers)};
     run.places = PlacesOfRun();

@@ -181,6 +181,20 @@ TEST_F(ForgedCalls, WhoIsSeenElsewhereTakesNoPart)
     ann->faults.clear(), bob->faults.clear(), cid->faults.clear();
 }
 
+TEST_F(ForgedCalls, WhoJumpsFromGateToGateIsTooEarly)
+{
+    ChooseForAll("Town Sprint");
+    ASSERT_NO_FATAL_FAILURE(Begin({bob, cid}));
+    ann->Run([] { Mission()->BeginRun({bobActor, cidActor}); }); // its least time counts now
+    Pass(1.2f);                                                  // the countdown
+    DriveToTheEnd(bob);
+    Pass(6);
+    bob->Run([] { Relay("RPC_Mission_RequestWinnerAnnouncement", Target::Master, bobActor, 1.0, View()); });
+    Pass(1);
+    EXPECT_TRUE(cid->Run(OnMission)) << "no car drives through all gates in nine seconds";
+    ann->faults.clear(), bob->faults.clear();
+}
+
 // A modified client takes what it can get.
 bool TakeOver(int view)
 {
