@@ -7,7 +7,7 @@
 #include "game/core/TARV_Player.h"
 #include "game/missions/ATARV_MultiplayerMissionBase.h"
 #include "game/missions/MissionRoom.h"
-#include "game/missions/TARV_Marker_MultiplayerMission.h"
+#include "game/missions/TARV_MarkerManager.h"
 #include "game/multiplayer/PlayerWords.h"
 #include "game/multiplayer/TARV_NetworkManager.h"
 #include "game/ui/TARV_UI_Informer.h"
@@ -30,6 +30,17 @@ int Marker::ViewID() { return RealtimeViewComp() ? RealtimeViewComp()->Id() : 0;
 
 // ---- who stands in it ----
 
+// Of those that run or rest: who starts mission after mission, and gives up each, would keep every sign busy.
+static bool KeepsTwoSigns(int actor)
+{
+    const auto keeps = [&](const Ref<Marker>& sign) {
+        const auto shared = sign ? sign->mission.As<ATARV_MultiplayerMissionBase>() : nullptr;
+        return shared && shared->run.Has(actor) && sign->logicalState != Marker::MarkerLogicalState::Ready;
+    };
+    const Ref<TARV_MarkerManager> signs = TARV_MarkerManager::Instance();
+    return signs && std::ranges::count_if(signs->allMultiplayerMissionMarkers, keeps) >= 2;
+}
+
 std::set<int> Marker::PlayersInMarker()
 {
     constexpr float reach = 15; // m, on a slow line
@@ -37,7 +48,8 @@ std::set<int> Marker::PlayersInMarker()
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     std::set<int> players = network ? network->GetPlayersInMarker(ViewID()) : std::set<int>();
     std::erase_if(players, [&](int actor) { // news of a wreck or an arrest come before that of its leaving the ring
-        return !IsSeenNear(actor, node->Position(), reach) || !gameplay->GetPlayerByActorNumber(actor)->IsFree();
+        return !IsSeenNear(actor, node->Position(), reach) || KeepsTwoSigns(actor) ||
+               !gameplay->GetPlayerByActorNumber(actor)->IsFree();
     });
     return players;
 }
