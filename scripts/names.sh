@@ -4,13 +4,16 @@
 set -eu
 cd "$(dirname "$0")/../build"
 
+batches=$(grep -o 'CMakeFiles/[^ ]*/Unity/[^ ]*_cxx\.cxx\.o' build.ninja | sort -u) # older ones may lie there, too
+export batches
+
 # Reads all batches of a folder as one source; named is the object of the first one.
 read_folder() {
-    local batches=("${1%_0_cxx.cxx.o}"_[0-9]*_cxx.cxx)
-    [ ${#batches[@]} -gt 1 ] || return 0
-    local command
+    local objects command
+    mapfile -t objects < <(grep -E "^${1%_0_cxx.cxx.o}_[0-9]+_cxx" <<<"$batches")
+    [ ${#objects[@]} -gt 1 ] || return 0
     command=$(ninja -t commands "$1" | tail -n 1)
-    printf "#include \"$PWD/%s\"\n" "${batches[@]}" | bash -c "${command%% -MD *} -fsyntax-only -w -x c++ -"
+    printf "#include \"$PWD/%s\"\n" "${objects[@]%.o}" | bash -c "${command%% -MD *} -fsyntax-only -w -x c++ -"
 }
 export -f read_folder
-printf '%s\n' CMakeFiles/*/Unity/*_0_cxx.cxx | xargs -P "$(nproc)" -I{} bash -c 'read_folder {}.o'
+grep '_0_cxx' <<<"$batches" | xargs -P "$(nproc)" -I{} bash -c 'read_folder {}'
