@@ -10,6 +10,7 @@
 #include "vehicle/core/VOKA_GetBounds.h"
 #include "vehicle/core/VOKA_Settings.h"
 #include "vehicle/effects/VOKA_SkidmarksManager.h"
+#include <utility>
 
 // Share by which a filtered reading follows in the present frame or step.
 static float FilterShare()
@@ -216,16 +217,20 @@ Ref<PhysicsWheel> VOKA_WheelCollider::WheelCollider() const
     return _wheelCollider;
 }
 
+// The filtered readings advance once in a step, however often they are read and however many frames are drawn
+// meanwhile: engine, gearbox and driving aids go by them.
 float VOKA_WheelCollider::WheelRPM()
 {
     const PhysicsWheel* wheel = WheelCollider().Pointer();
     if (!wheel) return 0;
     const float raw = wheel->Rpm();
-    if (std::isfinite(raw)) _filteredRpm += (raw - _filteredRpm) * FilterShare();
+    if (std::exchange(_rpmLastStep, Clock::physicsTime) == Clock::physicsTime || !std::isfinite(raw))
+        return _filteredRpm;
+    constexpr float faster = 7; // than the slips: engine and gears wait for it
+    _filteredRpm += (raw - _filteredRpm) * (1 - std::pow(1 - FilterShare(), faster));
     return _filteredRpm;
 }
 
-// Once in a step, however many frames are drawn meanwhile: the driving aids go by it.
 float VOKA_WheelCollider::AdvanceSlip(float& filtered, double& lastStep, float replayed, float measured)
 {
     if (!WheelCollider()) return 0;

@@ -51,7 +51,8 @@ public:
 
     float wheelRPM2Speed = 0; // km/h
     float _filteredRpm = 0;
-    float wheelRotation = 0; // degrees, of the model
+    double _rpmLastStep = -1; // s, of the step in which it last advanced
+    float wheelRotation = 0;  // degrees, of the model
     float _filteredForwardSlip = 0, _filteredSidewaysSlip = 0;
     double _forwardSlipLastStep = -1, _sidewaysSlipLastStep = -1; // s, of the step in which they last advanced
     bool replaySlipOverride = false;
@@ -91,7 +92,7 @@ public:
 
     // Readings
     Ref<PhysicsWheel> WheelCollider() const;
-    float WheelRPM(); // every read advances its filter
+    float WheelRPM();
     float ForwardSlip();
     float SidewaysSlip();
     float TotalSlip();

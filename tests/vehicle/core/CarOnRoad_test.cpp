@@ -57,6 +57,23 @@ TEST_F(CarOnRoad, AcceleratesShiftsAndBrakes)
     std::printf("0-100 km/h in %.2f s, 100-0 km/h in %.1f m\n", toHundred, way);
 }
 
+TEST_F(CarOnRoad, DrivesTheSameHoweverOftenItsWheelsAreRead)
+{
+    const auto reached = [&](int readings) {
+        StartTestGame();
+        BuildTestPlane();
+        car = NewTestCar();
+        float sum = 0;
+        TestDriver(car).Drive(6, {.throttleInput = 1, .steerInput = 0.1f}, [&] {
+            for (int i = 0; i < readings; ++i)
+                for (const Ref<VOKA_WheelCollider>& wheel : car->AllWheelColliders()) sum += wheel->WheelRPM();
+        });
+        EXPECT_TRUE(std::isfinite(sum));
+        return car->Rigid()->Position();
+    };
+    EXPECT_EQ(Distance(reached(0), reached(3)), 0);
+}
+
 TEST_F(CarOnRoad, SteersToTheSideAskedFor)
 {
     TestDriver driver(car);
