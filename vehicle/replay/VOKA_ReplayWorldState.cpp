@@ -123,7 +123,10 @@ void VOKA_ReplayWorldState::RecordVehicle(Ref<VOKA_CarController> car, const VOK
         r.nosInUse = r.nos->nosInUse;
         r.nosEmptyFired = r.nos->NosEmptyFired();
     }
-    if ((r.lod = car->node->InTree<VOKA_Lod>(Which::All))) r.lodForce = r.lod->forceToFirstLevel;
+    if ((r.lod = car->node->InTree<VOKA_Lod>(Which::All))) {
+        r.lodForce = r.lod->forceToFirstLevel;
+        r.far = r.lod->currentLODLevel > 0;
+    }
 }
 
 void VOKA_ReplayWorldState::RecordParts(const VehicleRecord& vehicle)

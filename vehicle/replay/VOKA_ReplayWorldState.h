@@ -76,7 +76,7 @@ public:
         float nosAmount = 0, nosTimer = 0, nosRegenerateTimer = 0;
         bool nosInUse = false, nosEmptyFired = false;
         Ref<VOKA_Lod> lod;
-        bool lodForce = false;
+        bool lodForce = false, far = false; // by its level of detail
         Ref<VOKA_Input> inputs;
         bool locked = false; // its module obeys the replay alone
     };

@@ -254,6 +254,7 @@ void VOKA_ReplayWorldState::RestoreSwitches(const VehicleRecord& vehicle)
             record.wheel->replaySlipOverride = false;
         }
     if (vehicle.lod) vehicle.lod->forceToFirstLevel = vehicle.lodForce;
+    if (vehicle.lod && vehicle.far) vehicle.lod->currentLODLevel_Old = -1; // its wheels are a far car's; it may be near
     if (vehicle.ai && vehicle.ai->IsEnabled() != vehicle.aiEnabled) vehicle.ai->SetEnabled(vehicle.aiEnabled);
 }
 

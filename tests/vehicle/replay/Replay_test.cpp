@@ -8,6 +8,7 @@
 #include "vehicle/core/VOKA_FuelTank.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/damage/VOKA_DamageMechanics.h"
+#include "vehicle/effects/VOKA_Lod.h"
 #include "vehicle/effects/VOKA_PoliceLights.h"
 #include "vehicle/replay/VOKA_ReplayBuffer.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
@@ -366,6 +367,22 @@ TEST_F(Replay, ResumesFromTheShownMoment)
     EXPECT_GT(car->Rigid()->Position().z, shown.position.z + 5);
     ASSERT_EQ(director->StartReplay(), Result::Started);
     EXPECT_NEAR(director->TimelineLength(), 3, 0.1f); // across the moment of the resume
+}
+
+TEST_F(Replay, ACarThatWasFarAwayLeavesSkidMarksWhereItGoesOn)
+{
+    const Ref<VOKA_Lod> detail = NewNode("Detail", car->node)->Add<VOKA_Lod>();
+    TestDriver(car).Drive(4, {1});
+    detail->forceToLatestLevel = true;
+    Steps(2);
+    const VOKA_WheelCollider& wheel = *car->AllWheelColliders()[0];
+    ASSERT_FALSE(wheel.drawSkid);
+    ASSERT_EQ(director->StartReplay(), Result::Started);
+    detail->forceToLatestLevel = false; // at the shown moment it was near
+    Steps(2);
+    EXPECT_TRUE(director->ResumeFromReplay());
+    Steps(2);
+    EXPECT_TRUE(wheel.drawSkid);
 }
 
 TEST_F(Replay, ResumesAsOftenAsTheGameAllows)
