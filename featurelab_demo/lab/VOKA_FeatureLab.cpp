@@ -5,6 +5,7 @@
 #include "engine/math/Numbers.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Events.h"
+#include "vehicle/damage/VOKA_DeformationBudget.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 #include <utility>
@@ -23,6 +24,8 @@ void VOKA_FeatureLab::Enabled()
     if (instance != this) return;
     VOKA_Events::OnVehicleChangedToVehicle.Add<&VOKA_FeatureLab::OnVehicleChanged>(this);
     VOKA_Events::OnBehaviorChanged.Add<&VOKA_FeatureLab::OnBehaviorChanged>(this);
+    if (const Ref<VOKA_Settings> s = context.S())
+        sharedSettings = {s->overrideBehavior, s->behaviorSelectedIndex, s->mobileController};
     Run(Tick());
     if (HasVehicle()) ScheduleCapture();
 }
@@ -33,7 +36,20 @@ void VOKA_FeatureLab::Disabled()
     VOKA_Events::OnVehicleChangedToVehicle.Remove<&VOKA_FeatureLab::OnVehicleChanged>(this);
     VOKA_Events::OnBehaviorChanged.Remove<&VOKA_FeatureLab::OnBehaviorChanged>(this);
     StopRoutines();
+    LeaveSharedSettings();
+}
+
+// What was tried here ends here: other scenes have no row to get it back with.
+void VOKA_FeatureLab::LeaveSharedSettings()
+{
     if (!TimeIsOwned() && !Nearly(Clock::timeScale, 1)) Clock::timeScale = 1;
+    VOKA_DeformationBudget::SetEnabledOverride({});
+    VOKA_DeformationBudget::SetBudgetOverride(-1);
+    const Ref<VOKA_Settings> s = context.S();
+    if (!s) return;
+    s->overrideBehavior = sharedSettings.overrideBehavior;
+    s->behaviorSelectedIndex = sharedSettings.behaviorSelectedIndex;
+    s->mobileController = sharedSettings.mobileController;
 }
 
 void VOKA_FeatureLab::ScheduleCapture()
@@ -89,6 +105,8 @@ bool VOKA_FeatureLab::Restore(const Entry& entry)
     if (captured == capturedDefaults.end()) return false;
     try {
         entry.RestoreValue(context, Entry::Captured(captured->second));
+        for (const auto& other : entries)
+            if (other->id == entry.automatic) Restore(*other); // it chose the value
         return true;
     } catch (const std::exception& e) {
         LogWarning("VOKA_FeatureLab: reset failed for '" + entry.id + "': " + e.what(), this);

@@ -2,6 +2,7 @@
 #include "engine/core/Event.h"
 #include "featurelab_demo/catalog/VOKA_FeatureLabCatalog.h"
 #include "vehicle/core/VOKA_GenericComponent.h"
+#include "vehicle/core/VOKA_Settings.h"
 #include <map>
 
 // The feature lab: what can be tuned on the player's vehicle, and the values that the vehicle came with. One a scene.
@@ -41,6 +42,7 @@ private:
     void OnVehicleChanged(Ref<VOKA_CarController> vehicle);
     void OnBehaviorChanged() { Run(ReboundDelayed()); }
     bool Restore(const Entry& entry);
+    void LeaveSharedSettings();
     template<class Wanted> int ResetThose(Wanted wanted);
 
     static inline Ref<VOKA_FeatureLab> instance;
@@ -48,4 +50,10 @@ private:
     VOKA_FeatureLabCatalog::Entries entries;
     std::map<std::string, Entry::Captured> capturedDefaults; // by id
     RoutineHandle captureRoutine;
+
+    struct { // which all scenes share, as the lab found them
+        bool overrideBehavior = true;
+        int behaviorSelectedIndex = 0;
+        VOKA_Settings::MobileController mobileController{};
+    } sharedSettings;
 };

@@ -32,6 +32,7 @@
 #include "vehicle/core/VOKA_WheelCollider.h"
 #include "vehicle/customization/VOKA_CustomizationDemo.h"
 #include "vehicle/damage/VOKA_Damage.h"
+#include "vehicle/damage/VOKA_DeformationBudget.h"
 #include "vehicle/effects/VOKA_Audio.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
@@ -182,6 +183,53 @@ TEST_F(FeatureLab, TheChaseViewKeepsAChosenDistanceAndThenFitsTheCarAgain)
     Lab().ResetCategory(VOKA_FeatureLabCategory::Camera);
     Frames(110);
     EXPECT_NEAR(rig->TPSDistance, 2.65f * VOKA_GetBounds::MaxBoundsExtent(*Car().node), 0.05f);
+}
+
+TEST_F(FeatureLab, ARowThatIsResetFollowsItsAutomaticAgain)
+{
+    Open("Feature lab");
+    const std::pair<const char*, const char*> rows[] = {{"drivetrain-final-drive-ratio", "engine-auto-diff-ratio"},
+                                                        {"cam-tpsdistance", "cam-tpsautofocus"},
+                                                        {"cam-tpsheight", "cam-tpsautofocus"}};
+    for (const auto& [row, automatic] : rows) {
+        const float before = Entry<Slider_>(row).get(Lab().Context());
+        Set<Slider_>(row, 5.f);
+        EXPECT_FALSE(Entry<Toggle_>(automatic).get(Lab().Context())) << row;
+        EXPECT_TRUE(Lab().ResetEntry(Entry<Slider_>(row)));
+        Frames(110);
+        EXPECT_TRUE(Entry<Toggle_>(automatic).get(Lab().Context())) << row;
+        if (row[0] == 'd') EXPECT_NEAR(Entry<Slider_>(row).get(Lab().Context()), before, 0.01f);
+    }
+}
+
+TEST_F(FeatureLab, EveryVehicleIsWithinTheSliders)
+{
+    Open("Feature lab");
+    for (size_t i = 0; i < Any<VOKA_FeatureLabVehicleSelector>()->vehicleTemplates.size(); ++i) {
+        Press(NodeNamed("Vehicle_" + std::to_string(i)));
+        Frames(100);
+        for (const auto& entry : Lab().Entries()) {
+            const auto* slider = dynamic_cast<const Slider_*>(entry.get());
+            if (!slider || !slider->IsAvailable(Lab().Context())) continue;
+            const float value = slider->get(Lab().Context());
+            EXPECT_TRUE(value > slider->min - 1e-4f && value < slider->max + 1e-4f) << slider->id << " " << value;
+        }
+    }
+}
+
+TEST_F(FeatureLab, OtherScenesHearNothingOfWhatWasTriedHere)
+{
+    Open("Feature lab");
+    Set<VOKA_FeatureLabEnum>("phys-behavior-preset", 99); // Off
+    Set<VOKA_FeatureLabEnum>("mobile-scheme", 2);
+    const bool budget = Entry<Toggle_>("systems-deformation-budget").get(Lab().Context());
+    Set<Toggle_>("systems-deformation-budget", !budget);
+    LoadSceneNow("Test field");
+    Frames(5);
+    const VOKA_Settings& settings = *VOKA_RuntimeSettings::VOKASettingsInstance();
+    EXPECT_TRUE(settings.overrideBehavior);
+    EXPECT_EQ(int(settings.mobileController), 0);
+    EXPECT_EQ(VOKA_DeformationBudget::IsEnabled(), budget);
 }
 
 TEST_F(FeatureLab, WritesWithConsequences)
