@@ -193,12 +193,14 @@ void NIVO_CarController::Interaction()
 void NIVO_CarController::Takeover()
 {
     if (crashed) return;
+    staysBehind = staysBehind && seesPlayer;
     if (!canTakeover || stopNow) stoppedTime = 0;
     else if (currentSpeed > 2) stoppedTime = 0;
     else if (!stoppedForReason || passingObstacle) stoppedTime += Clock::deltaTime; // passing, it sees no reason
     // Passing lasts as long as anything is beside it: a car that is wedged there would push on for ever.
     if (stoppedTime < timeNeededToTakeover * (passingObstacle ? 2 : 1)) return;
-    const bool queues = !passingObstacle && IsRedAhead(); // somebody waits there who is no traffic car
+    staysBehind = !passingObstacle && seesPlayer && IsNarrowAhead();
+    const bool queues = staysBehind || (!passingObstacle && IsRedAhead()); // somebody waits there who is no traffic car
     if (queues || passingObstacle) stoppedTime = 0;
     if (!queues) Run(ReverseOut());
 }

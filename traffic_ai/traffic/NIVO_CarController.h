@@ -134,6 +134,8 @@ public:
     float m_checkUpsideDown = 0, m_disableAfterCrash = 0; // s
     bool crashed = false;
     bool seesRedLight = false;
+    bool seesPlayer = false;       // or another whole car that no lane leads
+    bool staysBehind = false;      // him, as the road has no room to pass
     bool stoppedForReason = false; // at a red light, or behind somebody who moves or waits
     float stoppedTime = 0;         // s
     bool passingObstacle = false, ignoreInputs = false, useSideRaycasts = false;
@@ -207,6 +209,7 @@ private:
     bool IsMine(const RayHit& hit) const;
     bool WaitsForSomebodyWithReason() const;
     bool IsRedAhead() const;
+    bool IsNarrowAhead() const;
 
     bool IsOnItsWay() const;
     void FindLane();

@@ -174,7 +174,7 @@ void NIVO_CarController::Rays()
     if (!useRaycasts || useSideRaycasts || crashed) {
         raycastHitDistance = 0;
         raycastedVehicle = {};
-        seesRedLight = false; // it does not look
+        seesRedLight = seesPlayer = false; // it does not look
         return;
     }
     raycastOrder = raycastOrder == 1 ? -1 : raycastOrder + 1;
@@ -200,11 +200,12 @@ void NIVO_CarController::Rays()
         if (const auto ahead = seen.InParents<NIVO_CarController>(); ahead || last) raycastedVehicle = ahead;
         raycastHitDistance = seen.layer == layerIgnoreRaycast ? 0 : nearest->distance;
         seesRedLight = settings && LayerName(seen.layer) == settings->trafficLightsLayer;
+        seesPlayer = LayerName(seen.layer) == "VOKA_Vehicle";
         stoppedForReason = seesRedLight || (raycastedVehicle && WaitsForSomebodyWithReason());
     } else if (last) {
         raycastedVehicle = {};
         raycastHitDistance = 0;
-        stoppedForReason = seesRedLight = false;
+        stoppedForReason = seesRedLight = seesPlayer = false;
     }
     if (last) hit.clear();
 }
@@ -215,7 +216,8 @@ bool NIVO_CarController::WaitsForSomebodyWithReason() const
 {
     const NIVO_CarController* ahead = raycastedVehicle.Pointer();
     for (int i = 0; ahead && ahead != this && i < 30; ++i, ahead = ahead->raycastedVehicle.Pointer())
-        if (ahead->seesRedLight || ahead->currentSpeed >= 2 || ahead->waitingAtWaypoint > 0) return true;
+        if (ahead->seesRedLight || ahead->staysBehind || ahead->currentSpeed >= 2 || ahead->waitingAtWaypoint > 0)
+            return true;
     return false;
 }
 
@@ -226,6 +228,18 @@ bool NIVO_CarController::IsRedAhead() const
     RayHit light;
     return settings && RayFirst(node->Position() + node->Forward() * bounds.front, node->Forward(), queue, light,
                                 LayerBit(LayerNamed(settings->trafficLightsLayer)));
+}
+
+// Beside a car that stands ahead. Who passed it on a bridge would meet those who come, and none of them got free again.
+bool NIVO_CarController::IsNarrowAhead() const
+{
+    constexpr float otherLane = 8; // m to its far edge
+    RayHit wall;
+    const auto hasWall = [&](float ahead) { // of the own nose
+        return RayFirst(node->PointToWorld({0, 0, bounds.front + ahead}), node->Right() * -1, otherLane, wall,
+                        LayerBit(0), Triggers::Ignore);
+    };
+    return hasWall(3) && hasWall(6); // no lamp post
 }
 
 void NIVO_CarController::SideRays()

@@ -250,4 +250,42 @@ TEST_F(TownTraffic, CarsStopBehindThePlayerAndFindAWayRound)
     EXPECT_LT(Distance(player->node->Position(), place), 0.05f) << "nobody touched the player";
 }
 
+TEST_F(TownTraffic, NobodyPassesThePlayerOnTheBridge)
+{
+    registry->spawner->maximumActiveVehicles = 0;
+    const StreetMap::Road& road = *std::ranges::find_if(map.roads, [](auto& r) { return r.plan->bridgeTo > 0; });
+    const Vec3 middle = road.On((road.plan->bridgeFrom + road.plan->bridgeTo) / 2).at;
+    const std::vector<Vec3> line = map.LaneLine(road, false, 0);
+    const Ref<NIVO_Lane> lane = *std::ranges::find_if(registry->allLanes, [&](const Ref<NIVO_Lane>& l) {
+        return Distance(l->waypoints[0]->node->Position(), line[0]) < 2;
+    });
+    size_t there = 0;
+    while (Distance(lane->waypoints[there]->node->Position(), middle) > 6) ++there;
+    const Node& place = *lane->waypoints[there]->node;
+    const Ref<VOKA_CarController> player =
+        VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("Sedan"), place.Position(), place.Rotation(), true, true, true);
+    OneFrame(), OneFrame();
+    const auto standing = std::make_shared<VOKA_Inputs>();
+    standing->handbrakeInput = 1; // the bridge is steep
+    player->Inputs()->OverrideInputs(standing);
+    std::vector<Ref<NIVO_CarController>> queue;
+    for (const size_t behind : {3, 5}) {
+        const Ref<NIVO_Waypoint> from = lane->waypoints[there - behind];
+        queue.push_back(
+            Instantiate(LoadAsset<NIVO_CarController>("Traffic_Taxi"), from->node->Position(), from->node->Rotation()));
+        queue.back()->SetWaypoint(from);
+    }
+    bool reversed = false;
+    for (const double end = Clock::time + 40; Clock::time < end; OneFrame())
+        for (const Ref<NIVO_CarController>& car : queue) reversed |= car->direction < 0;
+    EXPECT_FALSE(reversed);
+    for (const Ref<NIVO_CarController>& car : queue)
+        EXPECT_LT(player->node->PointToLocal(car->node->Position()).z, -5) << "it would meet those who come";
+
+    const Vec3 stood = player->node->Position();
+    DestroyNow(player->node);
+    for (const double end = Clock::time + 15; Clock::time < end;) OneFrame();
+    for (const Ref<NIVO_CarController>& car : queue) EXPECT_GT(Distance(car->node->Position(), stood), 15);
+}
+
 } // namespace
