@@ -7,6 +7,7 @@
 void GroundSearch::LookAround(const Body& body, const btVector3& low, const btVector3& high)
 {
     vehicle = body.node;
+    solid = body.DetectCollisions();
     rigid = BodyCore::RigidOf(body);
     CollidersIn(low, high, body, near);
 }
@@ -32,6 +33,7 @@ bool GroundSearch::MayCarry(const PhysicsWheel& wheel, const Collider& other) co
     if (const Body* body = ColliderCore::BodyOf(other)) { // a trailer's wheels don't climb its car
         const BodyCore* ground = BodyCore::Of(*body);
         while (ground->carrier) ground = ground->carrier;
+        if (!solid || !ground->owner.DetectCollisions()) return false; // nor do any stand on what they pass through
         if (!rigid->checkCollideWith(&ground->rigid)) return false;
     }
     if (!HasIgnored(other)) return true;

@@ -15,6 +15,7 @@ private:
     bool MayCarry(const PhysicsWheel&, const Collider&) const;
 
     const Node* vehicle = nullptr;
+    bool solid = true; // it touches other bodies
     const btRigidBody* rigid = nullptr;
     std::vector<ColliderCore*> near;
 };

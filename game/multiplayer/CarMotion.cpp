@@ -1,10 +1,12 @@
 #include "game/multiplayer/CarMotion.h"
+#include "engine/core/Clock.h"
 #include "engine/math/Numbers.h"
 #include "engine/math/Rotation.h"
 #include "engine/net/NetStream.h"
 #include "engine/physics/Body.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
+#include <array>
 
 void CarMotion::Write(StreamWriter& out) const
 {
@@ -62,15 +64,37 @@ static float DepthIn(const Node& car, float halfLength, Vec3 place) // below 1: 
     return Length(Vec3{local.x / halfWidth, local.y / halfWidth, local.z / halfLength});
 }
 
+static bool StandIn(const Node& a, float halfLengthA, const Node& b, float halfLengthB)
+{
+    return DepthIn(a, halfLengthA, b.Position()) < 1 || DepthIn(b, halfLengthB, a.Position()) < 1;
+}
+
+// In each step the first one takes its place.
+bool CarCopyInPlayer::StandsInAnother(const Node& copy, float halfLength)
+{
+    struct Place {
+        Ref<const Node> car;
+        float halfLength;
+    };
+    static std::array<Place, 16> taken;
+    static size_t count;
+    static double step;
+    if (std::exchange(step, Clock::physicsTime) != step) count = 0;
+    for (size_t i = 0; i < count; ++i)
+        if (taken[i].car && StandIn(copy, halfLength, *taken[i].car, taken[i].halfLength)) return true;
+    if (count < taken.size()) taken[count++] = {&copy, halfLength};
+    return false;
+}
+
 void CarCopyInPlayer::Step(Body& copy, float halfLength)
 {
     constexpr float ownHalfLength = 2.4f, patience = 0.15f; // m, s
     const Ref<VOKA_CarController> own = VOKA_SceneManager::Instance()->activePlayerVehicle;
     const Vec3 place = copy.node->Position();
     const bool wasApart = std::exchange(apart, !own || Distance(own->node->Position(), place) > 3.1f + halfLength);
-    const bool deep = !apart && (DepthIn(*own->node, ownHalfLength, place) < 1 ||
-                                 DepthIn(*copy.node, halfLength, own->node->Position()) < 1);
-    if (deep) inside += wasApart ? 2 * patience : Clock::deltaTime; // no car drives in there within a step
+    const bool deep = !apart && StandIn(*own->node, ownHalfLength, *copy.node, halfLength);
+    if (!apart && inside <= patience && StandsInAnother(*copy.node, halfLength)) inside = 2 * patience;
+    else if (deep) inside += wasApart ? 2 * patience : Clock::deltaTime; // no car drives in there within a step
     else if (apart || inside <= patience) inside = 0;
     const bool solid = inside <= patience;
     if (copy.DetectCollisions() != solid) copy.SetDetectCollisions(solid);

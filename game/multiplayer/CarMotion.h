@@ -4,6 +4,7 @@
 #include "engine/math/Vec.h"
 
 class Body;
+class Node;
 class StreamReader;
 class StreamWriter;
 
@@ -30,13 +31,16 @@ private:
 };
 
 // Cars that stand in each other would hook together, and the one that is only shown here does not yield: it would carry
-// the player's car off. So it has no body until they are apart.
+// the player's car off. So it has no body until they are apart. Nor has one that stands in another such car beside the
+// player: where they are driven they can't, and all together would throw him over the houses.
 class CarCopyInPlayer {
 public:
     void Step(Body& copy, float halfLength); // m
     void End(Body& copy);                    // it is no copy any more
 
 private:
+    static bool StandsInAnother(const Node& copy, float halfLength); // of those near the player
+
     float inside = 0;  // s that it has stood in the player's car
     bool apart = true; // a step ago
 };

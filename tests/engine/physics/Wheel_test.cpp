@@ -597,6 +597,11 @@ TEST_F(Wheels, IgnoreTheirOwnCarAndWhatItPassesThrough)
     SetIgnored(car.root->Get<BoxCollider>(), ghost, false);
     RunSeconds(3);
     EXPECT_NEAR(car.body->Position().y, 0.7f, 0.005f);
+    const Ref<Body> lift = ghost->node->Add<Body>();
+    lift->SetKinematic(true);
+    lift->SetDetectCollisions(false);
+    RunSeconds(3);
+    EXPECT_NEAR(car.body->Position().y, 0.5f, 0.005f);
 }
 
 TEST_F(Wheels, RefuseWhatIsNotFinite)
