@@ -2,6 +2,8 @@
 #include "engine/core/Clock.h"
 #include "engine/math/Rotation.h"
 #include "engine/net/Client.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Contact.h"
 #include "engine/physics/PhysicsWheel.h"
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -16,6 +18,7 @@
 #include "vehicle/effects/VOKA_Lights.h"
 
 static constexpr float mostRPM = 20000, mostTorque = 20000; // N·m at a wheel; beyond any car
+static constexpr float carHalfLength = 2.4f;                // m
 
 static Quat Turned(Quat rotation, Vec3 radians) { return Normalized(rotation * Euler(radians * radiansToDegrees)); }
 
@@ -261,17 +264,50 @@ Quat VOKA_RealtimeSync::PredictedRotation(float ahead) const
     return Turned(targetRotation, networkAngularVelocity * ahead);
 }
 
+// A car driven here pushes the copy. Its owner's machine sees that a moment later, and what comes of it takes as long
+// to be heard: until then his records hold the copy where it was, which would draw it into the car that pushes.
+void VOKA_RealtimeSync::ContactStayed(const Contact& contact)
+{
+    if (!following || !contact.other || contact.points.empty()) return;
+    const Ref<VOKA_RealtimeSync> other = contact.other->node->InParents<VOKA_RealtimeSync>();
+    if (!other || !other->carController || !other->IsMine()) return;
+    constexpr float slowest = 0.5f, sending = 0.1f, longest = 1, play = 0.3f; // m/s, s, s, m
+    const Vec3 outwards = contact.points.front().normal;
+    const float pushes = Dot(other->carController->Rigid()->Velocity(), outwards);
+    if (pushes < slowest || pushes < -Dot(networkVelocity, outwards))
+        return; // it is the one that drives into the other
+    const float answer = std::min(2 * std::max(0.f, networkLag) + sending, longest);
+    answerDue = Clock::physicsTime + answer;
+    pushedWay = play + Length(carController->Rigid()->Velocity()) * answer;
+}
+
+float VOKA_RealtimeSync::Yielding() const
+{
+    constexpr float fading = 1; // s
+    return 1 - Clamp01(float(Clock::physicsTime - answerDue) / fading);
+}
+
+// What the push explains is left as it is; what is farther off was put elsewhere.
+void VOKA_RealtimeSync::AllowForPush(const Body& body, Vec3& position, Quat& rotation) const
+{
+    const float way = Yielding() * pushedWay, turn = way / carHalfLength * radiansToDegrees;
+    if (Distance(body.Position(), position) > way + teleportDistanceThreshold) return;
+    position += ClampLength(body.Position() - position, way);
+    rotation = Slerp(rotation, body.Rotation(), Clamp01(turn / std::max(Angle(rotation, body.Rotation()), 0.001f)));
+}
+
 void VOKA_RealtimeSync::ApplyRemoteMovement()
 {
     const Ref<Body> body = carController->Rigid();
     if (!body) return;
-    constexpr float halfLength = 2.4f; // m
-    overlap.Step(*body, halfLength);
+    overlap.Step(*body, carHalfLength);
     const float elapsed = float(Clock::time - lastUpdateTime); // below 0 in steps that belong before it
     const float left = std::max(0.f, maxExtrapolationTime - basePredictionTime);
     const float ahead = useExtrapolation ? std::min(elapsed, left) : 0;
-    const Vec3 position = PredictedPosition(ahead), present = body->Position();
-    const Quat rotation = PredictedRotation(ahead);
+    const Vec3 present = body->Position();
+    Vec3 position = PredictedPosition(ahead);
+    Quat rotation = PredictedRotation(ahead);
+    AllowForPush(*body, position, rotation);
 
     if (Distance(present, position) > teleportDistanceThreshold) {
         body->Place(position, rotation);
@@ -285,7 +321,7 @@ void VOKA_RealtimeSync::ApplyRemoteMovement()
     const float lasting = 1 - Clamp01((elapsed - patience) / fading);
     body->MoveTo(Lerp(present, position, Clamp01(positionInterpolationSpeed * step)),
                  Slerp(body->Rotation(), rotation, Clamp01(rotationInterpolationSpeed * step)));
-    const float share = useVelocitySmoothing ? Clamp01(velocityDampening * step) : 1;
+    const float share = (1 - Yielding()) * (useVelocitySmoothing ? Clamp01(velocityDampening * step) : 1);
     body->SetVelocity(Lerp(body->Velocity(), networkVelocity, share) * lasting);
     body->SetAngularVelocity(Lerp(body->AngularVelocity(), networkAngularVelocity, share) * lasting);
 }
@@ -335,7 +371,7 @@ void VOKA_WheelRPMCorrection::PhysicsStep()
     const Ref<PhysicsWheel> wheel = module ? module->WheelCollider() : Ref<PhysicsWheel>();
     if (!wheel || !wheel->IsEnabled()) return;
     const float error = realtimeSync->GetTargetWheelRPM(wheelIndex) - wheel->Rpm();
-    if (std::fabs(error) >= rpmTolerance) ApplyCorrection(error);
+    if (std::fabs(error) >= rpmTolerance) ApplyCorrection(error * (1 - realtimeSync->Yielding()));
 }
 
 void VOKA_WheelRPMCorrection::ApplyCorrection(float error)

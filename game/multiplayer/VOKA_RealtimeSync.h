@@ -40,6 +40,7 @@ public:
     int MapGearState();
     static GearState MapGearState(int code);
     float GetTargetWheelRPM(int index) const; // 0 for a wheel that is not there
+    float Yielding() const; // 0..1: how far a push from here counts for more than what the owner tells
 
     void WriteStream(StreamWriter&) override;
     void ReadStream(StreamReader&, const MessageInfo&) override;
@@ -48,6 +49,8 @@ public:
     void Enabled() override;
     void Started() override;
     void PhysicsStep() override;
+    void ContactBegan(const Contact& contact) override { ContactStayed(contact); }
+    void ContactStayed(const Contact&) override;
     void SetDefaults() override;
     void DrawForAuthors(AuthorDrawing&) override;
 
@@ -68,6 +71,7 @@ private:
     State Playable(State told) const;
     Vec3 PredictedPosition(float ahead) const { return targetPosition + networkVelocity * ahead; }
     Quat PredictedRotation(float ahead) const;
+    void AllowForPush(const Body&, Vec3& position, Quat& rotation) const;
     void DriveLocally();
     void StartFollowing();
     void StopFollowing(); // the drivetrain is its own again
@@ -80,6 +84,8 @@ private:
     double heardAt = 0;     // s, and when it was sent; 0: none yet
     bool following = false; // was a copy in the last step
     CarCopyInPlayer overlap;
+    double answerDue = -1000;               // s, physics time: the owner's records will hold the last push from here
+    float pushedWay = 0;                    // m that the copy may be off them until then
     std::vector<float> differentialOutputs; // left and right of each
     std::shared_ptr<VOKA_Inputs> handedIn;  // the record that the copy's input module reads
 };

@@ -121,6 +121,49 @@ TEST_F(Games, ACopyFollowsASlalomOnABadLine)
     EXPECT_LT(jump, 0.25f);
 }
 
+// A friend's car is rammed from the side and from behind, on a quick and on a slow line.
+TEST_F(Games, WhoRamsAFriendOnASlowLineStopsAsOnAQuickOne)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
+    for (Game* game : {&ann, &bob}) game->Run([] { Any<NIVO_TrafficSpawner>()->node->SetActive(false); });
+    Join(ann), Join(bob);
+    for (const float yaw : {90.f, 0.f}) {
+        float quickWay = 0;
+        for (const int delay : {0, 250}) {
+            for (Game* game : {&ann, &bob}) {
+                game->Run(orders::BadLine, delay, 0);
+                game->Run([] { VOKA::Repair(); });
+            }
+            ann.Run(orders::Place, Vec3{-77.3f, 0, -160}, yaw), bob.Run(orders::Place, Vec3{-77.3f, 0, -230}, 0);
+            Pass(1.5f);
+            bob.Run([] { orders::Me().CarController()->Rigid()->SetVelocity({0, 0, 100 / 3.6f}); });
+            bob.Run(orders::Key, KeyCode::W, true);
+            Pass(2);
+            std::vector<Vec3> own, friends;
+            float flattest = 1;
+            for (int frame = 0; frame < 150; ++frame) {
+                Pass(0.02f);
+                own.push_back(bob.Run(orders::Position)), friends.push_back(bob.Run(orders::CarOf, 1));
+                flattest = std::min(flattest, bob.Run([] { return orders::Me().node->Up().y; }));
+            }
+            bob.Run(orders::Key, KeyCode::W, false);
+            float nearest = infinity, jump = 0; // m
+            for (size_t i = 1; i < own.size(); ++i) {
+                nearest = std::min(nearest, Distance(own[i], friends[i]));
+                jump = std::max(jump, Distance(friends[i], friends[i - 1]));
+            }
+            const float way = Distance(own.front(), own.back());
+            std::printf("from %.0f degrees, %d ms: %.1f m in 3 s, %.2f m apart, %.2f m in a frame, up %.2f\n", yaw,
+                        delay, way, nearest, jump, flattest);
+            if (delay == 0) quickWay = way;
+            EXPECT_NEAR(way, quickWay, 3);
+            EXPECT_GT(nearest, 2.2f) << "he sinks into it";
+            EXPECT_LT(jump, 0.6f);
+            EXPECT_GT(flattest, 0.97f);
+        }
+    }
+}
+
 TEST_F(Games, WhoFollowedTheRoomIntoAnotherSceneComesBackAfterATimeOut)
 {
     Game &ann = Start({"Ann"}), &bob = Start({.name = "Bob", .scene = "Town at night"});
