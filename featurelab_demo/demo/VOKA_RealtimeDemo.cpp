@@ -52,6 +52,7 @@ void VOKA_RealtimeDemo::ServerDisconnected(Cause cause)
     if (!connectedWithThis || cause == Cause::ClientRequest) return;
     Inform(cause == Cause::NoConnection ? TARV_NetworkAvailability::NoServiceHint()
                                         : "Disconnected: " + std::string(NameOf(cause)));
+    if (!VOKASceneManager()->activePlayerVehicle) Spawn(); // nobody else will come to the empty street
 }
 
 void VOKA_RealtimeDemo::LobbyJoined()
@@ -110,9 +111,10 @@ void VOKA_RealtimeDemo::Spawn()
     const Quat rotation = from->Rotation();
     if (old) Net().Destroy(old->node);
 
-    const Ref<Node> made =
-        Net().Instantiate(chosen->node->name, position, Normalized(Quat{0, rotation.y, 0, rotation.w}));
-    if (!made) return; // the room is gone
+    const Quat heading = Normalized(Quat{0, rotation.y, 0, rotation.w});
+    const Ref<Node> made = Net().InRoom() ? Net().Instantiate(chosen->node->name, position, heading)
+                                          : Instantiate(chosen->node, position, heading); // he drives alone
+    if (!made) return;
     const Ref<VOKA_CarController> vehicle = made->Get<VOKA_CarController>();
     VOKA::RegisterPlayerVehicle(vehicle);
     VOKA::SetControl(vehicle, true);
