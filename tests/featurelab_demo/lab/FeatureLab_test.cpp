@@ -198,7 +198,7 @@ TEST_F(FeatureLab, ARowThatIsResetFollowsItsAutomaticAgain)
         EXPECT_TRUE(Lab().ResetEntry(Entry<Slider_>(row)));
         Frames(110);
         EXPECT_TRUE(Entry<Toggle_>(automatic).get(Lab().Context())) << row;
-        if (row[0] == 'd') EXPECT_NEAR(Entry<Slider_>(row).get(Lab().Context()), before, 0.01f);
+        if (row[0] == 'd') { EXPECT_NEAR(Entry<Slider_>(row).get(Lab().Context()), before, 0.01f); }
     }
 }
 
