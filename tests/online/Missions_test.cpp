@@ -138,9 +138,11 @@ TEST_F(MissionRoom, RivalsRaceOnAllMachinesAndWinUnderAMasterWhoLooksOn)
 TEST_F(MissionRoom, TheRivalsRaceOnWhereTheyWereWhenWhoseMachineDroveThemLeaves)
 {
     const auto rivals = [] {
+        std::map<int, Vec3> byView; // each machine lists them in its own order
+        for (const auto& car : Mission().As<Race>()->spawnedRacers)
+            byView[car->node->Get<NetView>()->Id()] = car->node->Position();
         std::vector<Vec3> places;
-        for (const auto& car : Mission().As<Race>()->spawnedRacers) places.push_back(car->node->Position());
-        std::ranges::sort(places, {}, &Vec3::x);
+        for (const auto& [view, place] : byView) places.push_back(place);
         return places;
     };
     ChooseForAll("District Race");

@@ -157,8 +157,8 @@ void NIVO_CarController::ApplyReceivedColor(Colour colour)
 
 static LayerMask WhatPlayersMove()
 {
-    return LayerBit(LayerNamed("VOKA_Vehicle")) | LayerBit(LayerNamed("VOKA_Prop")) |
-           LayerBit(LayerNamed("VOKA_DetachablePart"));
+    return LayerBit(LayerNamed("VOKA_Vehicle")) | LayerBit(LayerNamed("VOKA_WheelCollider")) |
+           LayerBit(LayerNamed("VOKA_Prop")) | LayerBit(LayerNamed("VOKA_DetachablePart"));
 }
 
 bool NIVO_CarController::PlayerComesAtSpeed() // too fast to brake for what was not there
