@@ -134,6 +134,7 @@ TEST_F(Shots, WhoeverStopsTimeKeepsIt)
 // A shot cuts the physics into smaller steps, and a recorded drive must not grow longer by it.
 TEST_F(Shots, ARecordedDriveKeepsItsPace)
 {
+    Application::UseDataFolder(testing::TempDir() + "records"); // the drive is kept
     const Ref<VOKA_Recorder> recorder = NewNode("Recorder", car->node)->Add<VOKA_Recorder>();
     crash->retriggerCooldown = 0;
     const auto driveWithShot = [&] {
