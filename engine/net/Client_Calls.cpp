@@ -28,19 +28,22 @@ Client::Caller* Client::CallerOf(const MessageInfo& info) // none: a call of thi
     return &caller;
 }
 
+// No answers yet: for those who come and go many times a second this client would else send so many that it is thrown
+// out. What a newcomer says of himself needs none, and is heard.
 void Client::BeginAccount(int newcomer)
 {
     constexpr double missing = 1 - netLimits::newcomersPart;
     Caller& caller = callers[newcomer];
     caller.time = ServerTime();
     caller.work.Use(missing * netLimits::callWork.store, caller.time);
-    caller.answers.Use(missing * netLimits::callAnswers.store, caller.time);
+    caller.answers.Use(netLimits::callAnswers.store, caller.time);
 }
 
 bool Client::Admits(const IncomingCall& call, CallRight right, CallCost cost)
 {
-    if (Caller* caller = CallerOf(call.info);
-        caller && (caller->answers.Left(caller->time) < 1 || !caller->work.Take(double(cost), caller->time))) {
+    const bool mayAsk = right == CallRight::FromAnybody;
+    if (Caller* caller = CallerOf(call.info); caller && ((mayAsk && caller->answers.Left(caller->time) < 1) ||
+                                                         !caller->work.Take(double(cost), caller->time))) {
         Complain(Format("the call {0} was dropped: player {1} asks for too much.", std::string(call.name),
                         call.info.number));
         return false;

@@ -86,8 +86,8 @@ inline constexpr double timeout = 10;     // s without a packet
 // What one player's calls may cause on another's machine, which stops hearing him beyond that: work in tenths of a
 // millisecond, and messages that it sends in turn, as the service holds it to account for those. The busiest that play
 // asks for is the master with traffic, 31 light calls in a second, or 400 while eight police cars hold a player; a
-// mission's start is answered by 3 messages, and so is each blow at a suspect. Newcomers begin with a tenth: else who
-// is not heard any more would come in anew.
+// mission's start is answered by 3 messages, and so is each blow at a suspect. Newcomers begin with a tenth of the work
+// and with no answers: else who is not heard any more would come in anew.
 inline constexpr Rate callWork{3000, 1000}, callAnswers{120, 12};
 inline constexpr double newcomersPart = 0.1;
 } // namespace netLimits

@@ -301,6 +301,14 @@ TEST_F(NetClient, HearsNobodyWhoAsksForTooMuch)
     bob.SendCall(7, "Rebuild", CallTarget::Others, 0, {0});
     Frames(5);
     EXPECT_EQ(trace, "r") << "the others are heard";
+
+    bob.events.clear();
+    for (int visit = 0; visit < 15; ++visit) {
+        eve.LeaveRoom(), Frames(3);
+        eve.JoinRoom("Town"), Frames(3);
+        for (int i = 0; i < 15; ++i) eve.SendCall(7, "Ask", CallTarget::Master, 0, {0});
+    }
+    EXPECT_LT(std::ranges::count(bob.events, NetEvent::Call, &NetEvent::kind), 20) << "it does not help to come anew";
     all.clear();
 }
 
