@@ -32,6 +32,7 @@ void ATARV_MultiplayerMissionBase::BeginRun(std::vector<int> actorNumbers)
     constexpr float fastest = 40, patience = 15; // m/s from end to end; s for reports under way and a change of master
     watch.Stop();
     run = {std::move(actorNumbers)};
+    run.begun = Clock::time;
     run.places = PlacesOfRun();
     float way = 0;
     for (size_t i = 1; i < run.places.size(); ++i) way += Distance(run.places[i - 1], run.places[i]);

@@ -14,7 +14,7 @@ struct MissionRun {
     int earliestFinisher = -1;                                             // who waits for the result with it
 
     // What can be true of it, by game time (s), and by what this machine has seen
-    double shortestUntil = 0, longestUntil = std::numeric_limits<double>::infinity();
+    double begun = 0, shortestUntil = 0, longestUntil = std::numeric_limits<double>::infinity();
     std::vector<Vec3> places;                // gates, cones or the way, in their order
     std::map<int, std::vector<bool>> visits; // by participant: the places where his car was
 

@@ -1,4 +1,5 @@
 #include "game/missions/TARV_Marker_MultiplayerMission.h"
+#include "engine/core/Clock.h"
 #include "engine/net/Client.h"
 #include "engine/physics/Collider.h"
 #include "engine/ui/Optional.h"
@@ -102,6 +103,7 @@ void Marker::PhysicsStep()
 {
     if (VOKA_ReplayDirector::IsActive) return;
     carInside = std::exchange(touched, false);
+    if (carInside) lastInside = Clock::time;
     if (playerInZone && !carInside) LeaveMarkerZone();
 }
 
@@ -232,8 +234,8 @@ void Marker::StartCooldown()
     if (IsOnCooldown()) return;
     cooldown.Stop();
     logicalState = MarkerLogicalState::Cooldown;
-    remainingCooldown = markerCooldown;
-    cooldown = Run(CoolDown(markerCooldown));
+    remainingCooldown = Rest();
+    cooldown = Run(CoolDown(remainingCooldown));
     ShowState();
 }
 

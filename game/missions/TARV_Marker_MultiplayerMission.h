@@ -107,6 +107,7 @@ private:
     void ExecuteMissionStart(const std::set<int>& actors);
     bool MayBeTakenAlong();
     void ReportCompletion();
+    float Rest() const; // s
     void EndOverdueRun();
     void OnNetworkPlayerLeft(std::string_view playerName);
     void ApplyReceivedState();
@@ -124,6 +125,7 @@ private:
 
     bool processingTrigger = false;          // an entry waits for the next frame
     bool carInside = false, touched = false; // by any collider of the player's car: in the last step, in this one
+    double lastInside = -std::numeric_limits<double>::infinity(); // s, when it was
     RoutineHandle cooldown, invitation, reminder, firstState;
     MarkerLogicalState networkLogicalState = MarkerLogicalState::Ready; // what the master told last
     float networkRemainingCooldown = 0;                                 // s

@@ -209,12 +209,12 @@ void Marker::ExecuteMissionStart(const std::set<int>& actors) // the lowest numb
                              std::vector<int32_t>(actors.begin(), actors.end()), spawnIndices);
 }
 
-// The master names who drives. Nobody is carried off from elsewhere in the town, or from another mission.
+// The master names who drives. Nobody is carried off who has not stood in the ring, or from another mission.
 bool Marker::MayBeTakenAlong()
 {
-    constexpr float reach = 40; // m: he may have driven on while the call was on its way
+    constexpr double since = 3; // s: he may have driven on while the call was on its way
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
-    return gameplay && !gameplay->OnMission() && IsSeenNear(Net().Local().number, node->Position(), reach);
+    return gameplay && !gameplay->OnMission() && Clock::time - lastInside < since;
 }
 
 void Marker::RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std::vector<int32_t> spawnIndices,
@@ -268,13 +268,35 @@ void Marker::RPC_HandleMissionCompleted()
     networkLogicalState = MarkerLogicalState::Cooldown;
 }
 
+// Nobody plays two missions at once: who has begun another one since has given this one up.
+static bool IsDeserted(const MissionRun& run)
+{
+    const auto playsOn = [&](int actor) {
+        return PlayerInRoom(actor) &&
+               std::ranges::none_of(
+                   TARV_MarkerManager::Instance()->allMultiplayerMissionMarkers, [&](const auto& sign) {
+                       const auto other = sign ? sign->mission.template As<ATARV_MultiplayerMissionBase>() : nullptr;
+                       return other && other->run.begun > run.begun && other->run.Has(actor);
+                   });
+    };
+    return TARV_MarkerManager::Instance() && std::ranges::none_of(run.participants, playsOn);
+}
+
+// After a run of a moment the sign rests no longer than that, or who starts and gives up would keep all signs busy.
+float Marker::Rest() const
+{
+    const Ref<ATARV_MultiplayerMissionBase> shared = SharedMission();
+    if (!TARV::IsMultiplayer() || !shared || shared->run.participants.empty()) return markerCooldown;
+    return std::clamp(float(Clock::time - shared->run.begun), std::min(1.f, markerCooldown), markerCooldown);
+}
+
 // Whoever still drives or never says that his time is up: the others need the sign, and a result.
 void Marker::EndOverdueRun()
 {
     const Ref<ATARV_MultiplayerMissionBase> shared = SharedMission();
     if (!IsMissionInProgress() || !Net().IsMaster() || !TARV::IsMultiplayer()) return;
-    if (!shared || !shared->run.IsOverdue()) return;
-    shared->EndOverdueRun();
+    if (!shared || !(shared->run.IsOverdue() || IsDeserted(shared->run))) return;
+    if (shared->run.IsOverdue()) shared->EndOverdueRun();
     if (IsMissionInProgress()) ReportCompletion();
 }
 

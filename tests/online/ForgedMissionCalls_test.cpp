@@ -178,6 +178,12 @@ TEST_F(ForgedCalls, WhoIsSeenElsewhereTakesNoPart)
     ann->Run(start);
     Pass(0.5f);
     EXPECT_TRUE(bob->Run([] { return TARV_GameplayManager::Instance()->currentMission == sign->mission; }));
+    cid->Run([] { orders::Place(sign->node->Position() + Vec3{0, 0, 25}, 0); }); // he passes by another
+    Pass(0.5f);
+    ann->Run(Choose, "District Race");
+    ann->Run(start);
+    Pass(0.5f);
+    EXPECT_FALSE(cid->Run(OnMission));
     ann->faults.clear(), bob->faults.clear(), cid->faults.clear();
 }
 
@@ -196,11 +202,20 @@ TEST_F(ForgedCalls, WhoStartsAndGivesUpLeavesSomeSignsToTheOthers)
             });
         Pass(0.5f);
     }
-    EXPECT_EQ(ann->Run([] {
+    const auto free = [] {
         return int(std::ranges::count(TARV_MarkerManager::Instance()->allMultiplayerMissionMarkers, State::Ready,
                                       &Marker::logicalState));
-    }),
-              3);
+    };
+    EXPECT_GE(ann->Run(free), 4);
+
+    // Nor do they give up anything, but begin one after the other.
+    Pass(1.5f);
+    for (const char* mission : {"Town Sprint", "Cone Slalom", "Hill Climb"}) {
+        ann->Run(Choose, mission);
+        ann->Run([] { ToSign("RPC_StartMultiplayerMission", Target::All, Actors{bobActor, cidActor}, Actors{0, 1}); });
+        Pass(1.2f);
+    }
+    EXPECT_GE(ann->Run(free), 3);
     for (Game* game : all) game->faults.clear(); // warnings of what was refused
 }
 
