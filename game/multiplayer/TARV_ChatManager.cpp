@@ -11,7 +11,6 @@
 namespace {
 constexpr NamedLog chatLog{"TARV Chat Manager"};
 constexpr Colour white{1, 1, 1, 1}, systemYellow{1, 235 / 255.f, 4 / 255.f, 1};
-constexpr const char* systemName = "SYSTEM";
 
 std::string Letters(std::string_view name) // as it reads without blanks and what can't be seen
 {

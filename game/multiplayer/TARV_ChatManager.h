@@ -5,7 +5,8 @@
 // Talk among the players of a room: sends lines, hears them, and says who comes and goes.
 class TARV_ChatManager : public ATARV_NetComponent, public NetCallable {
 public:
-    static constexpr int longestLine = 100; // characters that are taken from another player
+    static constexpr int longestLine = 100;             // characters that are taken from another player
+    static constexpr const char* systemName = "SYSTEM"; // who tells of those who come and go; no player bears it
 
     int maxMessagesDisplayed = 8;
     float messageFadeTime = 10;        // s that a line stays

@@ -149,18 +149,26 @@ void Chat::SendMessage()
 
 // ---- lines ----
 
+// News of who comes and goes before what somebody says, the oldest first: there can be many a second.
+static auto LeastMissed(const std::vector<Ref<Node>>& lines)
+{
+    const auto isNews = [](const Ref<Node>& line) { return line->Get<TARV_UI_ChatMessage>()->isNews; };
+    const auto news = std::ranges::find_if(lines, isNews);
+    return news == lines.end() ? lines.begin() : news;
+}
+
 void Chat::OnChatMessageReceived(const std::string& playerName, const std::string& text, Colour colour)
 {
     if (!messageContainer || !chatMessagePrefab) return panelLog.Fail("Message container or prefab is null");
     const Ref<TARV_ChatManager> chat = TARV_ChatManager::Instance();
     const Ref<Node> line = Instantiate(chatMessagePrefab, messageContainer);
-    if (const Ref<TARV_UI_ChatMessage> message = line->Get<TARV_UI_ChatMessage>())
-        message->Initialize(playerName, text, colour, chat ? chat->messageFadeTime : 10);
+    line->GetOrAdd<TARV_UI_ChatMessage>()->Initialize(playerName, text, colour, chat ? chat->messageFadeTime : 10);
+    std::erase_if(activeMessages, [](const Ref<Node>& each) { return !each; });
     activeMessages.push_back(line);
     while (int(activeMessages.size()) > std::max(chat ? chat->maxMessagesDisplayed : 8, 0)) {
-        if (activeMessages.front()) Destroy(activeMessages.front());
-        activeMessages.erase(activeMessages.begin());
+        const auto gone = LeastMissed(activeMessages);
+        Destroy(*gone);
+        activeMessages.erase(gone);
     }
-    std::erase_if(activeMessages, [](const Ref<Node>& each) { return !each; });
     if (visibilityMode == ChatVisibilityMode::ShowOnNewMessages) ShowChatTemporarily();
 }

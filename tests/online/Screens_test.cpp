@@ -66,6 +66,11 @@ TEST_F(Screens, ThreePlayersTalk)
     EXPECT_EQ(ann.Run(Chat).back(),
               "<color=#FF00FF>" + Literal("<b>Cat") + ":</color> " + Literal("<b> ") + std::string(96, 'x'));
 
+    ann.Run([] { // somebody comes and goes
+        for (int i = 0; i < 20; ++i) TARV_ChatManager::Instance()->PlayerEntered(*Net().CurrentRoom()->players[1]);
+    });
+    EXPECT_EQ(std::ranges::count(ann.Run(Chat), "<color=#FFFFFF>Bob:</color> hello"), 1) << "it stays readable";
+
     ann.Run([] {
         for (int i = 0; i < 9; ++i) TARV_ChatManager::Instance()->SendMessage(std::to_string(i));
     });
