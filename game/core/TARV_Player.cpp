@@ -174,7 +174,9 @@ void TARV_Player::ContactBegan(const Contact& collision)
     const Ref<NetView> itsView = cop ? cop->RealtimeViewComp() : Ref<NetView>();
     const bool hitPolice = cop && !(itsView && itsView->runTime); // one that a player has brought is no police
     constexpr double oneHit = 0.3; // s: a car that slides into another hits with both of its ends
-    if (!hitPolice || !InPlay() || Clock::physicsTime - lastPoliceHit < oneHit) return;
+    // In a room its master drives the police, and could have anybody arrested: who stands there has hit nobody.
+    const bool wasHit = TARV::IsMultiplayer() && CarController()->absoluteSpeed() < harmlessSpeed * 3.6f;
+    if (!hitPolice || wasHit || !InPlay() || Clock::physicsTime - lastPoliceHit < oneHit) return;
     lastPoliceHit = Clock::physicsTime;
     if (felony < 25) felony += 25;
     else if (felony > 25) felony += 10;

@@ -310,6 +310,20 @@ TEST_F(Forgery, TheHostTakesNobodyOutOfTheGame)
     });
     Pass(0.1f);
     EXPECT_EQ(bob.Run([] { return orders::Me().busting; }), 0);
+
+    // Nor one whom they run into.
+    bob.Run(orders::Place, place, 0);
+    eve.Run(
+        [](Vec3 beside) {
+            const Ref<Node> cop = Cop().node;
+            cop->SetPose(beside, LookAlong({1, 0, 0}));
+            cop->Get<Body>()->Place(beside, LookAlong({1, 0, 0}));
+            cop->Get<Body>()->SetVelocity({15, 0, 0});
+        },
+        place + Vec3{-9, 0.5f, 0});
+    Pass(2);
+    EXPECT_GT(Distance(bob.Run(orders::Position), place), 0.1f) << "they did";
+    EXPECT_LT(bob.Run([] { return orders::Me().felony; }), 1);
     eve.faults.clear();
 }
 
