@@ -92,7 +92,7 @@ public:
         car->engineSoundOn = SoundNamed("Engine_" + engine + "Low_On");
         car->engineSoundOff = SoundNamed("Engine_" + engine + "Low_Off");
         car->horn = SoundNamed(plan.mass > 1500 ? "Horn_2" : "Horn_1");
-        // The copy stays one state behind. It keeps two only: further back it would stand and jump on a quick line.
+        // The copy stays one state behind: the nearer to the car's present place, the fairer are crashes with it.
         root.Add<NIVO_CarControllerRealtimeSync>()->interpolationBackTime = 0;
         root.SetLayerInTree(LayerNamed("NIVO_TrafficVehicle"));
     }

@@ -175,7 +175,14 @@ void Sync::Receive(CarMotion motion, double sentTime)
         return;
     }
     const BufferedState fresh{motion, sentTime};
-    previousState = std::exchange(hasBufferedState, true) ? nextState : fresh;
+    if (!std::exchange(hasBufferedState, true)) {
+        earlierStates.fill(nextState = fresh);
+        delay = WantedDelay();
+    } else {
+        std::shift_right(earlierStates.begin(), earlierStates.end(), 1);
+        earlierStates[0] = previousState;
+    }
+    previousState = nextState;
     nextState = fresh;
 }
 
@@ -221,28 +228,37 @@ void Sync::FollowTarget(Body& body)
     BlendVelocities(body, target, Clock::deltaTime);
 }
 
+float Sync::WantedDelay() const { return std::max(interpolationBackTime, currentSendInterval); }
+
 void Sync::FollowBuffer(Body& body)
 {
     constexpr float farthestGuess = 3; // m beyond the newest state
-    const double shown = Net().ServerTime() - std::max(interpolationBackTime, currentSendInterval);
-    const float span = float(nextState.time - previousState.time);
-    if (span <= 0.0001f) Approach(body, nextState.position, nextState.rotation);
-    else if (Distance(previousState.position, nextState.position) > teleportDistanceThreshold)
-        return Put(body, nextState);
-    else if (const float share = float(shown - previousState.time) / span; share <= 1)
-        body.MoveTo(OnCurve(Clamp01(share), span), Slerp(previousState.rotation, nextState.rotation, Clamp01(share)));
+    constexpr float catchUp = 0.1f;    // s for each second: with another rate at once, the car would leap
+    delay = MoveTowards(delay, WantedDelay(), catchUp * Clock::deltaTime);
+    const double shown = Net().ServerTime() - delay;
+    const BufferedState *from = &previousState, *to = &nextState;
+    if (Distance(from->position, to->position) > teleportDistanceThreshold) return Put(body, nextState);
+    for (const BufferedState& earlier : earlierStates) { // who brakes hard tells of it more often than usual
+        if (from->time <= shown || Distance(earlier.position, from->position) > teleportDistanceThreshold) break;
+        to = std::exchange(from, &earlier);
+    }
+    const float span = float(to->time - from->time);
+    if (span <= 0.0001f) Approach(body, to->position, to->rotation);
+    else if (const float share = float(shown - from->time) / span; share <= 1)
+        body.MoveTo(OnCurve(*from, *to, Clamp01(share)), Slerp(from->rotation, to->rotation, Clamp01(share)));
     else {
         const Vec3 guess = nextState.velocity * float(shown - nextState.time);
         Approach(body, nextState.position + ClampLength(guess, farthestGuess), nextState.rotation);
     }
-    BlendVelocities(body, nextState, std::max(Clock::deltaTime, std::fabs(span)));
+    BlendVelocities(body, *to, std::max(Clock::deltaTime, std::fabs(span)));
 }
 
-Vec3 Sync::OnCurve(float c, float span) const // cubic, with the velocities as tangents
+Vec3 Sync::OnCurve(const BufferedState& from, const BufferedState& to, float c) const // cubic, velocities as tangents
 {
-    const Vec3 p0 = previousState.position, p1 = nextState.position;
-    Vec3 m0 = ClampLength(previousState.velocity * span, hermiteTangentClamp);
-    const Vec3 m1 = ClampLength(nextState.velocity * span, hermiteTangentClamp);
+    const float span = float(to.time - from.time);
+    const Vec3 p0 = from.position, p1 = to.position;
+    Vec3 m0 = ClampLength(from.velocity * span, hermiteTangentClamp);
+    const Vec3 m1 = ClampLength(to.velocity * span, hermiteTangentClamp);
     if (Dot(p1 - p0, m0) < 0) m0 = {}; // it would swing out backwards
     const float c2 = c * c, c3 = c2 * c;
     return p0 * (2 * c3 - 3 * c2 + 1) + m0 * (c3 - 2 * c2 + c) + p1 * (-2 * c3 + 3 * c2) + m1 * (c3 - c2);

@@ -3,6 +3,8 @@
 #include "engine/render/AuthorDrawing.h"
 #include "game/multiplayer/CarMotion.h"
 
+#include <array>
+
 class Body;
 class NIVO_CarController;
 class NIVO_TrafficSpawner;
@@ -30,8 +32,8 @@ public:
 
     // State
     SyncRateTier currentSyncTier = SyncRateTier::Near;
-    float currentSendInterval = 0.066f; // s between two fresh states
-    BufferedState previousState, nextState;
+    float currentSendInterval = 0.066f;     // s between two fresh states
+    BufferedState previousState, nextState; // received last
     bool hasBufferedState = false;
     CarMotion target; // received last
     float syncedThrottleInput = 0, syncedBrakeInput = 0, syncedSteerInput = 0;
@@ -71,7 +73,8 @@ private:
     Ref<NIVO_TrafficSpawner> Spawner();
     void FollowBuffer(Body&);
     void FollowTarget(Body&);
-    Vec3 OnCurve(float share, float span) const;
+    float WantedDelay() const; // s
+    Vec3 OnCurve(const BufferedState& from, const BufferedState& to, float share) const;
     void Approach(Body&, Vec3 position, Quat rotation) const;
     void BlendVelocities(Body&, const CarMotion&, float deltaTime) const;
 
@@ -83,6 +86,8 @@ private:
     CarMotion lastSent;
     float lastSentThrottle = 0, lastSentBrake = 0, lastSentSteer = 0;
     bool hasLastSentState = false;
+    std::array<BufferedState, 5> earlierStates; // the newest first
+    float delay = 0.1f;                         // s that the copy is behind
     CarCopyInPlayer overlap;
 };
 

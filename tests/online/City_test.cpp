@@ -127,6 +127,7 @@ TEST_F(City, CopiesGlideOnAQuickLineAndHiddenOnesTouchNobody)
     EXPECT_LT(uneven, 0.003f);
     EXPECT_GT(steps, 3000);
     EXPECT_LT(worse, steps / 50);
+    EXPECT_LT(jerk, 0.1f) << "also when a distant one brakes hard, and tells of it more often than usual";
     EXPECT_LE(bob.Run([] {
         float most = 0;
         for (const auto& car : All<NIVO_CarController>())
