@@ -23,6 +23,7 @@
 #include "game/multiplayer/VOKA_RealtimeSync.h"
 #include "game/replay/TARV_VehicleReplayRecorder.h"
 #include "vehicle/core/VOKA_CarController.h"
+#include "vehicle/core/VOKA_Input.h"
 #include "vehicle/core/VOKA_TrailerAttacher.h"
 #include "vehicle/customization/VOKA_Customizer.h"
 
@@ -110,6 +111,9 @@ void BuildPlayerCar(Node& root)
     aid->driftDetectionMethod = TARV_DriftDetectionMethod::SlipAngle;
     aid->slipAngleThreshold = 12, aid->handbrakeStrength = 0.2f;
     aid->limitDriftAngle = true, aid->maxDriftAngle = 25;
+    const Ref<VOKA_Input> inputs = root.InTree<VOKA_Input>(Which::All);
+    inputs->hillStartAssist = true;      // who stops on the bridge and lets go of all keys stays there,
+    inputs->hillStartSpeedThreshold = 5; // also when he braked a moment too long and the gearbox went into reverse
     root.Add<VOKA_RealtimeSync>();
     OwnersPlate::AddTo(root, root.name);
     root.Add<TARV_VehicleReplayRecorder>();

@@ -262,12 +262,14 @@ TEST_F(TownTraffic, NobodyPassesThePlayerOnTheBridge)
     size_t there = 0;
     while (Distance(lane->waypoints[there]->node->Position(), middle) > 6) ++there;
     const Node& place = *lane->waypoints[there]->node;
-    const Ref<VOKA_CarController> player =
-        VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("Sedan"), place.Position(), place.Rotation(), true, true, true);
+    const Ref<VOKA_CarController> player = VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("Player Vehicles/Sedan"),
+                                                          place.Position(), place.Rotation(), true, true, true);
     OneFrame(), OneFrame();
-    const auto standing = std::make_shared<VOKA_Inputs>();
-    standing->handbrakeInput = 1; // the bridge is steep
-    player->Inputs()->OverrideInputs(standing);
+    const auto pedals = std::make_shared<VOKA_Inputs>();
+    player->Inputs()->OverrideInputs(pedals);
+    pedals->brakeInput = 1; // until the gearbox is in reverse
+    for (const double end = Clock::time + 0.5; Clock::time < end;) OneFrame();
+    pedals->brakeInput = 0;
     std::vector<Ref<NIVO_CarController>> queue;
     for (const size_t behind : {3, 5}) {
         const Ref<NIVO_Waypoint> from = lane->waypoints[there - behind];
@@ -283,6 +285,7 @@ TEST_F(TownTraffic, NobodyPassesThePlayerOnTheBridge)
         EXPECT_LT(player->node->PointToLocal(car->node->Position()).z, -5) << "it would meet those who come";
 
     const Vec3 stood = player->node->Position();
+    EXPECT_LT(Distance(stood, place.Position()), 1) << "the bridge is steep: he would roll into the other lane";
     DestroyNow(player->node);
     for (const double end = Clock::time + 15; Clock::time < end;) OneFrame();
     for (const Ref<NIVO_CarController>& car : queue) EXPECT_GT(Distance(car->node->Position(), stood), 15);
