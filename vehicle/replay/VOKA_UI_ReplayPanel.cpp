@@ -344,7 +344,10 @@ void VOKA_UI_ReplayPanel::SeekFromMarker(float seconds)
 void VOKA_UI_ReplayPanel::TogglePause()
 {
     ClearSelection();
-    if (VOKA_ReplayDirector::IsActive && director) director->SetPaused(!director->IsPaused());
+    if (!VOKA_ReplayDirector::IsActive || !director) return;
+    const bool over = director->TimelinePosition() >= director->TimelineLength(); // a replay opens there
+    if (director->IsPaused() && over) director->Seek(0);
+    director->SetPaused(!director->IsPaused());
 }
 
 void VOKA_UI_ReplayPanel::CycleSpeed()

@@ -52,8 +52,6 @@ void VOKA_UI_ReplayPanel::RefreshControls()
         VOKA_UIComponent::Show(active->playIcon, still);
         VOKA_UIComponent::Show(active->pauseIcon, !still);
     }
-    const bool over = !director->IsStepping() && position >= length; // a replay opens there: first one has to rewind
-    if (active->playPauseButton) active->playPauseButton->SetInteractable(!over);
     RefreshTag();
     RefreshShots();
     RefreshFocus();

@@ -339,6 +339,24 @@ TEST_F(GameScreens, ALessonThatAReplayHidesGoesOnAfterIt)
     EXPECT_FALSE(Seen("Resume"));
 }
 
+TEST_F(GameScreens, AReplayThatStandsAtItsEndPlaysFromItsBeginning)
+{
+    Enter();
+    Pass(2.5f);
+    Tap(KeyCode::P);
+    const Ref<VOKA_ReplayDirector> replay = VOKA_ReplayDirector::Current;
+    for (const bool button : {false, true}) {
+        ASSERT_TRUE(replay->IsPaused());
+        if (button) Press("Play");
+        else Tap(KeyCode::Space);
+        Pass(1);
+        EXPECT_FALSE(replay->IsPaused());
+        EXPECT_NEAR(replay->TimelinePosition(), 1, 0.2f);
+        Pass(3);
+    }
+    EXPECT_NEAR(replay->TimelinePosition(), replay->TimelineLength(), 0.01f);
+}
+
 TEST_F(GameScreens, TheReplaysKeysStayInReachBesideTheLabsPanel)
 {
     Enter("Feature lab");
