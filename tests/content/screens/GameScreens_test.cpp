@@ -343,6 +343,8 @@ TEST_F(GameScreens, AReplayThatStandsAtItsEndPlaysFromItsBeginning)
 {
     Enter();
     Pass(2.5f);
+    VOKA::Transport(Car()->node->Position() + Vec3{0, 0, 40}, {});
+    Pass(2.5f); // it begins here, and has a note on that
     Tap(KeyCode::P);
     const Ref<VOKA_ReplayDirector> replay = VOKA_ReplayDirector::Current;
     for (const bool button : {false, true}) {
@@ -355,6 +357,11 @@ TEST_F(GameScreens, AReplayThatStandsAtItsEndPlaysFromItsBeginning)
         Pass(3);
     }
     EXPECT_NEAR(replay->TimelinePosition(), replay->TimelineLength(), 0.01f);
+    EXPECT_FALSE(replay->LastStartMessage().empty());
+    Tap(KeyCode::Enter);
+    Pass(0.2f);
+    EXPECT_FALSE(VOKA_ReplayDirector::IsActive);
+    EXPECT_EQ(Seen("Replay hint")->Get<TextGraphic>()->GetText(), "") << "a note on what he has already watched";
 }
 
 TEST_F(GameScreens, TheReplaysKeysStayInReachBesideTheLabsPanel)
