@@ -3,7 +3,10 @@
 #include "engine/math/Numbers.h"
 #include "engine/math/Rotation.h"
 #include "engine/net/NetStream.h"
+#include "engine/net/NetView.h"
 #include "engine/physics/Body.h"
+#include "game/core/TARV_GameplayManager.h"
+#include "game/missions/ATARV_MultiplayerMissionBase.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include <array>
@@ -69,20 +72,35 @@ static bool StandIn(const Node& a, float halfLengthA, const Node& b, float halfL
     return DepthIn(a, halfLengthA, b.Position()) < 1 || DepthIn(b, halfLengthB, a.Position()) < 1;
 }
 
+// Whoever brings several cars brings them for those who take part in his mission. 0: it may be one of many.
+static int BringerOf(Node& copy)
+{
+    const Ref<NetView> view = copy.Get<NetView>();
+    const int player = view && view->runTime ? view->Id() / netLimits::viewsPerOwner : 0;
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (!player || !gameplay || !gameplay->OnMission()) return player;
+    const auto mission = gameplay->currentMission.As<ATARV_MultiplayerMissionBase>();
+    return mission && mission->run.Has(player) ? 0 : player;
+}
+
 // In each step the first one takes its place.
-bool CarCopyInPlayer::StandsInAnother(const Node& copy, float halfLength)
+bool CarCopyInPlayer::IsOneTooMany(Node& copy, float halfLength)
 {
     struct Place {
         Ref<const Node> car;
         float halfLength;
+        int bringer;
     };
     static std::array<Place, 16> taken;
     static size_t count;
     static double step;
     if (std::exchange(step, Clock::physicsTime) != step) count = 0;
-    for (size_t i = 0; i < count; ++i)
-        if (taken[i].car && StandIn(copy, halfLength, *taken[i].car, taken[i].halfLength)) return true;
-    if (count < taken.size()) taken[count++] = {&copy, halfLength};
+    const int bringer = BringerOf(copy);
+    for (size_t i = 0; i < count; ++i) {
+        const auto& [car, itsHalfLength, itsBringer] = taken[i];
+        if (car && ((bringer && bringer == itsBringer) || StandIn(copy, halfLength, *car, itsHalfLength))) return true;
+    }
+    if (count < taken.size()) taken[count++] = {&copy, halfLength, bringer};
     return false;
 }
 
@@ -93,9 +111,14 @@ void CarCopyInPlayer::Step(Body& copy, float halfLength)
     const Vec3 place = copy.node->Position();
     const bool wasApart = std::exchange(apart, !own || Distance(own->node->Position(), place) > 3.1f + halfLength);
     const bool deep = !apart && StandIn(*own->node, ownHalfLength, *copy.node, halfLength);
-    if (!apart && inside <= patience && StandsInAnother(*copy.node, halfLength)) inside = 2 * patience;
+    if (!apart && inside <= patience && IsOneTooMany(*copy.node, halfLength)) inside = 2 * patience;
     else if (deep) inside += wasApart ? 2 * patience : Clock::deltaTime; // no car drives in there within a step
     else if (apart || inside <= patience) inside = 0;
+    // Who can't get away for so long is walled in, by whomever.
+    constexpr float standing = 8, longest = 3; // km/h, as a car against another shows some; s
+    const bool held = !apart && own->throttleInput_V > 0.5f && own->absoluteSpeed() < standing;
+    holding = held ? holding + Clock::deltaTime : 0;
+    if (holding > longest) inside = 2 * patience;
     const bool solid = inside <= patience;
     if (copy.DetectCollisions() != solid) copy.SetDetectCollisions(solid);
 }

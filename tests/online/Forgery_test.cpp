@@ -254,6 +254,25 @@ TEST_F(Forgery, AllCarsOfAPlayerTogetherDoNotThrowAnother)
     eve.faults.clear(), bob.faults.clear();
 }
 
+TEST_F(Forgery, NobodyIsWalledInByCars)
+{
+    Game &eve = Start({"Eve"}), &bob = Start({"Bob"});
+    Join(eve), Join(bob);
+    const Vec3 place = bob.Run(orders::Position);
+    eve.Run([] {
+        const Node& car = *CarOf(victim).node;
+        for (const Vec3 side : {Vec3{0, 0, 5}, {0, 0, -5}, {2.4f, 0, 0}, {-2.4f, 0, 0}}) {
+            const Vec3 beside = car.PointToWorld(side);
+            Net().Instantiate("AI Vehicles/Suspect", beside, car.Rotation())->Add<Thrower>()->place = beside;
+        }
+    });
+    Pass(1);
+    bob.Run(orders::Key, KeyCode::W, true);
+    Pass(6);
+    EXPECT_GT(Distance(bob.Run(orders::Position), place), 8);
+    eve.faults.clear(), bob.faults.clear();
+}
+
 TEST_F(Forgery, TrafficThatAppearsInACarDoesNotCarryItOff)
 {
     Game &eve = Start({"Eve"}), &bob = Start({"Bob"});
