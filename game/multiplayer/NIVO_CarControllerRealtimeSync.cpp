@@ -5,6 +5,7 @@
 #include "engine/math/Rotation.h"
 #include "engine/net/Client.h"
 #include "engine/physics/Body.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/PhysicsWheel.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
@@ -46,6 +47,8 @@ void Sync::Started()
     view->Observe(this);
     currentSendInterval = ResolveSendInterval(nearSyncRate);
     if (!IsCopy()) return;
+    // Where copies meet is decided elsewhere; a host who puts them all in one place would take this machine's time.
+    node->EachInTree<Collider>(Which::All, [&](Collider& part) { part.excludedLayers |= LayerBit(node->layer); });
     for (size_t i = 0; i < carController->wheels.size(); ++i)
         if (const Ref<PhysicsWheel> wheel = carController->wheels[i].wheelCollider) {
             const Ref<NIVO_WheelRPMCorrection> correction = wheel->node->Add<NIVO_WheelRPMCorrection>();

@@ -4,6 +4,7 @@
 #include "engine/math/Rotation.h"
 #include "engine/net/Client.h"
 #include "engine/physics/Body.h"
+#include "engine/physics/Contact.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/multiplayer/NIVO_TrafficSpawnerRealtimeSync.h"
@@ -224,12 +225,14 @@ TEST_F(Forgery, ACarThatAppearsBesideAnotherHasNoSpeedYet)
 // One of many that stand in the victim's car, each a little elsewhere, and go along with it.
 struct Crowd : Component {
     int place = 0;
+    Vec3 away; // from the victim
     void AfterFrame() override
     {
         Body& body = *node->Get<Body>();
         body.SetDetectCollisions(false);
         body.SetInterpolation(Interpolation::None);
-        body.Place(CarOf(victim).node->Position() + Vec3{float(place % 3) * 0.2f, 0.1f * float(place) - 0.9f, 0}, {});
+        body.Place(CarOf(victim).node->Position() + away + Vec3{float(place % 3) * 0.2f, 0.1f * float(place) - 0.9f, 0},
+                   {});
         body.SetVelocity({}), body.SetAngularVelocity({});
     }
 };
@@ -291,6 +294,35 @@ TEST_F(Forgery, TrafficThatAppearsInACarDoesNotCarryItOff)
     }
     EXPECT_GT(bob.Run([] { return orders::Me().health; }), 90);
     EXPECT_LT(Distance(bob.Run(orders::Position), place), 3);
+    eve.faults.clear();
+}
+
+struct Touches : Component { // of traffic with traffic
+    static inline int count = 0;
+    void ContactStayed(const Contact& contact) override { count += contact.OtherLayer() == LayerBit(node->layer); }
+};
+
+TEST_F(Forgery, TrafficInOneHeapCostsTheOthersNoTime)
+{
+    Game &eve = Start({"Eve"}), &bob = Start({"Bob"});
+    Join(eve), Join(bob);
+    ASSERT_TRUE(Until(9, [&] { return bob.Run(SeeTraffic).size() > 20; }));
+    eve.Run([] {
+        for (const Ref<NIVO_CarController>& car : All<NIVO_CarController>()) {
+            const Ref<Crowd> one = car->node->Add<Crowd>();
+            one->away = {10, 1, 0};
+            one->place = int(car->node->Get<NetView>()->Id() % 12);
+        }
+    });
+    bob.Run([] {
+        for (const Ref<NIVO_CarController>& car : All<NIVO_CarController>()) car->node->Add<Touches>();
+    });
+    Pass(1);
+    const Vec3 heap = bob.Run(orders::Position) + Vec3{10, 0, 0};
+    EXPECT_GT(
+        std::ranges::count_if(bob.Run(SeeTraffic), [&](const Sight& car) { return Distance(car.place, heap) < 4; }),
+        20);
+    EXPECT_EQ(bob.Run([] { return Touches::count; }), 0) << "each with each: 0.6 s of processor a second";
     eve.faults.clear();
 }
 
