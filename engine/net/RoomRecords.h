@@ -28,6 +28,7 @@ struct RoomService::User {
     double since = 0, heard = 0;
     Spending messages = netLimits::messages, bytes = netLimits::bytes, reliableBytes = netLimits::reliableBytes;
     Spending fewStreams = netLimits::fewStreams, manyStreams = netLimits::manyStreams;
+    double streamTime = 0; // that the latest one told
     Spending eventsPassed = netLimits::eventsPassed;
     Lately events, eventBytes; // reliable ones that were passed on
     bool tooLoud = false;      // it ends at the next step

@@ -83,6 +83,7 @@ private:
     void Scene(User&, ByteReader&);
     void Stream(User&, ByteReader&);
     bool MayStream(User&, size_t bytes);
+    double StreamTime(User&, ByteReader&);
     void Broadcast(Room&, const Shared&, const User* except = nullptr, NetChannel = NetChannel::Ordered);
     void Charge(User& from, size_t receivers, size_t bytes);
     void ChargeRoom(Room&, Spending Room::*of, Lately User::*ofMember, double amount, double loud);

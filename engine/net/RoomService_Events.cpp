@@ -250,11 +250,19 @@ bool RoomService::MayStream(User& user, size_t bytes)
     return user.manyStreams.Take(packets, time) && (user.actor == room.master || room.manyStreams.Take(packets, time));
 }
 
+// The others judge by these times how fast a car can have become: nobody goes back in them, or saves them up.
+double RoomService::StreamTime(User& user, ByteReader& in)
+{
+    constexpr double longestWay = 1; // s to the service
+    const double sent = SentTime(in, time);
+    return user.streamTime = std::clamp(sent, std::max(user.streamTime, time - longestWay), time);
+}
+
 void RoomService::Stream(User& user, ByteReader& in)
 {
     const bool reliable = in.Read<uint8_t>() != 0;
     const auto scene = in.Read<uint32_t>();
-    const double sent = SentTime(in, time);
+    const double sent = StreamTime(user, in);
     if (scene != user.room->sceneCount) return;
     if (!reliable && !MayStream(user, in.Left())) return; // lines lose some too
     Bytes records(in.Left());

@@ -239,6 +239,24 @@ TEST_F(Hostile, AMasterLeadsTheRoomThroughFewScenesAndKeepsWhatStandsThere)
     EXPECT_LE(std::ranges::count(ann.events, std::string("Scenes/Two"), &NetEvent::text), 4);
 }
 
+// By them the others tell how fast a car can have become.
+TEST_F(Hostile, TimesOfStreamsNeverGoBackOrAreSavedUp)
+{
+    for (const double back : {9., 5., 0., 9., -3.}) {
+        ByteWriter out = Start(Message::Stream);
+        out.Write(uint8_t{0}), out.Write(uint32_t{0}), out.Write(net.now - back);
+        eve.line->Send(NetChannel::Streams, out.bytes);
+    }
+    double latest = net.now - 1;
+    Run(0.1);
+    ASSERT_EQ(std::ranges::count(ann.events, NetEvent::Stream, &NetEvent::kind), 5);
+    for (const NetEvent& event : ann.events) {
+        if (event.kind != NetEvent::Stream) continue;
+        EXPECT_GE(event.sentTime, std::exchange(latest, event.sentTime));
+    }
+    EXPECT_LE(latest, net.now);
+}
+
 TEST_F(Hostile, ALobbyEndsWithItsLastUser)
 {
     const auto id = net.service.Connected("here", net.now);
