@@ -1,4 +1,5 @@
 #include "game/multiplayer/TARV_ChatManager.h"
+#include "engine/core/Clock.h"
 #include "engine/core/Utf8.h"
 #include "engine/math/Numbers.h"
 #include "engine/net/Client.h"
@@ -11,6 +12,8 @@
 namespace {
 constexpr NamedLog chatLog{"TARV Chat Manager"};
 constexpr Colour white{1, 1, 1, 1}, systemYellow{1, 235 / 255.f, 4 / 255.f, 1};
+
+constexpr double linesAtOnce = 3, linesPerSecond = 0.5; // as many as one types, and few enough to leave the others'
 
 std::string Letters(std::string_view name) // as it reads without blanks and what can't be seen
 {
@@ -50,7 +53,7 @@ void TARV_ChatManager::ShowLocalMessage(const std::string& playerName, const std
 void TARV_ChatManager::RPC_ReceiveChatMessage(const std::string&, const std::string& text, float red, float green,
                                               float blue, const MessageInfo& info)
 {
-    if (!info.sender) return; // he has left
+    if (!info.sender || !LinesOf(info.number).Take(1, Clock::time)) return; // he has left, or says too much
     std::string name = OneLine(info.sender->nickname, longestName);
     if (Letters(name) == systemName) name += " (player)";
     const std::string line = OneLine(text, longestLine);
@@ -58,12 +61,19 @@ void TARV_ChatManager::RPC_ReceiveChatMessage(const std::string&, const std::str
     chatLog.Tell("Message from " + name + ": " + line);
 }
 
+Allowance& TARV_ChatManager::LinesOf(int actorNumber)
+{
+    return lines.try_emplace(actorNumber, linesAtOnce, linesPerSecond).first->second;
+}
+
 void TARV_ChatManager::PlayerEntered(Player& player)
 {
+    LinesOf(player.number).Use(linesAtOnce, Clock::time); // else who comes anew could say more
     ShowLocalMessage(systemName, OneLine(player.nickname, longestName) + " joined the room", systemYellow);
 }
 
 void TARV_ChatManager::PlayerLeft(Player& player)
 {
+    lines.erase(player.number);
     ShowLocalMessage(systemName, OneLine(player.nickname, longestName) + " left the room", systemYellow);
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/net/Allowance.h"
 #include "game/core/ATARV_Manager.h"
 #include "game/multiplayer/ATARV_NetComponent.h"
 
@@ -27,4 +28,9 @@ public:
 
     FIELDS(ATARV_NetComponent, maxMessagesDisplayed, messageFadeTime, enableInSinglePlayer)
     CALLS((RPC_ReceiveChatMessage, FromAnybody, Light))
+
+private:
+    Allowance& LinesOf(int actorNumber);
+
+    std::map<int, Allowance> lines; // that each player may still say
 };

@@ -5,9 +5,11 @@
 #include "engine/net/Client.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Contact.h"
+#include "engine/ui/TextGraphic.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/multiplayer/NIVO_TrafficSpawnerRealtimeSync.h"
+#include "game/multiplayer/TARV_ChatManager.h"
 #include "tests/online/Sights.h"
 #include "tests/online/harness/Games.h"
 #include "traffic_ai/police/TARV_CopsManager.h"
@@ -274,6 +276,29 @@ TEST_F(Forgery, NobodyIsWalledInByCars)
     Pass(6);
     EXPECT_GT(Distance(bob.Run(orders::Position), place), 8);
     eve.faults.clear(), bob.faults.clear();
+}
+
+bool ReadsAnn()
+{
+    return std::ranges::any_of(All<TextGraphic>(), [](const auto& line) {
+        return line->GetText().find("Where are you?") != std::string::npos;
+    });
+}
+
+TEST_F(Forgery, WhoTalksWithoutEndLeavesTheOthersLinesOnTheScreen)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({"Bob"}), &eve = Start({"Eve"});
+    Join(ann), Join(bob), Join(eve);
+    for (int frame = 0; frame < 250; ++frame) {
+        eve.Run([] {
+            for (int i = 0; i < 5; ++i)
+                TARV_ChatManager::Instance()->RealtimeViewComp()->Call("RPC_ReceiveChatMessage", Target::Others, "Eve",
+                                                                       "Buy", 1.f, 1.f, 1.f);
+        });
+        if (frame == 100) ann.Run([] { TARV_ChatManager::Instance()->SendMessage("Where are you?"); });
+        Pass(0.02f);
+    }
+    EXPECT_TRUE(bob.Run(ReadsAnn));
 }
 
 TEST_F(Forgery, TrafficThatAppearsInACarDoesNotCarryItOff)
