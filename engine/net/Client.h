@@ -44,7 +44,8 @@ private:
         int owner; // of its first view
     };
     struct Maker { // what another player may still have made here; he may renew all that stands some times over
-        Allowance heavy{24, 1}, light{900, 30};
+        static constexpr double cars = 24;
+        Allowance heavy{cars, 1}, light{900, 30};
     };
     struct Caller { // what another player's calls may still cause here: work, and messages that this client then sends
         Allowance work{netLimits::callWork.store, netLimits::callWork.perSecond},

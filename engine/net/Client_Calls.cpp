@@ -37,6 +37,8 @@ void Client::BeginAccount(int newcomer)
     caller.time = ServerTime();
     caller.work.Use(missing * netLimits::callWork.store, caller.time);
     caller.answers.Use(netLimits::callAnswers.store, caller.time);
+    constexpr double ownCar = 2; // and one in its place
+    makers[newcomer].heavy.Use(Maker::cars - ownCar, Now());
 }
 
 bool Client::Admits(const IncomingCall& call, CallRight right, CallCost cost)

@@ -212,6 +212,11 @@ TEST_F(NetClient, MakesFewHeavyObjectsHoweverManyAreSent)
     bob.SendCall(7, "Say", CallTarget::Others, 0, netCalls::Pack("still here"));
     Frames(5);
     EXPECT_EQ(trace, "still here from 1; ") << "nothing piles up behind them";
+    Peer cat(net, "Cat");
+    Enter(cat);
+    for (int car = 1; car < 9; ++car) cat.Spawn(cat.Local().number * netLimits::viewsPerOwner + car);
+    Frames(20);
+    EXPECT_EQ(heavy->made, 2) << "else who leaves and comes again could renew his without end";
     all.clear();
 }
 
