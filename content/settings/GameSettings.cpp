@@ -52,7 +52,7 @@ static void FillNetSettings(NetSettings& settings)
 {
     settings.applicationId = "b7a1f0c4-52d3-4e6b-8f19-3c0d7e2a9b51";
     for (const NetRegion& region : netRegions) settings.regions.push_back({std::string(region.code)});
-    settings.scenes = {"Scenes/Town", "Scenes/Town at night", "Scenes/Demo online lobby", "Scenes/Demo online city"};
+    settings.scenes = {"Scenes/Town", "Scenes/Town at night"};
 }
 
 void OfferGameSettings()

@@ -239,12 +239,13 @@ bool Client::LoadScene(SceneId id)
 }
 
 // Benches and tools have no way out for a player.
-void Client::FollowRoom(const std::string& path)
+bool Client::IsForRooms(const std::string& path)
 {
     const Ref<NetSettings> settings = NetSettings::Instance();
-    if (settings && !settings->scenes.empty() && std::ranges::find(settings->scenes, path) == settings->scenes.end())
-        return Complain("no room plays in the scene \"" + path + "\"; this game stays where it is");
-    Follow(path);
+    if (!settings || settings->scenes.empty() || std::ranges::find(settings->scenes, path) != settings->scenes.end())
+        return true;
+    Complain("no room plays in the scene \"" + path + "\"; this game stays where it is");
+    return false;
 }
 
 // The queue waits until the scene stands: what comes next belongs to it.

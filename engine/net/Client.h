@@ -65,7 +65,7 @@ private:
     void RemoveObjectsOf(int player);
     void ReportDead();
     void Follow(const std::string& scene);
-    void FollowRoom(const std::string& scene); // where its master leads
+    bool IsForRooms(const std::string& scene); // its master may lead there
 
     // Client_Notifications.cpp
     void NoteMaster();

@@ -13,7 +13,8 @@ void Client::Deliver(const NetEvent& event)
     case NetEvent::Call: return RunCall(event.view, event.text, event.bytes, InfoOf(event));
     case NetEvent::Stream: return TakeStream(event);
     case NetEvent::Scene:
-        if (autoSceneSync) FollowRoom(event.text);
+        // Begins anew where it stays: the service has forgotten all objects, and newcomers would see nobody.
+        if (autoSceneSync) Follow(IsForRooms(event.text) ? event.text : ActiveScene().path);
         return;
     case NetEvent::PlayerLeft: // its objects go first
         NoteMaster();
@@ -37,7 +38,7 @@ void Client::Deliver(const NetEvent& event)
     Tell(event);
     if (event.kind != NetEvent::RoomJoined || !InRoom() || !autoSceneSync) return;
     const std::string& scene = CurrentRoom()->scene;
-    if (!scene.empty() && scene != ActiveScene().path) FollowRoom(scene);
+    if (!scene.empty() && scene != ActiveScene().path && IsForRooms(scene)) Follow(scene);
 }
 
 // The room has its new master before anybody hears that the old one left.

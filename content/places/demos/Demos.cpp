@@ -3,6 +3,7 @@
 #include "content/screens/demos/DemoMenu.h"
 #include "content/screens/demos/SampleLobby.h"
 #include "engine/core/Scene.h"
+#include "engine/net/NetSettings.h"
 #include "featurelab_demo/demo/VOKA_DemoContent.h"
 #include "featurelab_demo/demo/VOKA_DemoScenes.h"
 #include "featurelab_demo/demo/VOKA_DemoScenes_Realtime.h"
@@ -37,14 +38,23 @@ constexpr Demo demos[] = {
 };
 constexpr const char *onlineLobby = "Scenes/Demo online lobby", *onlineCity = "Scenes/Demo online city";
 
+// Only who has opened one of them follows a room there: from the town, nobody would find back.
+template<void (*build)()> void BuildOnline()
+{
+    std::vector<std::string>& scenes = NetSettings::Instance()->scenes;
+    for (const char* scene : {onlineLobby, onlineCity})
+        if (std::ranges::find(scenes, scene) == scenes.end()) scenes.push_back(scene);
+    build();
+}
+
 } // namespace
 
 void OfferDemos()
 {
     for (const Demo& demo : demos)
         if (demo.build) OfferScene(demo.path, demo.build);
-    OfferScene(onlineLobby, BuildOnlineLobby);
-    OfferScene(onlineCity, BuildOnlineCity);
+    OfferScene(onlineLobby, BuildOnline<BuildOnlineLobby>);
+    OfferScene(onlineCity, BuildOnline<BuildOnlineCity>);
     OfferLobbyRows();
 
     OfferAsset<Scenes>("VOKA_DemoScenes", [](Scenes& scenes) {

@@ -431,11 +431,13 @@ TEST_F(NetClient, FollowsOnlyIntoScenesForRooms)
     EnterTown();
     bob.SendScene("Scenes/Two"), Frames(3);
     EXPECT_EQ(ActiveScene().name, "Two");
+    const Ref<Node> car = Net().Instantiate("Car", {}, {});
     bob.SendScene("Scenes/One"), Frames(3);
     EXPECT_EQ(ActiveScene().name, "Two");
     trace.clear();
     bob.SendCall(7, "Say", CallTarget::Others, 0, netCalls::Pack("on")), Frames(3);
     EXPECT_EQ(trace, "on from 1; ") << "the others play on";
+    EXPECT_FALSE(car) << "it begins anew: the service has forgotten it, and newcomers would not see it";
     all.clear();
 }
 
