@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/Routine.h"
 #include "engine/math/Vec.h"
+#include "engine/net/Allowance.h"
 #include "game/missions/TARV_MarkerVisualEffects.h"
 #include "game/multiplayer/ATARV_NetComponent.h"
 #include <set>
@@ -130,6 +131,7 @@ private:
     MarkerLogicalState networkLogicalState = MarkerLogicalState::Ready; // what the master told last
     float networkRemainingCooldown = 0;                                 // s
     bool networkStateReceived = false;                                  // and not applied yet
+    Allowance denials{2, 0.05};                                         // that the player reads
     bool completedHere = false;                                         // the room's latest run, by this player
 
     Ref<TARV_UI_MultiplayerMarkerUI> panel;

@@ -193,6 +193,7 @@ void Marker::NotifyMissionStartDenied(int actorNumber, const std::string& reason
 
 void Marker::RPC_MissionStartDenied(std::string reason)
 {
+    if (!denials.Take(1, Clock::time)) return; // else the master could fill the screen with any words
     Inform(reason.empty() ? "Mission start denied." : Shown(reason), {}, NewsTopic::Sign);
 }
 
