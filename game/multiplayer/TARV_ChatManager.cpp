@@ -13,7 +13,7 @@ namespace {
 constexpr NamedLog chatLog{"TARV Chat Manager"};
 constexpr Colour white{1, 1, 1, 1}, systemYellow{1, 235 / 255.f, 4 / 255.f, 1};
 
-constexpr double linesAtOnce = 3, linesPerSecond = 0.5; // as many as one types, and few enough to leave the others'
+constexpr double linesAtOnce = 10, linesPerSecond = 0.5; // as many as one types, and few enough to leave the others'
 
 std::string Letters(std::string_view name) // as it reads without blanks and what can't be seen
 {
