@@ -43,7 +43,7 @@ void Client::BeginAccount(int newcomer)
 
 bool Client::Admits(const IncomingCall& call, CallRight right, CallCost cost)
 {
-    const bool mayAsk = right == CallRight::FromAnybody;
+    const bool mayAsk = right == CallRight::FromAnybody && cost != CallCost::Light;
     if (Caller* caller = CallerOf(call.info); caller && ((mayAsk && caller->answers.Left(caller->time) < 1) ||
                                                          !caller->work.Take(double(cost), caller->time))) {
         Complain(Format("the call {0} was dropped: player {1} asks for too much.", std::string(call.name),

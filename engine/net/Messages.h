@@ -105,6 +105,7 @@ constexpr CallRight FromNamed(int argument) { return CallRight(argument); }
 // What a call costs whoever takes it. Fixed, as a measured time would let machines disagree on what has happened.
 enum class CallCost {
     Light = 1, // sets values, writes a line
+    Asks = 2,  // the same, and it is answered: who has just come waits a moment with it
     Heavy = 30 // makes, moves or repairs a whole car, or asks for something that does
 };
 

@@ -142,13 +142,13 @@ public:
     void RPC_SyncTimeLimit(float syncedTimeLimit);
     CALLS((RPC_RegisterPlayer, FromNamed(2), Light), (RPC_UnregisterPlayer, FromAnybody, Light),
           (RPC_ReserveSpawnPosition, FromNamed(1), Light), (RPC_ClearSpawnPosition, FromAnybody, Light),
-          (RPC_SpawnRoomObject, FromAnybody, Light), (RPC_RequestAddTime, FromAnybody, Light),
-          (RPC_SyncTimeLimit, FromMaster, Light), (RPC_Mission_PlayerFinished, FromAnybody, Light),
+          (RPC_SpawnRoomObject, FromAnybody, Light), (RPC_RequestAddTime, FromAnybody, Asks),
+          (RPC_SyncTimeLimit, FromMaster, Light), (RPC_Mission_PlayerFinished, FromAnybody, Asks),
           (RPC_Mission_RaceCompleted, FromMaster, Light), (RPC_Mission_CheckpointPassed, FromAnybody, Light),
-          (RPC_Mission_RequestWinnerAnnouncement, FromAnybody, Light), (RPC_Mission_AnnounceWinner, FromMaster, Light),
-          (RPC_Mission_RequestCheckpointTimeoutCheck, FromAnybody, Light),
+          (RPC_Mission_RequestWinnerAnnouncement, FromAnybody, Asks), (RPC_Mission_AnnounceWinner, FromMaster, Light),
+          (RPC_Mission_RequestCheckpointTimeoutCheck, FromAnybody, Asks),
           (RPC_Mission_CheckpointTimeout, FromMaster, Light), (RPC_Mission_ObstacleHit, FromAnybody, Light),
-          (RPC_Mission_RequestTrailblazerFinalize, FromAnybody, Light),
+          (RPC_Mission_RequestTrailblazerFinalize, FromAnybody, Asks),
           (RPC_Mission_TrailblazerComplete, FromMaster, Light))
 
     std::vector<std::string> CheckErrors() override;

@@ -50,7 +50,7 @@ public:
     void RPC_RequestMissionCompletion(const MessageInfo& info);
     void RPC_HandleMissionCompleted();
     CALLS((RPC_RequestMissionStart, FromAnybody, Heavy), (RPC_StartMultiplayerMission, FromMaster, Heavy),
-          (RPC_MissionStartDenied, FromMaster, Light), (RPC_RequestMissionCompletion, FromAnybody, Light),
+          (RPC_MissionStartDenied, FromMaster, Light), (RPC_RequestMissionCompletion, FromAnybody, Asks),
           (RPC_HandleMissionCompleted, FromMaster, Light))
     void WriteStream(StreamWriter& out) override;
     void ReadStream(StreamReader& in, const MessageInfo& info) override;

@@ -28,7 +28,7 @@ public:
 
     void RPC_ReportCollision(float impulse, int attacker, const MessageInfo& info);
     void RPC_ApplyDamage(float newHealth, float damage, int attacker, bool isDeath, int killer);
-    CALLS((RPC_ReportCollision, FromAnybody, Light), (RPC_ApplyDamage, FromOwner, Light))
+    CALLS((RPC_ReportCollision, FromAnybody, Asks), (RPC_ApplyDamage, FromOwner, Light))
     void WriteStream(StreamWriter& out) override;
     void ReadStream(StreamReader& in, const MessageInfo& info) override;
 

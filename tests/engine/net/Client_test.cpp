@@ -66,7 +66,7 @@ struct Ruled : Component, NetCallable {
     void Rebuild() { Note("r"); }
     void Ask() { node->Get<NetView>()->Call("Say", Target::Others, "answer"); }
     CALLS((ByMaster, FromMaster, Light), (ByOwner, FromOwner, Light), (OfHimself, FromNamed(2), Light),
-          (Rebuild, FromAnybody, Heavy), (Ask, FromAnybody, Light))
+          (Rebuild, FromAnybody, Heavy), (Ask, FromAnybody, Asks))
 };
 
 struct NetClient : NetTest {
