@@ -4,6 +4,7 @@
 #include "engine/net/Allowance.h"
 #include "game/missions/TARV_MarkerVisualEffects.h"
 #include "game/multiplayer/ATARV_NetComponent.h"
+#include <limits>
 #include <set>
 #include <string>
 
