@@ -75,6 +75,7 @@ static bool StandIn(const Node& a, float halfLengthA, const Node& b, float halfL
 // Whoever brings several cars brings them for those who take part in his mission. 0: it may be one of many.
 static int BringerOf(Node& copy)
 {
+    if (!copy.Get<VOKA_CarController>()) return 0; // traffic: all of it is the master's
     const Ref<NetView> view = copy.Get<NetView>();
     const int player = view && view->runTime ? view->Id() / netLimits::viewsPerOwner : 0;
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
