@@ -158,11 +158,26 @@ void TARV_Player::ReleaseFromBusted()
 
 // ---- damage ----
 
+void TARV_Player::ContactStayed(const Contact& collision)
+{
+    const Ref<NetView> its = collision.other ? collision.other->node->InParents<NetView>() : Ref<NetView>();
+    if (its && its->runTime) lastPushed = Clock::physicsTime;
+}
+
+// What players bring into a room, their cars above all, wrecks nobody, nor does what they push him against.
+float TARV_Player::LeastHealth() const
+{
+    constexpr float enough = 25; // to get away with, even if he runs into something
+    constexpr double push = 3;   // s, with the way through the air
+    return Clock::physicsTime - lastPushed < push ? std::min(health, enough) : 0;
+}
+
 void TARV_Player::ContactBegan(const Contact& collision)
 {
     if (!IsAlive() || IsRemoteCopy() || VOKA_ReplayDirector::IsActive) return;
+    ContactStayed(collision);
     if (Length(collision.relativeVelocity) < harmlessSpeed) return;
-    const float damage = Length(collision.impulse) / impulsePerHealth * damageMP;
+    const float damage = std::min(Length(collision.impulse) / impulsePerHealth * damageMP, health - LeastHealth());
     health -= damage;
     RememberHealth(); // at the very step
     if (const Ref<NetView> view = OwnViewInRoom()) view->Call("ApplyDamageRPC", Target::Others, damage);

@@ -133,6 +133,7 @@ TEST_F(Games, WhoRamsAFriendOnASlowLineStopsAsOnAQuickOne)
             for (Game* game : {&ann, &bob}) {
                 game->Run(orders::BadLine, delay, 0);
                 game->Run([] { VOKA::Repair(); });
+                game->Run([] { orders::Me().health = 1; });
             }
             ann.Run(orders::Place, Vec3{-77.3f, 0, -160}, yaw), bob.Run(orders::Place, Vec3{-77.3f, 0, -230}, 0);
             Pass(1.5f);
@@ -160,6 +161,8 @@ TEST_F(Games, WhoRamsAFriendOnASlowLineStopsAsOnAQuickOne)
             EXPECT_GT(nearest, 2.2f) << "he sinks into it";
             EXPECT_LT(jump, 0.6f);
             EXPECT_GT(flattest, 0.97f);
+            for (Game* game : {&ann, &bob})
+                EXPECT_TRUE(game->Run([] { return orders::Me().IsAlive(); })) << "players wreck nobody";
         }
     }
 }
