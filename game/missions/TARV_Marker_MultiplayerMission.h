@@ -99,6 +99,7 @@ private:
     int ViewID();
     std::set<int> PlayersInMarker();
     Crowd CountCrowd();
+    std::set<int> WhoDrives(int starter);
     void SetPresent(bool inZone);
     void OnMarkerPlayerCountChanged(int markerViewID, int count);
     void FollowCrowd();

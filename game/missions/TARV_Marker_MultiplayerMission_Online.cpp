@@ -30,17 +30,6 @@ int Marker::ViewID() { return RealtimeViewComp() ? RealtimeViewComp()->Id() : 0;
 
 // ---- who stands in it ----
 
-// Of those that run or rest: who starts mission after mission, and gives up each, would keep every sign busy.
-static bool KeepsTwoSigns(int actor)
-{
-    const auto keeps = [&](const Ref<Marker>& sign) {
-        const auto shared = sign ? sign->mission.As<ATARV_MultiplayerMissionBase>() : nullptr;
-        return shared && shared->run.Has(actor) && sign->logicalState != Marker::MarkerLogicalState::Ready;
-    };
-    const Ref<TARV_MarkerManager> signs = TARV_MarkerManager::Instance();
-    return signs && std::ranges::count_if(signs->allMultiplayerMissionMarkers, keeps) >= 2;
-}
-
 std::set<int> Marker::PlayersInMarker()
 {
     constexpr float reach = 15; // m, on a slow line
@@ -48,8 +37,7 @@ std::set<int> Marker::PlayersInMarker()
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     std::set<int> players = network ? network->GetPlayersInMarker(ViewID()) : std::set<int>();
     std::erase_if(players, [&](int actor) { // news of a wreck or an arrest come before that of its leaving the ring
-        return !IsSeenNear(actor, node->Position(), reach) || KeepsTwoSigns(actor) ||
-               !gameplay->GetPlayerByActorNumber(actor)->IsFree();
+        return !IsSeenNear(actor, node->Position(), reach) || !gameplay->GetPlayerByActorNumber(actor)->IsFree();
     });
     return players;
 }
@@ -59,6 +47,17 @@ Marker::Crowd Marker::CountCrowd()
     const Ref<ATARV_MultiplayerMissionBase> shared = SharedMission();
     const int count = int(PlayersInMarker().size());
     return shared ? Crowd{count, shared->minPlayersForMission, shared->maxPlayersForMission} : Crowd{count};
+}
+
+// Of too many, whoever starts drives, and who has been in the room longest: nobody keeps them from it by standing
+// there.
+std::set<int> Marker::WhoDrives(int starter)
+{
+    std::set<int> players = PlayersInMarker();
+    const int most = SharedMission()->maxPlayersForMission; // 0: any number
+    for (auto last = players.end(); most > 0 && int(players.size()) > most;)
+        if (*--last != starter) last = players.erase(last);
+    return players;
 }
 
 std::string Marker::Crowd::Complaint() const
@@ -104,7 +103,7 @@ void Marker::UpdateReadyStatus()
                       NewsTopic::Sign);
     }
     Inform(crowd.Complaint(),
-           crowd.TooMany() ? Format("Maximum {0} players allowed.", crowd.max)
+           crowd.TooMany() ? Format("Maximum {0} players allowed. ", crowd.max) + Invitation()
                            : Format("Minimum {0} players required.", crowd.min),
            NewsTopic::Sign);
     if (!reminder.Running()) reminder = Run(Remind());
@@ -140,12 +139,6 @@ void Marker::ConfirmInRoom()
                                    " does not implement ITARV_MultiplayerMission! Use multiplayer mission variants "
                                    "(e.g., _MP versions).");
     const Crowd crowd = CountCrowd();
-    if (crowd.TooMany()) {
-        Inform(Format("Too many players at marker! Maximum: {0}, Currently: {1}", crowd.max, crowd.count),
-               "Some players need to leave the marker area.", NewsTopic::Sign);
-        return TARV::DebugLogWarning(
-            Format("Multiplayer Mission: Too many players at marker ({0}). Maximum: {1}", crowd.count, crowd.max));
-    }
     if (crowd.TooFew()) {
         Inform("Need " + Players(size_t(crowd.min - crowd.count), "more ") + " at marker...",
                Format("Minimum {0} players required to start.", crowd.min), NewsTopic::Sign);
@@ -155,7 +148,7 @@ void Marker::ConfirmInRoom()
     if (Net().IsMaster() && SomebodyStillDrives(SharedMission()->run))
         return Inform("Mission already in progress!", pleaseWait);
     TARV::DebugLog("Starting mission with " + Players(size_t(crowd.count)) + (crowd.count == 1 ? "." : " at marker."));
-    if (Net().IsMaster()) ExecuteMissionStart(PlayersInMarker());
+    if (Net().IsMaster()) ExecuteMissionStart(WhoDrives(Net().Local().number));
     else if (RealtimeViewComp()) RealtimeViewComp()->Call("RPC_RequestMissionStart", Target::Master);
     else TARV::DebugLogError(noLine);
 }
@@ -174,15 +167,12 @@ void Marker::RPC_RequestMissionStart(const MessageInfo& info)
     if (!PlayersInMarker().contains(info.number))
         deny(Format("Player {0} requested mission start but is not at marker.", info.number),
              "You left the marker before the mission could start.");
-    else if (crowd.TooMany())
-        deny(Format("Mission start request denied: Too many players at marker ({0}/{1}).", crowd.count, crowd.max),
-             Format("Too many players at the marker. Max: {0}", crowd.max));
     else if (crowd.TooFew())
         deny(Format("Mission start request denied: Only {0}/{1} minimum players at marker.", crowd.count, crowd.min),
              Format("Not enough players at the marker. Need {0}.", crowd.min));
     else if (SomebodyStillDrives(SharedMission()->run))
         deny("Mission start request denied: players of the last run still drive.", pleaseWait);
-    else ExecuteMissionStart(PlayersInMarker());
+    else ExecuteMissionStart(WhoDrives(info.number));
 }
 
 void Marker::NotifyMissionStartDenied(int actorNumber, const std::string& reason)
