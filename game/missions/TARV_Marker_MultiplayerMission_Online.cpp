@@ -103,7 +103,7 @@ void Marker::UpdateReadyStatus()
                       NewsTopic::Sign);
     }
     Inform(crowd.Complaint(),
-           crowd.TooMany() ? Format("Maximum {0} players allowed. ", crowd.max) + Invitation()
+           crowd.TooMany() ? Format("Maximum {0} players allowed. Start it, and the others look on.", crowd.max)
                            : Format("Minimum {0} players required.", crowd.min),
            NewsTopic::Sign);
     if (!reminder.Running()) reminder = Run(Remind());
