@@ -23,7 +23,6 @@ constexpr const char* help =
 struct ServerOptions {
     std::string listen = "127.0.0.1";
     int port = usualServicePort;
-    int perAddress = EnetServer::usualPlaces;
     ServiceSettings service;
 };
 
@@ -32,7 +31,7 @@ bool ReadOption(std::string_view name, const std::string& value, ServerOptions& 
     if (name == "--listen") return !(options.listen = value).empty();
     if (name == "--port") return ParseNumber(value, options.port, 0, 65535);
     if (name == "--max-users") return ParseNumber(value, options.service.maxUsers, 1, 1000);
-    if (name == "--per-address") return ParseNumber(value, options.perAddress, 1, EnetServer::places);
+    if (name == "--per-address") return ParseNumber(value, options.service.placesOfAddress, 1, EnetServer::places);
     if (name == "--application") return IsApplicationId(value) && options.service.applications.insert(value).second;
     return false;
 }
@@ -58,7 +57,7 @@ int main(int count, char** words)
     RoomService service(options.service);
     EnetServer server(service);
     std::string error;
-    if (!server.Open(options.listen, uint16_t(options.port), error, options.perAddress))
+    if (!server.Open(options.listen, uint16_t(options.port), error))
         return std::fprintf(stderr, "%s\n", error.c_str()), 1;
     Say("listening on " + options.listen + ":" + std::to_string(server.Port()));
     Application::QuitOnSignals();

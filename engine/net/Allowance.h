@@ -16,6 +16,7 @@ public:
     }
     void Use(double amount, double now) { Take(std::min(amount, Left(now)), now); } // or what there is
     double Left(double now) const { return std::min(store, left + perSecond * std::max(0., now - since)); }
+    bool IsFull(double now) const { return Left(now) >= store; }
 
 private:
     double store, perSecond, left, since = 0;

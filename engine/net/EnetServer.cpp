@@ -65,8 +65,7 @@ struct EnetServer::Parts {
     RoomService& service;
     ENetHost* host = nullptr;
     Lines lines;
-    double heardAllAt = 0; // when nothing more waited for the service
-    double ofOneAddress = 0;
+    double heardAllAt = 0;                               // when nothing more waited for the service
     std::map<uint32_t, Allowance> callers;               // by address
     static inline thread_local Parts* serving = nullptr; // the library's callback brings none
 
@@ -89,7 +88,7 @@ bool EnetServer::Parts::AdmitFirstPacket(uint32_t address, double now)
 {
     constexpr size_t mostCallers = 10000; // addresses can be forged
     if (callers.size() >= mostCallers) callers.clear();
-    return callers.try_emplace(address, 2 * ofOneAddress, 10).first->second.Take(1, now);
+    return callers.try_emplace(address, 2 * service.PlacesOfAddress(), 10).first->second.Take(1, now);
 }
 
 // Sees every datagram before the library does: 1 drops it.
@@ -205,7 +204,7 @@ EnetServer::~EnetServer()
     enet_host_destroy(parts->host);
 }
 
-bool EnetServer::Open(const std::string& host, uint16_t port, std::string& error, int ofOneAddress)
+bool EnetServer::Open(const std::string& host, uint16_t port, std::string& error)
 {
     ENetAddress address{ENET_HOST_ANY, port};
     if (host != "*" && enet_address_set_host(&address, host.c_str()) != 0)
@@ -215,11 +214,10 @@ bool EnetServer::Open(const std::string& host, uint16_t port, std::string& error
         return error = "Port " + std::to_string(port) + " of " + host + " is taken or not allowed.", false;
     parts->host->maximumPacketSize = 2 * netLimits::message; // the service sees what is too long, and says so
     parts->host->maximumWaitingData = netLimits::waitingIn;
-    parts->host->duplicatePeers = size_t(ofOneAddress);
+    parts->host->duplicatePeers = size_t(parts->service.PlacesOfAddress());
     parts->host->intercept = &Parts::Receive;
     constexpr int whileBusy = 4 << 20; // bytes that wait for the service, or what the system allows; beyond it all lose
     enet_socket_set_option(parts->host->socket, ENET_SOCKOPT_RCVBUF, whileBusy);
-    parts->ofOneAddress = ofOneAddress;
     return true;
 }
 

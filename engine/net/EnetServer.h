@@ -7,9 +7,8 @@ public:
     explicit EnetServer(RoomService& service);
     ~EnetServer(); // tells all clients
     // `host` is the address to listen on, "*" for all. False, with `error`, when the port can't be had; port 0: any.
-    // Of the 1,024 places no address gets more than `ofOneAddress`: one machine must not keep all others out.
-    bool Open(const std::string& host, uint16_t port, std::string& error, int ofOneAddress = usualPlaces);
-    static constexpr int places = 1024, usualPlaces = 16;
+    bool Open(const std::string& host, uint16_t port, std::string& error);
+    static constexpr int places = 1024;
     uint16_t Port() const;
     void Serve(int milliseconds); // waits no longer than that for messages, then sends the answers
 

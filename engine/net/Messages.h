@@ -69,11 +69,13 @@ inline constexpr Rate reliableBytesOfRoom{2e6, 0.4e6};
 // What the service passes on: reliable messages times their receivers, and streams. A player sends 20 of these a
 // second, the master 200: who else sends more than a player needs a part of what his room may send beyond that.
 inline constexpr Rate eventsPassed{12000, 3000}, eventsPassedOfRoom{12000, 6000};
-inline constexpr double loudEvents = 600, loudBytes = 50e3; // in some ten seconds: who says less is never in the way
+// In some ten seconds. Eight who say less stay within their room's share: none of them is ever in the way.
+inline constexpr double loudEvents = 900, loudBytes = 400e3;
 inline constexpr Rate fewStreams{60, 30}, manyStreams{1500, 250}, manyStreamsOfRoom{800, 400};
 inline constexpr Rate streamsPassedOfRoom{10000, 20000}; // times their receivers: twenty players need 12,000
 
-inline constexpr int roomsPerTimeout = 20;     // asked for by one client: each costs all that the room has kept
+// Rooms entered from one address, for each of its places: each costs all that the room has kept, and a new car there.
+inline constexpr Rate roomsOfPlace{1.5, 1 / 32.};
 inline constexpr Rate scenesOfRoom{4, 0.1};    // each has everybody load for seconds
 inline constexpr int listsPerTimeout = 20;     // of rooms, asked for by one client
 inline constexpr size_t listedProps = 1 << 10; // bytes of a room's properties that the list shows

@@ -32,8 +32,8 @@ struct RoomService::User {
     Spending eventsPassed = netLimits::eventsPassed;
     Lately events, eventBytes; // reliable ones that were passed on
     bool tooLoud = false;      // it ends at the next step
-    double entriesStart = 0;   // of the counts of rooms entered and of lists asked for
-    int entries = 0, lists = 0;
+    double listsStart = 0;     // of the count of lists asked for
+    int lists = 0;
 };
 
 struct RoomService::Room {
@@ -59,6 +59,7 @@ struct RoomService::Room {
     std::map<int, int> sceneOwners; // of scene views that were handed over
     KeptEvents kept;
     Spending reliableBytes = netLimits::reliableBytesOfRoom, eventsPassed = netLimits::eventsPassedOfRoom;
+    Lately eventsOfGone, bytesOfGone; // of who left before he was cut: who stays isn't cut for what they used up
     Spending manyStreams = netLimits::manyStreamsOfRoom, streamsPassed = netLimits::streamsPassedOfRoom;
 
     int Capacity() const { return options.capacity & 0xff; }

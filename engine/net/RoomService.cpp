@@ -73,9 +73,7 @@ void RoomService::Handle(User& user, Message kind, ByteReader& in)
         if (kind != Message::Hello) throw BadMessage("no greeting");
         return Hello(user, in);
     }
-    if (time - user.entriesStart > netLimits::timeout) user.entriesStart = time, user.entries = user.lists = 0;
-    if (kind >= Message::Create && kind <= Message::JoinRandom && ++user.entries > netLimits::roomsPerTimeout)
-        throw BadMessage("too many rooms in a short time");
+    if (time - user.listsStart > netLimits::timeout) user.listsStart = time, user.lists = 0;
     if (kind == Message::JoinLobby && ++user.lists > netLimits::listsPerTimeout)
         throw BadMessage("too many lists in a short time");
     switch (kind) {
@@ -207,6 +205,7 @@ void RoomService::Step(double now)
         else if (user.inLobby && user.listVersion != user.lobby->version && now - user.listTime >= 1)
             SendRoomList(user);
     }
+    std::erase_if(visits, [&](const auto& each) { return each.second.IsFull(now); });
 }
 
 std::vector<RoomService::Packet> RoomService::TakePackets() { return std::exchange(packets, {}); }

@@ -11,6 +11,7 @@
 
 struct ServiceSettings {
     int maxUsers = 0;                            // 0 = no limit
+    int placesOfAddress = 16;                    // one machine must not keep all others out
     std::set<std::string> applications;          // ids that may connect; empty: all well-formed ones
     std::function<void(const std::string&)> log; // one line per connect, room and drop
 };
@@ -37,6 +38,7 @@ public:
     void SetBusy(bool on) { busy = on; }         // more comes in than can be passed on
     std::vector<Packet> TakePackets();           // to be sent in this order
 
+    int PlacesOfAddress() const { return settings.placesOfAddress; }
     int Users() const { return greeted; }
     int Rooms() const { return openRooms; }
     int Lobbies() const { return int(lobbies.size()); }
@@ -67,6 +69,8 @@ private:
     void Create(User&, ByteReader&);
     void Join(User&, ByteReader&);
     void JoinRandom(User&, ByteReader&);
+    Allowance& VisitsOf(const User&);
+    bool MayEnter(const User&);
     void Enter(User&, Room&, bool created);
     void Leave(User&, bool tellUser);
     void PlayerProps(User&, ByteReader&);
@@ -86,7 +90,7 @@ private:
     double StreamTime(User&, ByteReader&);
     void Broadcast(Room&, const Shared&, const User* except = nullptr, NetChannel = NetChannel::Ordered);
     void Charge(User& from, size_t receivers, size_t bytes);
-    void ChargeRoom(Room&, Spending Room::*of, Lately User::*ofMember, double amount, double loud);
+    void ChargeRoom(Room&, Spending Room::*of, Lately User::*ofMember, const Lately& gone, double amount, double loud);
     void Pass(User& from, ByteWriter&&, bool backToo = false);
     void Pass(User& from, const Shared&, bool backToo = false);
     void Keep(User&, Message, int view, const Shared&);
@@ -98,6 +102,7 @@ private:
     ServiceSettings settings;
     std::map<ClientId, std::unique_ptr<User>> users;
     std::map<std::string, std::unique_ptr<Lobby>> lobbies; // by application and region
+    std::map<std::string, Allowance> visits;               // of rooms, by address
     std::vector<Packet> packets;
     int greeted = 0, openRooms = 0;
     bool busy = false;

@@ -18,8 +18,9 @@ void RoomService::Charge(User& from, size_t receivers, size_t bytes)
     if (!from.eventsPassed.Take(double(receivers), time)) from.tooLoud = true;
     from.events.Add(std::max(1., double(receivers) / usualReceivers), time);
     from.eventBytes.Add(double(bytes), time);
-    ChargeRoom(*from.room, &Room::eventsPassed, &User::events, double(receivers), netLimits::loudEvents);
-    ChargeRoom(*from.room, &Room::reliableBytes, &User::eventBytes, double(bytes), netLimits::loudBytes);
+    Room& room = *from.room;
+    ChargeRoom(room, &Room::eventsPassed, &User::events, room.eventsOfGone, double(receivers), netLimits::loudEvents);
+    ChargeRoom(room, &Room::reliableBytes, &User::eventBytes, room.bytesOfGone, double(bytes), netLimits::loudBytes);
 }
 
 // A newcomer counts as if he had been here all the time: else who is cut and comes again would seem to be the quietest.
@@ -31,14 +32,15 @@ static double InTenSeconds(const Lately& done, double now, double since)
 
 // When many together do too much, whoever did most lately ends, and the next one with the next message. Whoever says no
 // more than players do stays, however little is left.
-void RoomService::ChargeRoom(Room& room, Spending Room::*of, Lately User::*ofMember, double amount, double loud)
+void RoomService::ChargeRoom(Room& room, Spending Room::*of, Lately User::*ofMember, const Lately& gone, double amount,
+                             double loud)
 {
     if ((room.*of).Take(amount, time)) return;
     const auto did = [&](const User* member) {
         return member->tooLoud ? 0 : InTenSeconds(member->*ofMember, time, member->since);
     };
     User& loudest = **std::ranges::max_element(room.members, {}, did);
-    if (did(&loudest) > loud) loudest.tooLoud = true;
+    if (did(&loudest) > std::max(loud, gone.Of(time))) loudest.tooLoud = true;
 }
 
 void RoomService::Pass(User& from, const Shared& bytes, bool backToo)

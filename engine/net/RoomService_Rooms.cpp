@@ -3,6 +3,17 @@
 
 #include <algorithm>
 
+// By address: who is out of rooms would else come again under another name.
+Allowance& RoomService::VisitsOf(const User& user)
+{
+    const std::string host = user.address.substr(0, user.address.rfind(':'));
+    const auto [store, perSecond] = netLimits::roomsOfPlace;
+    return visits.try_emplace(host, store * settings.placesOfAddress, perSecond * settings.placesOfAddress)
+        .first->second;
+}
+
+bool RoomService::MayEnter(const User& user) { return !user.room && VisitsOf(user).Left(time) >= 1; }
+
 void RoomService::Create(User& user, ByteReader& in)
 {
     std::string name = TakeName(in, netLimits::roomName);
@@ -19,7 +30,7 @@ void RoomService::Create(User& user, ByteReader& in)
     if (SizeOf(options.props) > netLimits::playerProps) throw BadMessage("too many properties");
 
     const Message request = joinPresent ? Message::Join : Message::Create;
-    if (user.room) return Refuse(user, request, JoinFailure::BadRequest);
+    if (!MayEnter(user)) return Refuse(user, request, JoinFailure::BadRequest);
     Lobby& lobby = *user.lobby;
     if (const auto present = lobby.rooms.find(name); present != lobby.rooms.end()) {
         Room& room = *present->second;
@@ -48,7 +59,7 @@ void RoomService::Join(User& user, ByteReader& in)
 {
     const std::string name = TakeName(in, netLimits::roomName);
     const auto found = user.lobby->rooms.find(name);
-    if (user.room) return Refuse(user, Message::Join, JoinFailure::BadRequest);
+    if (!MayEnter(user)) return Refuse(user, Message::Join, JoinFailure::BadRequest);
     if (found == user.lobby->rooms.end()) return Refuse(user, Message::Join, JoinFailure::RoomMissing);
     if (!found->second->options.open) return Refuse(user, Message::Join, JoinFailure::RoomClosed);
     if (found->second->Full()) return Refuse(user, Message::Join, JoinFailure::RoomFull);
@@ -59,7 +70,7 @@ void RoomService::JoinRandom(User& user, ByteReader& in)
 {
     const PropMap filter = TakeProps(in);
     const auto capacity = in.Read<uint8_t>();
-    if (user.room) return Refuse(user, Message::JoinRandom, JoinFailure::BadRequest);
+    if (!MayEnter(user)) return Refuse(user, Message::JoinRandom, JoinFailure::BadRequest);
     Room* best = nullptr;
     for (const auto& [name, room] : user.lobby->rooms) {
         if (!room->options.open || !room->options.visible || room->Full()) continue;
@@ -88,6 +99,7 @@ static void PutPlayer(ByteWriter& out, int actor, const std::string& nickname, c
 // First the whole room, then what happened in it: the joiner replays the kept events after it announced the room.
 void RoomService::Enter(User& user, Room& room, bool created)
 {
+    VisitsOf(user).Use(1, time);
     user.room = &room;
     user.inLobby = false;
     user.actor = ++room.lastActor;
@@ -125,6 +137,8 @@ void RoomService::Leave(User& user, bool tellUser)
 {
     Room& room = *user.room;
     std::erase(room.members, &user);
+    if (!user.tooLoud) room.eventsOfGone.Add(user.events.Of(time), time);
+    if (!user.tooLoud) room.bytesOfGone.Add(user.eventBytes.Of(time), time);
     user.room = nullptr;
     ++room.lobby->version;
     if (room.options.cleanUp) CleanUp(room, user.actor);
@@ -186,18 +200,20 @@ void RoomService::TellProps(User& user, PropMap keys)
     Send(user, std::move(out));
 }
 
-// A full room forgets the properties of whoever has set most. False: that would be the user himself.
+// A full room forgets the properties of whoever has set most, all who have left being one; those by which it is found
+// stay. False: that would be the user himself.
 bool RoomService::MakeWay(User& user, const PropMap& changes)
 {
     Room& room = *user.room;
+    const auto setBy = [&](const std::string& key) { return room.Member(room.propsOf[key]) ? room.propsOf[key] : 0; };
     std::map<int, size_t> sizes{{user.actor, SizeOf(changes)}};
     for (const auto& prop : room.options.props)
-        if (!changes.contains(prop.first)) sizes[room.propsOf[prop.first]] += SizeOf(PropMap{prop});
+        if (!changes.contains(prop.first) && !room.Lists(prop.first)) sizes[setBy(prop.first)] += SizeOf(PropMap{prop});
     const int most = std::ranges::max_element(sizes, {}, [](const auto& size) { return size.second; })->first;
     if (most == user.actor) return false;
     PropMap gone;
     for (const auto& [key, value] : room.options.props)
-        if (room.propsOf[key] == most) gone[key] = {};
+        if (!room.Lists(key) && setBy(key) == most) gone[key] = {};
     MergeWithin(netLimits::playerProps, room.options.props, room.propsSize, gone);
     for (const auto& [key, value] : gone) room.propsOf.erase(key);
     ByteWriter out = Start(Message::RoomProps);

@@ -154,7 +154,7 @@ TEST(HostileRooms, ManyWhoTalkTogetherMakeTheServiceDoLittle)
         for (double now = 0; now < seconds; now += 0.1) {
             for (size_t who = 0; who < ids.size(); ++who) {
                 if (!ids[who] && now >= comesAt[who]) {
-                    ids[who] = service.Connected("here", now);
+                    ids[who] = service.Connected("place " + std::to_string(who), now);
                     service.Receive(ids[who], Greeting(who + 1), now);
                     service.Receive(ids[who], Entry("Room " + std::to_string(who % rooms)), now);
                 }
@@ -206,6 +206,34 @@ TEST_F(Hostile, AGuestHidesNoRoomFromTheList)
     EXPECT_TRUE(ann.InRoom());
     host.SetRoomProps({{"open", false}}), Run(0.1);
     EXPECT_EQ(eve.CurrentRoom()->props, (PropMap{{"open", false}}));
+}
+
+// Each brings a car that all others have to make; a new connection is no new player. What they leave behind and what
+// they have said is not held against a busy host.
+TEST_F(Hostile, WhoComesAndGoesWithoutEndHasToWait)
+{
+    Peer host(net, "Host");
+    Enter(host, "Open",
+          {.props = {{"open", true}, {"title", std::string(2000, 'x')}}, .listedKeys = {"open", "title"}});
+    const auto visit = [&] {
+        Peer guest(net, "Guest");
+        Connect(guest);
+        guest.JoinRoom("Open"), Run(0.05);
+        if (guest.InRoom()) guest.SetRoomProps({{"of " + std::to_string(net.now), std::string(1500, 'x')}});
+        for (int i = 0; i < 1500 && guest.InRoom(); ++i) guest.SendCall(1, "Chat", CallTarget::Others, 0, Bytes(1));
+        for (int i = 0; i < 30; ++i) host.SendCall(1, "Restore", CallTarget::Others, 0, Bytes(1));
+        Run(0.05);
+        all.pop_back();
+        return guest.InRoom();
+    };
+    int visits = 0;
+    for (int i = 0; i < 60; ++i) visits += visit();
+    EXPECT_GT(visits, 15);
+    EXPECT_LT(visits, 35);
+    Run(3);
+    EXPECT_TRUE(visit());
+    ASSERT_TRUE(host.InRoom());
+    EXPECT_TRUE(Prop(host.CurrentRoom()->props, "open", false));
 }
 
 TEST_F(Hostile, ListsOfRoomsAreShortAndFew)
@@ -370,7 +398,7 @@ TEST_F(HostileLine, OneAddressKeepsNobodyElseOut)
             connected += event.type == ENET_EVENT_TYPE_CONNECT;
     }
     EXPECT_GT(connected, 10);
-    EXPECT_LE(connected, EnetServer::usualPlaces);
+    EXPECT_LE(connected, service.PlacesOfAddress());
 
     ENetAddress elsewhere{};
     enet_address_set_host(&elsewhere, "127.0.0.2");

@@ -115,9 +115,12 @@ TEST_F(Line, SurvivesBadMessages)
     // Floods end as well.
     Peer hopper(net, "Hopper");
     Connect(hopper);
-    for (int i = 0; i < 100 && hopper.Connected(); ++i)
+    int visits = 0;
+    for (int i = 0; i < 100; ++i) {
+        visits += hopper.InRoom();
         hopper.InRoom() ? hopper.LeaveRoom() : hopper.JoinRoom("Town"), Run(0.04);
-    EXPECT_EQ(hopper.GetState(), NetState::Disconnected);
+    }
+    EXPECT_LT(visits, 35);
     Peer eve(net, "Eve");
     Connect(eve);
     for (int i = 0; i < 4000; ++i) eve.line->Send(NetChannel::Ordered, good[0]);
