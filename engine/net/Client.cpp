@@ -113,11 +113,13 @@ Ref<Node> Client::Instantiate(std::string name, Vec3 position, Quat rotation, bo
 bool Client::WithinMeans(const NetEvent& event)
 {
     const int maker = event.view / netLimits::viewsPerOwner;
-    NetPool::Objects his, all;
+    const Player* player = CurrentRoom() ? CurrentRoom()->Find(maker) : nullptr;
+    NetPool::Maker his{.isMaster = !maker || (player && player->master)};
+    std::vector<Ref<Node>> all;
     for (const auto& [first, object] : objects) {
         if (!object.root) continue;
         all.push_back(object.root);
-        if (first / netLimits::viewsPerOwner == maker) his.push_back(object.root);
+        if (first / netLimits::viewsPerOwner == maker) his.objects.push_back(object.root);
     }
     if (!pool->Admits(event.text, his, all)) return false;
     const bool heavy = pool->IsHeavy(event.text);
@@ -132,6 +134,9 @@ void Client::TakeSpawn(const NetEvent& event)
     constexpr float farthest = 100000; // m; beyond it single precision no longer carries a body
     if (!(Length(event.position) < farthest && std::fabs(Dot(event.rotation, event.rotation) - 1) < 0.5f))
         return Complain("\"" + event.text + "\" was to stand where nothing can; it was left out.");
+    const auto taken = views.lower_bound(event.view); // the master's would else take the place of the scene's own
+    if (taken != views.end() && taken->first < event.view + event.count && taken->second)
+        return Complain("\"" + event.text + "\" bears numbers that are in use; it was left out.");
     if (!WithinMeans(event)) {
         ++spawnsLeft; // it cost nothing: what comes behind it need not wait
         return Complain("\"" + event.text + "\" is more than its maker can need; it was left out.");

@@ -45,7 +45,7 @@ private:
     };
     struct Maker { // what another player may still have made here; he may renew all that stands some times over
         static constexpr double cars = 24;
-        Allowance heavy{cars, 1}, light{900, 30};
+        Allowance heavy{cars, 0.5}, light{900, 30};
     };
     struct Caller { // what another player's calls may still cause here: work, and messages that this client then sends
         Allowance work{netLimits::callWork.store, netLimits::callWork.perSecond},

@@ -37,8 +37,8 @@ void Client::BeginAccount(int newcomer)
     caller.time = ServerTime();
     caller.work.Use(missing * netLimits::callWork.store, caller.time);
     caller.answers.Use(netLimits::callAnswers.store, caller.time);
-    constexpr double ownCar = 2; // and one in its place
-    makers[newcomer].heavy.Use(Maker::cars - ownCar, Now());
+    constexpr double ownCars = 4; // the player's, and the rivals of a race
+    makers[newcomer].heavy.Use(Maker::cars - ownCars, Now());
 }
 
 bool Client::Admits(const IncomingCall& call, CallRight right, CallCost cost)

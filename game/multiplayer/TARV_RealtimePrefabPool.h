@@ -11,7 +11,7 @@ public:
     Ref<Node> Create(const std::string& name, Vec3 position, Quat rotation) override; // switched off
     void Destroy(Ref<Node> object) override; // the root, or any node in it that carries a view
     bool Knows(Ref<Node> object) const override { return Find(object) != nullptr; }
-    bool Admits(const std::string& name, const Objects& his, const Objects& all) const override;
+    bool Admits(const std::string& name, const Maker&, const std::vector<Ref<Node>>& all) const override;
     bool IsHeavy(const std::string& name) const override; // a whole car
 
     int TrackedCount() const; // alive

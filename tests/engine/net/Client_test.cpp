@@ -144,9 +144,12 @@ TEST_F(NetClient, SharesObjectsUntilTheirOwnerLeaves)
     trace.clear();
     bob.Spawn(1001), bob.Spawn(1, Ownership::Fixed, true),
         bob.SendSpawn(1050, {Ownership::Fixed, Ownership::Fixed}, false, "Car", {}, {});
+    bob.Spawn(7, Ownership::Fixed, true); // as the scene's marker
     bob.SendCall(1001, "Say", CallTarget::All, 0, netCalls::Pack("hi"));
     Frames(5);
-    EXPECT_EQ(trace, "created 1001 theirs; created 1 theirs; hi from 1; ") << "another number of views: left out";
+    EXPECT_EQ(trace, "created 1001 theirs; created 1 theirs; hi from 1; ")
+        << "another number of views, or one in use: left out";
+    bob.SendDespawn(7);
     Net().Destroy(NetView::Find(1001)->node);
     EXPECT_TRUE(NetView::Find(1001)) << "not ours";
     EXPECT_EQ(NetView::Find(1001)->Owner()->nickname, "Bob");
@@ -216,7 +219,7 @@ TEST_F(NetClient, MakesFewHeavyObjectsHoweverManyAreSent)
     Enter(cat);
     for (int car = 1; car < 9; ++car) cat.Spawn(cat.Local().number * netLimits::viewsPerOwner + car);
     Frames(20);
-    EXPECT_EQ(heavy->made, 2) << "else who leaves and comes again could renew his without end";
+    EXPECT_EQ(heavy->made, 4) << "else who leaves and comes again could renew his without end";
     all.clear();
 }
 

@@ -15,6 +15,7 @@
 #include "game/ui/TARV_UI_Manager.h"
 #include "tests/engine/net/TestNet.h"
 #include "tests/game/TestGame.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
 #include "vehicle/core/VOKA.h"
 
 namespace {
@@ -219,11 +220,17 @@ TEST_F(Online, HoweverMuchOthersMakeAPlayersFirstCarIsSeen)
     Pass(1);
     const char* car = "Player Vehicles/First car";
     const NetPool& pool = *Net().GetPool();
-    const NetPool::Objects one(1, gameplay->player->node), many(900, one[0]);
+    const std::vector<Ref<Node>> one(1, gameplay->player->node), eight(8, one[0]), many(900, one[0]);
     EXPECT_TRUE(pool.Admits(car, {}, many));
-    EXPECT_FALSE(pool.Admits(car, one, many));
-    EXPECT_TRUE(pool.Admits(car, one, one));
-    EXPECT_FALSE(pool.Admits(car, NetPool::Objects(8, one[0]), one));
+    EXPECT_FALSE(pool.Admits(car, {.objects = one}, many));
+    EXPECT_TRUE(pool.Admits(car, {.objects = one}, one));
+    EXPECT_FALSE(pool.Admits(car, {.objects = eight}, one));
+
+    OfferTemplate("Bus", [](Node& root) { root.Add<NIVO_CarController>(); });
+    const std::vector<Ref<Node>> town(48, LoadAsset<Node>("Bus")), heap(64, town[0]);
+    EXPECT_TRUE(pool.Admits("Bus", {.isMaster = true, .objects = town}, town));
+    EXPECT_FALSE(pool.Admits("Bus", {.isMaster = true, .objects = heap}, heap)) << "to throw them at somebody";
+    EXPECT_FALSE(pool.Admits("Bus", {}, {})) << "traffic is the master's";
 }
 
 TEST_F(Online, ASecondCarAndColoursReachTheOthers)
