@@ -45,9 +45,10 @@ void TARV_ChatManager::SendMessage(const std::string& text)
                    colour.b);
 }
 
-void TARV_ChatManager::ShowLocalMessage(const std::string& playerName, const std::string& text, Colour colour)
+void TARV_ChatManager::ShowLocalMessage(const std::string& playerName, const std::string& text, Colour colour,
+                                        int actorNumber)
 {
-    OnChatMessageReceived.Raise(playerName, text, colour);
+    OnChatMessageReceived.Raise(playerName, text, colour, actorNumber);
 }
 
 void TARV_ChatManager::RPC_ReceiveChatMessage(const std::string&, const std::string& text, float red, float green,
@@ -57,7 +58,7 @@ void TARV_ChatManager::RPC_ReceiveChatMessage(const std::string&, const std::str
     std::string name = OneLine(info.sender->nickname, longestName);
     if (Letters(name) == systemName) name += " (player)";
     const std::string line = OneLine(text, longestLine);
-    ShowLocalMessage(name, line, {Clamp01(red), Clamp01(green), Clamp01(blue), 1});
+    ShowLocalMessage(name, line, {Clamp01(red), Clamp01(green), Clamp01(blue), 1}, info.number);
     chatLog.Tell("Message from " + name + ": " + line);
 }
 

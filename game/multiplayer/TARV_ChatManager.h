@@ -12,12 +12,13 @@ public:
     int maxMessagesDisplayed = 8;
     float messageFadeTime = 10;        // s that a line stays
     bool enableInSinglePlayer = false; // the own lines show without a room too
-    Event<const std::string&, const std::string&, Colour> OnChatMessageReceived; // name and text, as plain words
+    // Name and text, as plain words, and who said it: names can be copied. 0: the game itself.
+    Event<const std::string&, const std::string&, Colour, int> OnChatMessageReceived;
 
     static Ref<TARV_ChatManager> Instance() { return FoundInScene<TARV_ChatManager>(); }
 
     void SendMessage(const std::string& text);
-    void ShowLocalMessage(const std::string& playerName, const std::string& text, Colour colour);
+    void ShowLocalMessage(const std::string& playerName, const std::string& text, Colour colour, int actorNumber = 0);
     static Colour GetPlayerColor();
     // The name that is sent is not believed: the service knows who spoke.
     void RPC_ReceiveChatMessage(const std::string& playerName, const std::string& text, float red, float green,

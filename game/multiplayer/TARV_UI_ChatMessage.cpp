@@ -4,7 +4,6 @@
 #include "engine/math/Numbers.h"
 #include "engine/ui/Optional.h"
 #include "engine/ui/UiGroup.h"
-#include "game/multiplayer/TARV_ChatManager.h"
 
 void TARV_UI_ChatMessage::Created()
 {
@@ -15,7 +14,6 @@ void TARV_UI_ChatMessage::Initialize(const std::string& playerName, const std::s
                                      float seconds)
 {
     Write(messageText, "<color=#" + Hex(colour) + ">" + Literal(playerName) + ":</color> " + Literal(text));
-    isNews = playerName == TARV_ChatManager::systemName;
     lifetime = seconds;
     creationTime = Clock::time;
     if (!canvasGroup) return; // it never woke

@@ -149,20 +149,24 @@ void Chat::SendMessage()
 
 // ---- lines ----
 
-// News of who comes and goes before what somebody says, the oldest first: there can be many a second.
+// The oldest news of who comes and goes, as there can be many a second; else the oldest line of whoever says most.
 static auto LeastMissed(const std::vector<Ref<Node>>& lines)
 {
-    const auto isNews = [](const Ref<Node>& line) { return line->Get<TARV_UI_ChatMessage>()->isNews; };
-    const auto news = std::ranges::find_if(lines, isNews);
-    return news == lines.end() ? lines.begin() : news;
+    const auto speaker = [](const Ref<Node>& line) { return line->Get<TARV_UI_ChatMessage>()->speaker; };
+    const auto news = std::ranges::find(lines, 0, speaker);
+    if (news != lines.end()) return news;
+    return std::ranges::max_element(
+        lines, {}, [&](const auto& line) { return std::ranges::count(lines, speaker(line), speaker); });
 }
 
-void Chat::OnChatMessageReceived(const std::string& playerName, const std::string& text, Colour colour)
+void Chat::OnChatMessageReceived(const std::string& playerName, const std::string& text, Colour colour, int actorNumber)
 {
     if (!messageContainer || !chatMessagePrefab) return panelLog.Fail("Message container or prefab is null");
     const Ref<TARV_ChatManager> chat = TARV_ChatManager::Instance();
     const Ref<Node> line = Instantiate(chatMessagePrefab, messageContainer);
-    line->GetOrAdd<TARV_UI_ChatMessage>()->Initialize(playerName, text, colour, chat ? chat->messageFadeTime : 10);
+    const Ref<TARV_UI_ChatMessage> message = line->GetOrAdd<TARV_UI_ChatMessage>();
+    message->speaker = actorNumber;
+    message->Initialize(playerName, text, colour, chat ? chat->messageFadeTime : 10);
     std::erase_if(activeMessages, [](const Ref<Node>& each) { return !each; });
     activeMessages.push_back(line);
     while (int(activeMessages.size()) > std::max(chat ? chat->maxMessagesDisplayed : 8, 0)) {

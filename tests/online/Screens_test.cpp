@@ -83,7 +83,8 @@ TEST_F(Screens, ThreePlayersTalk)
     EXPECT_FALSE(bob.Run(ChatShows));
     Pass(0.6f);
     EXPECT_EQ(cat.Run(Chat).size(), 8u);
-    EXPECT_TRUE(cat.Run(Chat).front().ends_with(" 1"));
+    EXPECT_TRUE(cat.Run(Chat).back().ends_with(" 8"));
+    EXPECT_EQ(std::ranges::count(cat.Run(Chat), "<color=#FFFFFF>Bob:</color> hello"), 1) << "Ann alone loses lines";
     EXPECT_TRUE(bob.Run(ChatShows));
     Pass(5);
     EXPECT_FALSE(bob.Run(ChatShows));
