@@ -138,6 +138,9 @@ void TARV_NetworkManager::PlayerLeft(Player& player)
 void TARV_NetworkManager::MasterSwitched(Player& master)
 {
     TARV_Events::Event_OnNetworkMasterClientChanged(master.nickname);
+    if (!master.local) return;
+    missionType = defaultMissionType;
+    Net().SetRoomProps(OptionsOfNewRoom().props); // the one before may have hidden it from "Quick join"
 }
 
 void TARV_NetworkManager::PlayerPropsChanged(Player& player, const PropMap& changes)
