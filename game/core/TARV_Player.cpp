@@ -160,11 +160,12 @@ void TARV_Player::ReleaseFromBusted()
 
 void TARV_Player::ContactStayed(const Contact& collision)
 {
-    const Ref<NetView> its = collision.other ? collision.other->node->InParents<NetView>() : Ref<NetView>();
-    if (its && its->runTime) lastPushed = Clock::physicsTime;
+    if (!TARV::IsMultiplayer() || !collision.other || !collision.other->node->InParents<NetView>()) return;
+    lastPushed = Clock::physicsTime;
 }
 
-// What players bring into a room, their cars above all, wrecks nobody, nor does what they push him against.
+// In a room another player may be behind each car, also behind traffic and police, and be anywhere at once. They wreck
+// nobody, nor does what they push him against.
 float TARV_Player::LeastHealth() const
 {
     constexpr float enough = 25; // to get away with, even if he runs into something

@@ -91,6 +91,6 @@ private:
     bool _invincibleMode = false;
     float silentTime = 0;      // s that the throttle is down and the engine off
     double lastPoliceHit = -1; // s, of a physics step
-    double lastPushed = -9;    // s, by what a player has brought
+    double lastPushed = -9;    // s, by a car in a room
     Allowance grip{25, 50};    // physics steps in which the room's police can have held him
 };
