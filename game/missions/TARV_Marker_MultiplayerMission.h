@@ -107,6 +107,8 @@ private:
     Routine Remind();
     void ConfirmInRoom();
     void NotifyMissionStartDenied(int actorNumber, const std::string& reason);
+    void StartSoon(int starter);
+    Routine StartWhenAllAreIn(int starter);
     void ExecuteMissionStart(const std::set<int>& actors);
     bool MayBeTakenAlong();
     void ReportCompletion();
@@ -129,7 +131,7 @@ private:
     bool processingTrigger = false;          // an entry waits for the next frame
     bool carInside = false, touched = false; // by any collider of the player's car: in the last step, in this one
     double lastInside = -std::numeric_limits<double>::infinity(); // s, when it was
-    RoutineHandle cooldown, invitation, reminder, firstState;
+    RoutineHandle cooldown, invitation, reminder, firstState, start;
     MarkerLogicalState networkLogicalState = MarkerLogicalState::Ready; // what the master told last
     float networkRemainingCooldown = 0;                                 // s
     bool networkStateReceived = false;                                  // and not applied yet
@@ -140,5 +142,6 @@ private:
     Ref<TARV_MarkerVisualEffects> visualEffects;
     int shownCooldown = -1; // s
     int shownCrowd = 0;     // players in the ring
+    double lastArrival = 0; // s, when it grew
     bool shownOnMission = false, shownInRoom = false;
 };

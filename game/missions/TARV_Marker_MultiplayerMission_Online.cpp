@@ -85,7 +85,9 @@ void Marker::OnMarkerPlayerCountChanged(int markerViewID, int)
 void Marker::FollowCrowd() // in each frame, too: the news of a player come before his car
 {
     const int count = TARV::IsMultiplayer() ? CountCrowd().count : 0;
-    if (std::exchange(shownCrowd, count) == count) return;
+    const int before = std::exchange(shownCrowd, count);
+    if (before == count) return;
+    if (count > before) lastArrival = Clock::time;
     if (playerInZone && logicalState == MarkerLogicalState::Ready) {
         invitation.Stop();
         invitation = Run(Invite());
@@ -121,15 +123,19 @@ Routine Marker::Remind()
 
 // ---- the start ----
 
-// Whoever has ended the last run for himself alone can't take the judge from those who go on.
-static bool SomebodyStillDrives(const MissionRun& run)
+// Whoever has ended the last run for himself alone can't take the judge from those who go on; nor do fewer keep more
+// from another one by going on for ever.
+static bool SomebodyStillDrives(const MissionRun& run, const std::set<int>& waiting)
 {
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     const auto drives = [&](int actor) {
         const Ref<TARV_Player> car = gameplay->GetPlayerByActorNumber(actor);
         return car && car->OnMission();
     };
-    return gameplay && !run.winnerDetermined && !run.IsOverdue() && std::ranges::any_of(run.Present(), drives);
+    if (!gameplay || run.winnerDetermined || run.IsOverdue()) return false;
+    const std::vector<int> present = run.Present();
+    const auto driving = std::ranges::count_if(present, drives);
+    return driving > 0 && driving >= std::ranges::count_if(present, [&](int a) { return waiting.contains(a); });
 }
 
 void Marker::ConfirmInRoom()
@@ -145,10 +151,10 @@ void Marker::ConfirmInRoom()
         return TARV::DebugLogWarning(
             Format("Mission start blocked: Only {0}/{1} minimum players at marker.", crowd.count, crowd.min));
     }
-    if (Net().IsMaster() && SomebodyStillDrives(SharedMission()->run))
+    if (Net().IsMaster() && SomebodyStillDrives(SharedMission()->run, PlayersInMarker()))
         return Inform("Mission already in progress!", pleaseWait);
     TARV::DebugLog("Starting mission with " + Players(size_t(crowd.count)) + (crowd.count == 1 ? "." : " at marker."));
-    if (Net().IsMaster()) ExecuteMissionStart(WhoDrives(Net().Local().number));
+    if (Net().IsMaster()) StartSoon(Net().Local().number);
     else if (RealtimeViewComp()) RealtimeViewComp()->Call("RPC_RequestMissionStart", Target::Master);
     else TARV::DebugLogError(noLine);
 }
@@ -170,9 +176,9 @@ void Marker::RPC_RequestMissionStart(const MessageInfo& info)
     else if (crowd.TooFew())
         deny(Format("Mission start request denied: Only {0}/{1} minimum players at marker.", crowd.count, crowd.min),
              Format("Not enough players at the marker. Need {0}.", crowd.min));
-    else if (SomebodyStillDrives(SharedMission()->run))
+    else if (SomebodyStillDrives(SharedMission()->run, PlayersInMarker()))
         deny("Mission start request denied: players of the last run still drive.", pleaseWait);
-    else ExecuteMissionStart(WhoDrives(info.number));
+    else StartSoon(info.number);
 }
 
 void Marker::NotifyMissionStartDenied(int actorNumber, const std::string& reason)
@@ -185,6 +191,21 @@ void Marker::RPC_MissionStartDenied(std::string reason)
 {
     if (!denials.Take(1, Clock::time)) return; // else the master could fill the screen with any words
     Inform(reason.empty() ? "Mission start denied." : Shown(reason), {}, NewsTopic::Sign);
+}
+
+void Marker::StartSoon(int starter)
+{
+    if (!start.Running()) start = Run(StartWhenAllAreIn(starter));
+}
+
+// Friends who drive in together are not seen at the same moment: nobody takes the first along without the others.
+Routine Marker::StartWhenAllAreIn(int starter)
+{
+    constexpr double apart = 1, longest = 4; // s
+    for (const double end = Clock::time + longest; Clock::time < std::min(end, lastArrival + apart);)
+        co_await NextFrame();
+    const std::set<int> players = WhoDrives(starter);
+    if (players.contains(starter) && !CountCrowd().TooFew()) ExecuteMissionStart(players);
 }
 
 void Marker::ExecuteMissionStart(const std::set<int>& actors) // the lowest number gets the first place
@@ -247,6 +268,7 @@ void Marker::RPC_RequestMissionCompletion(const MessageInfo& info)
     if (!Net().IsMaster()) return;
     if (!Rightful(SharedMission() && SharedMission()->run.Has(info.number), info, "RPC_RequestMissionCompletion"))
         return;
+    if (!IsMissionInProgress()) return; // else whoever took part once could have the sign rest for ever
     TARV::DebugLog("Master received mission completion request from player " + NicknameOf(info.number));
     ReportCompletion();
 }
