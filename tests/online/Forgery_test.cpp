@@ -295,7 +295,7 @@ TEST_F(Forgery, WhoTalksWithoutEndLeavesTheOthersLinesOnTheScreen)
                 TARV_ChatManager::Instance()->RealtimeViewComp()->Call("RPC_ReceiveChatMessage", Target::Others, "Eve",
                                                                        "Buy", 1.f, 1.f, 1.f);
         });
-        if (frame == 100) ann.Run([] { TARV_ChatManager::Instance()->SendMessage("Where are you?"); });
+        if (frame == 1) ann.Run([] { TARV_ChatManager::Instance()->SendMessage("Where are you?"); });
         Pass(0.02f);
     }
     EXPECT_TRUE(bob.Run(ReadsAnn));
@@ -400,6 +400,16 @@ TEST_F(Forgery, TheHostTakesNobodyOutOfTheGame)
     Pass(2);
     EXPECT_GT(Distance(bob.Run(orders::Position), place), 0.1f) << "they did";
     EXPECT_LT(bob.Run([] { return orders::Me().felony; }), 1);
+
+    // Nor hides the room for longer than he stays.
+    eve.Run([] { Net().SetRoomProps({{"gameStarted", false}, {"missionType", std::string("Eve")}}); });
+    Pass(0.2f);
+    eve.Run(orders::Leave);
+    Pass(0.5f);
+    EXPECT_TRUE(bob.Run([] {
+        const PropMap& props = Net().CurrentRoom()->props;
+        return Prop(props, "gameStarted", false) && Prop(props, "missionType", std::string()) == "FreeRoam";
+    }));
     eve.faults.clear();
 }
 
