@@ -7,11 +7,11 @@ struct NetPool {
     virtual Ref<Node> Create(const std::string& name, Vec3 position, Quat rotation) = 0; // switched off; may throw
     virtual void Destroy(Ref<Node>) = 0;
     virtual bool Knows(Ref<Node>) const { return true; } // whether it takes this node back
-    struct Maker {                                       // another player
+    struct Maker {
         bool isMaster = false;
         std::vector<Ref<Node>> objects; // that he has made
     };
-    // Whether he may have one more made here, beside all that there are.
+    // Whether another player may have one more made here, beside all that there are.
     virtual bool Admits(const std::string& name, const Maker&, const std::vector<Ref<Node>>& all) const { return true; }
     virtual bool IsHeavy(const std::string& name) const { return false; } // making one takes most of a frame
 };
