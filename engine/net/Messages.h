@@ -70,7 +70,7 @@ inline constexpr Rate reliableBytesOfRoom{2e6, 0.4e6};
 // second, the master 200: who else sends more than a player needs a part of what his room may send beyond that.
 inline constexpr Rate eventsPassed{12000, 3000}, eventsPassedOfRoom{12000, 6000};
 // In some ten seconds. Eight who say less stay within their room's share: none of them is ever in the way.
-inline constexpr double loudEvents = 900, loudBytes = 400e3;
+inline constexpr double loudEvents = 7000, loudBytes = 400e3;
 inline constexpr Rate fewStreams{60, 30}, manyStreams{1500, 250}, manyStreamsOfRoom{800, 400};
 inline constexpr Rate streamsPassedOfRoom{10000, 20000}; // times their receivers: twenty players need 12,000
 

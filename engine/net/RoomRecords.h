@@ -30,7 +30,7 @@ struct RoomService::User {
     Spending fewStreams = netLimits::fewStreams, manyStreams = netLimits::manyStreams;
     double streamTime = 0; // that the latest one told
     Spending eventsPassed = netLimits::eventsPassed;
-    Lately events, eventBytes; // reliable ones that were passed on
+    Lately events, eventBytes; // reliable ones that were passed on: receivers, bytes
     bool tooLoud = false;      // it ends at the next step
     double listsStart = 0;     // of the count of lists asked for
     int lists = 0;
@@ -59,7 +59,6 @@ struct RoomService::Room {
     std::map<int, int> sceneOwners; // of scene views that were handed over
     KeptEvents kept;
     Spending reliableBytes = netLimits::reliableBytesOfRoom, eventsPassed = netLimits::eventsPassedOfRoom;
-    Lately eventsOfGone, bytesOfGone; // of who left before he was cut: who stays isn't cut for what they used up
     Spending manyStreams = netLimits::manyStreamsOfRoom, streamsPassed = netLimits::streamsPassedOfRoom;
 
     int Capacity() const { return options.capacity & 0xff; }

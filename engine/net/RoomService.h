@@ -90,7 +90,7 @@ private:
     double StreamTime(User&, ByteReader&);
     void Broadcast(Room&, const Shared&, const User* except = nullptr, NetChannel = NetChannel::Ordered);
     void Charge(User& from, size_t receivers, size_t bytes);
-    void ChargeRoom(Room&, Spending Room::*of, Lately User::*ofMember, const Lately& gone, double amount, double loud);
+    void ChargeRoom(Room&, Spending Room::*of, Lately User::*ofMember, double amount, double loud);
     void Pass(User& from, ByteWriter&&, bool backToo = false);
     void Pass(User& from, const Shared&, bool backToo = false);
     void Keep(User&, Message, int view, const Shared&);

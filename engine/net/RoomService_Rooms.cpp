@@ -76,10 +76,10 @@ void RoomService::JoinRandom(User& user, ByteReader& in)
         if (!room->options.open || !room->options.visible || room->Full()) continue;
         if (room->sentAway.contains(user.token)) continue;
         if ((capacity && capacity != room->Capacity()) || (best && best->number < room->number)) continue;
-        const PropMap listed = room->Listed();
+        const PropMap& props = room->options.props; // all that are listed: a long one could keep others off the list
         if (std::all_of(filter.begin(), filter.end(), [&](const auto& wanted) {
-                const auto found = listed.find(wanted.first);
-                return found != listed.end() && found->second == wanted.second;
+                const auto found = props.find(wanted.first);
+                return found != props.end() && found->second == wanted.second && room->Lists(wanted.first);
             }))
             best = room.get();
     }
@@ -137,8 +137,6 @@ void RoomService::Leave(User& user, bool tellUser)
 {
     Room& room = *user.room;
     std::erase(room.members, &user);
-    if (!user.tooLoud) room.eventsOfGone.Add(user.events.Of(time), time);
-    if (!user.tooLoud) room.bytesOfGone.Add(user.eventBytes.Of(time), time);
     user.room = nullptr;
     ++room.lobby->version;
     if (room.options.cleanUp) CleanUp(room, user.actor);
@@ -200,20 +198,21 @@ void RoomService::TellProps(User& user, PropMap keys)
     Send(user, std::move(out));
 }
 
-// A full room forgets the properties of whoever has set most, all who have left being one; those by which it is found
-// stay. False: that would be the user himself.
+// A full room forgets the properties of whoever has set most, all who have left being one; but those by which it is
+// found for its master alone. False: that would be the user himself.
 bool RoomService::MakeWay(User& user, const PropMap& changes)
 {
     Room& room = *user.room;
     const auto setBy = [&](const std::string& key) { return room.Member(room.propsOf[key]) ? room.propsOf[key] : 0; };
+    const auto mayGo = [&](const std::string& key) { return user.actor == room.master || !room.Lists(key); };
     std::map<int, size_t> sizes{{user.actor, SizeOf(changes)}};
     for (const auto& prop : room.options.props)
-        if (!changes.contains(prop.first) && !room.Lists(prop.first)) sizes[setBy(prop.first)] += SizeOf(PropMap{prop});
+        if (!changes.contains(prop.first) && mayGo(prop.first)) sizes[setBy(prop.first)] += SizeOf(PropMap{prop});
     const int most = std::ranges::max_element(sizes, {}, [](const auto& size) { return size.second; })->first;
     if (most == user.actor) return false;
     PropMap gone;
     for (const auto& [key, value] : room.options.props)
-        if (!room.Lists(key) && setBy(key) == most) gone[key] = {};
+        if (mayGo(key) && setBy(key) == most) gone[key] = {};
     MergeWithin(netLimits::playerProps, room.options.props, room.propsSize, gone);
     for (const auto& [key, value] : gone) room.propsOf.erase(key);
     ByteWriter out = Start(Message::RoomProps);

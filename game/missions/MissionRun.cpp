@@ -32,7 +32,7 @@ void MissionRun::Watch()
         std::vector<bool>& visited = visits[actor];
         visited.resize(places.size());
         for (size_t i = 0; i < places.size(); ++i)
-            if (IsSeenNear(actor, places[i], near)) visited[i] = true;
+            if (!visited[i] && IsSeenNear(actor, places[i], near)) visited[i] = true, advances[actor] = Clock::time;
     }
 }
 
@@ -49,6 +49,14 @@ bool MissionRun::CanHaveFinished(int actorNumber) const
 {
     const int all = int(places.size());
     return Clock::time >= shortestUntil && Believed(actorNumber, all) == all;
+}
+
+bool MissionRun::GetsOn(int actorNumber) const
+{
+    constexpr double patience = 15;  // s from one place to the next
+    if (places.empty()) return true; // a chase goes anywhere
+    const auto latest = advances.find(actorNumber);
+    return Clock::time < (latest == advances.end() ? begun : latest->second) + patience;
 }
 
 bool MissionRun::IsOverdue(double seconds) const { return Clock::time > longestUntil + seconds; }

@@ -108,9 +108,10 @@ private:
     void ConfirmInRoom();
     void NotifyMissionStartDenied(int actorNumber, const std::string& reason);
     void StartSoon(int starter);
-    Routine StartWhenAllAreIn(int starter);
+    Routine StartWhenAllAreIn();
     void ExecuteMissionStart(const std::set<int>& actors);
     bool MayBeTakenAlong();
+    void EndOutvotedRun();
     void ReportCompletion();
     float Rest() const; // s
     void EndOverdueRun();
@@ -140,8 +141,9 @@ private:
 
     Ref<TARV_UI_MultiplayerMarkerUI> panel;
     Ref<TARV_MarkerVisualEffects> visualEffects;
-    int shownCooldown = -1; // s
-    int shownCrowd = 0;     // players in the ring
-    double lastArrival = 0; // s, when it grew
+    int shownCooldown = -1;    // s
+    std::vector<int> starters; // who has pressed the key, while all come in
+    int shownCrowd = 0;        // players in the ring
+    double lastArrival = 0;    // s, when it grew
     bool shownOnMission = false, shownInRoom = false;
 };

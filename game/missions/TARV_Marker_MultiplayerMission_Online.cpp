@@ -124,7 +124,7 @@ Routine Marker::Remind()
 // ---- the start ----
 
 // Whoever has ended the last run for himself alone can't take the judge from those who go on; nor do fewer keep more
-// from another one by going on for ever.
+// from another one by saying for ever that they do.
 static bool SomebodyStillDrives(const MissionRun& run, const std::set<int>& waiting)
 {
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
@@ -134,6 +134,7 @@ static bool SomebodyStillDrives(const MissionRun& run, const std::set<int>& wait
     };
     if (!gameplay || run.winnerDetermined || run.IsOverdue()) return false;
     const std::vector<int> present = run.Present();
+    if (std::ranges::any_of(present, [&](int actor) { return drives(actor) && run.GetsOn(actor); })) return true;
     const auto driving = std::ranges::count_if(present, drives);
     return driving > 0 && driving >= std::ranges::count_if(present, [&](int a) { return waiting.contains(a); });
 }
@@ -195,17 +196,20 @@ void Marker::RPC_MissionStartDenied(std::string reason)
 
 void Marker::StartSoon(int starter)
 {
-    if (!start.Running()) start = Run(StartWhenAllAreIn(starter));
+    starters.push_back(starter);
+    if (!start.Running()) start = Run(StartWhenAllAreIn());
 }
 
 // Friends who drive in together are not seen at the same moment: nobody takes the first along without the others.
-Routine Marker::StartWhenAllAreIn(int starter)
+Routine Marker::StartWhenAllAreIn()
 {
     constexpr double apart = 1, longest = 4; // s
     for (const double end = Clock::time + longest; Clock::time < std::min(end, lastArrival + apart);)
         co_await NextFrame();
-    const std::set<int> players = WhoDrives(starter);
-    if (players.contains(starter) && !CountCrowd().TooFew()) ExecuteMissionStart(players);
+    if (!Net().IsMaster()) co_return;                     // he is leaving
+    for (const int starter : std::exchange(starters, {})) // the first one may have left
+        if (const auto players = WhoDrives(starter); players.contains(starter) && !CountCrowd().TooFew())
+            co_return ExecuteMissionStart(players);
 }
 
 void Marker::ExecuteMissionStart(const std::set<int>& actors) // the lowest number gets the first place
@@ -229,6 +233,16 @@ bool Marker::MayBeTakenAlong()
     return gameplay && !gameplay->OnMission() && Clock::time - lastInside < since;
 }
 
+// Of the player who went on while more of them began anew: nobody judges it any more.
+void Marker::EndOutvotedRun()
+{
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    if (!SharedMission() || !gameplay || !gameplay->OnMission() || gameplay->currentMission != mission) return;
+    SharedMission()->run = {};
+    SharedMission()->CompleteMission(false);
+    Inform("The others have started anew.");
+}
+
 void Marker::RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std::vector<int32_t> spawnIndices,
                                          const MessageInfo& info)
 {
@@ -240,6 +254,7 @@ void Marker::RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std:
         if (PlayerInRoom(actorNumbers[i])) actors.push_back(actorNumbers[i]), places.push_back(spawnIndices[i]);
     if (!Rightful(!actors.empty(), info, "RPC_StartMultiplayerMission")) return;
 
+    EndOutvotedRun();
     networkStateReceived = completedHere = false;
     logicalState = networkLogicalState = MarkerLogicalState::Running;
     StopCooldownIfRunning();

@@ -1,6 +1,7 @@
 #include "game/multiplayer/TARV_UI_ChatPanel.h"
 #include "engine/core/Utf8.h"
 #include "engine/input/Devices.h"
+#include "engine/net/Client.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Optional.h"
 #include "engine/ui/ScreenOwner.h"
@@ -149,10 +150,15 @@ void Chat::SendMessage()
 
 // ---- lines ----
 
-// The oldest news of who comes and goes, as there can be many a second; else the oldest line of whoever says most.
+// The oldest news of who comes and goes, as there can be many a second, or line of who has left; else the oldest one of
+// whoever says most.
 static auto LeastMissed(const std::vector<Ref<Node>>& lines)
 {
-    const auto speaker = [](const Ref<Node>& line) { return line->Get<TARV_UI_ChatMessage>()->speaker; };
+    const Room* room = Net().CurrentRoom();
+    const auto speaker = [&](const Ref<Node>& line) {
+        const int actor = line->Get<TARV_UI_ChatMessage>()->speaker;
+        return room && room->Find(actor) ? actor : 0;
+    };
     const auto news = std::ranges::find(lines, 0, speaker);
     if (news != lines.end()) return news;
     return std::ranges::max_element(

@@ -218,13 +218,19 @@ TEST_F(ForgedCalls, WhoHasPlayedAlongKeepsNoSignForHimself)
     ASSERT_TRUE(Until(4, [&] { return Each({ann, bob}, [] { return sign->playerInZone && SignState() == 0; }); }));
     Pass(0.5f);
     Tap(*bob, KeyCode::Y);
+    Pass(2);
+    EXPECT_FALSE(bob->Run(OnMission)) << "he may get on";
+    Pass(14);
+    Tap(*bob, KeyCode::Y);
     EXPECT_TRUE(Until(2, [&] { return Each({ann, bob}, OnMission); }));
+    EXPECT_TRUE(Until(4, [&] { return cid->Told("The others have started anew."); }));
 
     ann->Run(giveUp), bob->Run(giveUp);
     ASSERT_TRUE(Until(5, [&] { return ann->Run(SignState) == int(State::Ready); }));
     bob->Run([] { ToSign("RPC_RequestMissionCompletion", Target::Master); });
     Pass(0.3f);
     EXPECT_EQ(ann->Run(SignState), int(State::Ready));
+    ann->faults.clear(); // warnings of what was refused
 }
 
 TEST_F(ForgedCalls, WhoStartsAndGivesUpLeavesSomeSignsToTheOthers)

@@ -219,12 +219,13 @@ TEST_F(Hostile, WhoComesAndGoesWithoutEndHasToWait)
         Peer guest(net, "Guest");
         Connect(guest);
         guest.JoinRoom("Open"), Run(0.05);
-        if (guest.InRoom()) guest.SetRoomProps({{"of " + std::to_string(net.now), std::string(1500, 'x')}});
+        const bool came = guest.InRoom();
+        if (came) guest.SetRoomProps({{"of " + std::to_string(net.now), std::string(1500, 'x')}});
         for (int i = 0; i < 1500 && guest.InRoom(); ++i) guest.SendCall(1, "Chat", CallTarget::Others, 0, Bytes(1));
-        for (int i = 0; i < 30; ++i) host.SendCall(1, "Restore", CallTarget::Others, 0, Bytes(1));
+        for (int i = 0; i < 10; ++i) host.SendCall(1, "Restore", CallTarget::Others, 0, Bytes(1));
         Run(0.05);
         all.pop_back();
-        return guest.InRoom();
+        return came;
     };
     int visits = 0;
     for (int i = 0; i < 60; ++i) visits += visit();
@@ -259,6 +260,8 @@ TEST_F(Hostile, AMasterLeadsTheRoomThroughFewScenesAndKeepsWhatStandsThere)
     ann.LeaveRoom(), Run(0.1), ann.JoinRoom("Town"), Run(0.1);
     ASSERT_TRUE(eve.IsMaster());
     eve.SendOwner(7, ann.Local().number), Run(0.1);
+    eve.Spawn(7, Ownership::Takeover, true), Run(0.1); // an object with the number of a sign, for her next visit
+    ann.SendOwner(7, ann.Local().number), Run(0.1);
     EXPECT_EQ(ann.Heard().find("Owner"), std::string::npos);
     for (int i = 0; i < 8; ++i) eve.SendScene("Scenes/One"), Run(8); // as fast as somebody could play them
     EXPECT_TRUE(eve.InRoom());
