@@ -14,6 +14,7 @@ constexpr NamedLog chatLog{"TARV Chat Manager"};
 constexpr Colour white{1, 1, 1, 1}, systemYellow{1, 235 / 255.f, 4 / 255.f, 1};
 
 constexpr double linesAtOnce = 10, linesPerSecond = 0.5; // as many as one types, and few enough to leave the others'
+constexpr double linesOfNewcomer = 3;                    // else who comes anew could say more
 
 std::string Letters(std::string_view name) // as it reads without blanks and what can't be seen
 {
@@ -69,7 +70,7 @@ Allowance& TARV_ChatManager::LinesOf(int actorNumber)
 
 void TARV_ChatManager::PlayerEntered(Player& player)
 {
-    LinesOf(player.number).Use(linesAtOnce, Clock::time); // else who comes anew could say more
+    LinesOf(player.number).Use(linesAtOnce - linesOfNewcomer, Clock::time);
     ShowLocalMessage(systemName, OneLine(player.nickname, longestName) + " joined the room", systemYellow);
 }
 
