@@ -215,14 +215,14 @@ TEST_F(Online, VisitorsLeaveNothingThatNewcomersHaveToHear)
     EXPECT_EQ(visit(), first);
 }
 
-TEST_F(Online, HoweverMuchOthersMakeAPlayersFirstCarIsSeen)
+TEST_F(Online, HoweverMuchOthersMakeAPlayersFirstCarsAreSeen)
 {
     Pass(1);
     const char* car = "Player Vehicles/First car";
     const NetPool& pool = *Net().GetPool();
-    const std::vector<Ref<Node>> one(1, gameplay->player->node), eight(8, one[0]), many(900, one[0]);
-    EXPECT_TRUE(pool.Admits(car, {}, many));
-    EXPECT_FALSE(pool.Admits(car, {.objects = one}, many));
+    const std::vector<Ref<Node>> one(1, gameplay->player->node), four(4, one[0]), eight(8, one[0]), many(900, one[0]);
+    EXPECT_TRUE(pool.Admits(car, {.objects = one}, many)) << "or a race's rivals";
+    EXPECT_FALSE(pool.Admits(car, {.objects = four}, many));
     EXPECT_TRUE(pool.Admits(car, {.objects = one}, one));
     EXPECT_FALSE(pool.Admits(car, {.objects = eight}, one));
 
