@@ -123,20 +123,15 @@ Routine Marker::Remind()
 
 // ---- the start ----
 
-// Whoever has ended the last run for himself alone can't take the judge from those who go on; nor do fewer keep more
-// from another one by saying for ever that they do.
-static bool SomebodyStillDrives(const MissionRun& run, const std::set<int>& waiting)
+// Whoever has ended the last run for himself alone can't take the judge from those who go on.
+static bool SomebodyStillDrives(const MissionRun& run)
 {
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     const auto drives = [&](int actor) {
         const Ref<TARV_Player> car = gameplay->GetPlayerByActorNumber(actor);
-        return car && car->OnMission();
+        return car && car->OnMission() && run.GetsOn(actor);
     };
-    if (!gameplay || run.winnerDetermined || run.IsOverdue()) return false;
-    const std::vector<int> present = run.Present();
-    if (std::ranges::any_of(present, [&](int actor) { return drives(actor) && run.GetsOn(actor); })) return true;
-    const auto driving = std::ranges::count_if(present, drives);
-    return driving > 0 && driving >= std::ranges::count_if(present, [&](int a) { return waiting.contains(a); });
+    return gameplay && !run.winnerDetermined && !run.IsOverdue() && std::ranges::any_of(run.Present(), drives);
 }
 
 void Marker::ConfirmInRoom()
@@ -152,7 +147,7 @@ void Marker::ConfirmInRoom()
         return TARV::DebugLogWarning(
             Format("Mission start blocked: Only {0}/{1} minimum players at marker.", crowd.count, crowd.min));
     }
-    if (Net().IsMaster() && SomebodyStillDrives(SharedMission()->run, PlayersInMarker()))
+    if (Net().IsMaster() && SomebodyStillDrives(SharedMission()->run))
         return Inform("Mission already in progress!", pleaseWait);
     TARV::DebugLog("Starting mission with " + Players(size_t(crowd.count)) + (crowd.count == 1 ? "." : " at marker."));
     if (Net().IsMaster()) StartSoon(Net().Local().number);
@@ -177,7 +172,7 @@ void Marker::RPC_RequestMissionStart(const MessageInfo& info)
     else if (crowd.TooFew())
         deny(Format("Mission start request denied: Only {0}/{1} minimum players at marker.", crowd.count, crowd.min),
              Format("Not enough players at the marker. Need {0}.", crowd.min));
-    else if (SomebodyStillDrives(SharedMission()->run, PlayersInMarker()))
+    else if (SomebodyStillDrives(SharedMission()->run))
         deny("Mission start request denied: players of the last run still drive.", pleaseWait);
     else StartSoon(info.number);
 }
@@ -233,7 +228,7 @@ bool Marker::MayBeTakenAlong()
     return gameplay && !gameplay->OnMission() && Clock::time - lastInside < since;
 }
 
-// Of the player who went on while more of them began anew: nobody judges it any more.
+// Of a player who got nowhere while others waited: nobody judges it any more.
 void Marker::EndOutvotedRun()
 {
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
@@ -318,13 +313,17 @@ float Marker::Rest() const
     return std::clamp(float(Clock::time - shared->run.begun), std::min(1.f, markerCooldown), markerCooldown);
 }
 
-// Whoever still drives or never says that his time is up: the others need the sign, and a result.
+// Whoever still drives or never says that his time is up: the others need the sign, and a result. Who gets nowhere
+// gives way as soon as others wait.
 void Marker::EndOverdueRun()
 {
     const Ref<ATARV_MultiplayerMissionBase> shared = SharedMission();
-    if (!IsMissionInProgress() || !Net().IsMaster() || !TARV::IsMultiplayer()) return;
-    if (!shared || !(shared->run.IsOverdue() || IsDeserted(shared->run))) return;
-    if (shared->run.IsOverdue()) shared->EndOverdueRun();
+    if (!IsMissionInProgress() || !Net().IsMaster() || !TARV::IsMultiplayer() || !shared) return;
+    const MissionRun& run = shared->run;
+    const auto getsOn = [&](int actor) { return run.GetsOn(actor); };
+    const bool givesWay = std::ranges::none_of(run.Present(), getsOn) && !CountCrowd().TooFew();
+    if (!run.IsOverdue() && !IsDeserted(run) && !givesWay) return;
+    if (run.IsOverdue()) shared->EndOverdueRun();
     if (IsMissionInProgress()) ReportCompletion();
 }
 

@@ -220,7 +220,7 @@ TEST_F(ForgedCalls, WhoHasPlayedAlongKeepsNoSignForHimself)
     Tap(*bob, KeyCode::Y);
     Pass(2);
     EXPECT_FALSE(bob->Run(OnMission)) << "he may get on";
-    Pass(14);
+    Pass(19);
     Tap(*bob, KeyCode::Y);
     EXPECT_TRUE(Until(2, [&] { return Each({ann, bob}, OnMission); }));
     EXPECT_TRUE(Until(4, [&] { return cid->Told("The others have started anew."); }));
@@ -231,6 +231,20 @@ TEST_F(ForgedCalls, WhoHasPlayedAlongKeepsNoSignForHimself)
     Pass(0.3f);
     EXPECT_EQ(ann->Run(SignState), int(State::Ready));
     ann->faults.clear(); // warnings of what was refused
+}
+
+TEST_F(ForgedCalls, WhoStartsAMissionAndGetsNowhereGivesWay)
+{
+    ChooseForAll("Town Sprint");
+    ASSERT_NO_FATAL_FAILURE(Begin({bob, cid}));
+    for (Game* game : all) game->Run([] { Mission()->minPlayersForMission = 1; });
+    ann->Run(StandInRing, 0);
+    Pass(10);
+    EXPECT_EQ(ann->Run(SignState), int(State::Running));
+    EXPECT_TRUE(Until(15, [&] { return ann->Run(SignState) == int(State::Ready); }));
+    Tap(*ann, KeyCode::Y);
+    EXPECT_TRUE(Until(2, [&] { return ann->Run(OnMission); }));
+    ann->TakeFaults("trying alternatives"); // they stand at the start
 }
 
 TEST_F(ForgedCalls, WhoStartsAndGivesUpLeavesSomeSignsToTheOthers)
