@@ -53,12 +53,19 @@ bool MissionRun::CanHaveFinished(int actorNumber) const
 
 bool MissionRun::GetsOn(int actorNumber) const
 {
-    constexpr double patience = 20;  // s from one place to the next
+    constexpr double patience = 15;  // s from one place to the next
     if (places.empty()) return true; // a chase goes anywhere
     const auto visited = visits.find(actorNumber);
     if (visited != visits.end() && std::ranges::count(visited->second, false) == 0) return true; // or back for a cone
     const auto latest = advances.find(actorNumber);
     return Clock::time < (latest == advances.end() ? begun : latest->second) + patience;
+}
+
+double MissionRun::Driven() const
+{
+    double until = places.empty() ? Clock::time : begun;
+    for (const auto& [actor, time] : advances) until = std::max(until, time);
+    return until - begun;
 }
 
 bool MissionRun::IsOverdue(double seconds) const { return Clock::time > longestUntil + seconds; }

@@ -23,6 +23,7 @@ struct MissionRun {
     int Believed(int actorNumber, int claimed) const;
     bool CanHaveFinished(int actorNumber) const;
     bool GetsOn(int actorNumber) const;       // to new places, or has just begun
+    double Driven() const;                    // s from the start to the last place that anybody came to
     bool IsOverdue(double seconds = 0) const; // for so long already: no clock that runs can have time left
 
     bool Has(int actorNumber) const;

@@ -310,7 +310,7 @@ float Marker::Rest() const
 {
     const Ref<ATARV_MultiplayerMissionBase> shared = SharedMission();
     if (!TARV::IsMultiplayer() || !shared || shared->run.participants.empty()) return markerCooldown;
-    return std::clamp(float(Clock::time - shared->run.begun), std::min(1.f, markerCooldown), markerCooldown);
+    return std::clamp(float(shared->run.Driven()), std::min(2.f, markerCooldown), markerCooldown);
 }
 
 // Whoever still drives or never says that his time is up: the others need the sign, and a result. Who gets nowhere

@@ -220,7 +220,7 @@ TEST_F(ForgedCalls, WhoHasPlayedAlongKeepsNoSignForHimself)
     Tap(*bob, KeyCode::Y);
     Pass(2);
     EXPECT_FALSE(bob->Run(OnMission)) << "he may get on";
-    Pass(19);
+    Pass(14);
     Tap(*bob, KeyCode::Y);
     EXPECT_TRUE(Until(2, [&] { return Each({ann, bob}, OnMission); }));
     EXPECT_TRUE(Until(4, [&] { return cid->Told("The others have started anew."); }));
@@ -239,9 +239,9 @@ TEST_F(ForgedCalls, WhoStartsAMissionAndGetsNowhereGivesWay)
     ASSERT_NO_FATAL_FAILURE(Begin({bob, cid}));
     for (Game* game : all) game->Run([] { Mission()->minPlayersForMission = 1; });
     ann->Run(StandInRing, 0);
-    Pass(10);
+    Pass(8);
     EXPECT_EQ(ann->Run(SignState), int(State::Running));
-    EXPECT_TRUE(Until(15, [&] { return ann->Run(SignState) == int(State::Ready); }));
+    EXPECT_TRUE(Until(10, [&] { return ann->Run(SignState) == int(State::Ready); }));
     Tap(*ann, KeyCode::Y);
     EXPECT_TRUE(Until(2, [&] { return ann->Run(OnMission); }));
     ann->TakeFaults("trying alternatives"); // they stand at the start
