@@ -191,8 +191,9 @@ void Marker::RPC_MissionStartDenied(std::string reason)
 
 void Marker::StartSoon(int starter)
 {
-    starters.push_back(starter);
-    if (!start.Running()) start = Run(StartWhenAllAreIn());
+    if (start.Running()) return starters.push_back(starter);
+    starters = {starter}; // nobody is left from a start that never came
+    start = Run(StartWhenAllAreIn());
 }
 
 // Friends who drive in together are not seen at the same moment: nobody takes the first along without the others.
@@ -201,8 +202,8 @@ Routine Marker::StartWhenAllAreIn()
     constexpr double apart = 1, longest = 4; // s
     for (const double end = Clock::time + longest; Clock::time < std::min(end, lastArrival + apart);)
         co_await NextFrame();
-    if (!Net().IsMaster()) co_return;                     // he is leaving
-    for (const int starter : std::exchange(starters, {})) // the first one may have left
+    if (!Net().IsMaster()) co_return;  // he is leaving
+    for (const int starter : starters) // the first one may have left
         if (const auto players = WhoDrives(starter); players.contains(starter) && !CountCrowd().TooFew())
             co_return ExecuteMissionStart(players);
 }
