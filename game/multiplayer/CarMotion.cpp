@@ -115,11 +115,6 @@ void CarCopyInPlayer::Step(Body& copy, float halfLength)
     if (!apart && inside <= patience && IsOneTooMany(*copy.node, halfLength)) inside = 2 * patience;
     else if (deep) inside += wasApart ? 2 * patience : Clock::deltaTime; // no car drives in there within a step
     else if (apart || inside <= patience) inside = 0;
-    // Who can't get away for so long is walled in, by whomever.
-    constexpr float standing = 8, longest = 3; // km/h, as a car against another shows some; s
-    const bool held = !apart && own->throttleInput_V > 0.5f && own->absoluteSpeed() < standing;
-    holding = held ? holding + Clock::deltaTime : 0;
-    if (holding > longest) inside = 2 * patience;
     const bool solid = inside <= patience;
     if (copy.DetectCollisions() != solid) copy.SetDetectCollisions(solid);
 }

@@ -33,7 +33,7 @@ private:
 // Cars that stand in each other would hook together, and the one that is only shown here does not yield: it would carry
 // the player's car off. So it has no body until they are apart. Nor has one that stands in another such car beside the
 // player: where they are driven they can't, and all together would throw him over the houses. Nor has more than one of
-// those that one player has brought, nor what the player has tried in vain to drive away from.
+// those that one player has brought.
 class CarCopyInPlayer {
 public:
     void Step(Body& copy, float halfLength); // m
@@ -43,6 +43,5 @@ private:
     static bool IsOneTooMany(Node& copy, float halfLength); // of those near the player
 
     float inside = 0;  // s that it has stood in the player's car
-    float holding = 0; // s that he has not come away from it
     bool apart = true; // a step ago
 };

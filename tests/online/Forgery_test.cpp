@@ -259,7 +259,7 @@ TEST_F(Forgery, AllCarsOfAPlayerTogetherDoNotThrowAnother)
     eve.faults.clear(), bob.faults.clear();
 }
 
-TEST_F(Forgery, NobodyIsWalledInByCars)
+TEST_F(Forgery, NobodyIsWalledInByCarsOfOnePlayer)
 {
     Game &eve = Start({"Eve"}), &bob = Start({"Bob"});
     Join(eve), Join(bob);
@@ -272,9 +272,14 @@ TEST_F(Forgery, NobodyIsWalledInByCars)
         }
     });
     Pass(1);
-    bob.Run(orders::Key, KeyCode::W, true);
-    Pass(6);
-    EXPECT_GT(Distance(bob.Run(orders::Position), place), 8);
+    float farthest = 0;
+    for (const KeyCode way : {KeyCode::W, KeyCode::S}) { // one of them may stand there
+        bob.Run(orders::Key, way, true);
+        Pass(5);
+        bob.Run(orders::Key, way, false);
+        farthest = std::max(farthest, Distance(bob.Run(orders::Position), place));
+    }
+    EXPECT_GT(farthest, 8);
     eve.faults.clear(), bob.faults.clear();
 }
 
