@@ -20,6 +20,8 @@ struct RoomService::User {
     uint64_t listVersion = 0; // of the last list of rooms; 0: none yet
     double listTime = -1e9;
 
+    Bytes request;          // for a room, while his address has to wait
+    bool foundNone = false; // for him: he opens one next
     Room* room = nullptr;
     int actor = 0;
     PropMap props;

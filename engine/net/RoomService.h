@@ -70,7 +70,7 @@ private:
     void Join(User&, ByteReader&);
     void JoinRandom(User&, ByteReader&);
     Allowance& VisitsOf(const User&);
-    bool MayEnter(const User&);
+    Room* FindRoom(const User&, const PropMap& wanted, int capacity); // the oldest, or null
     void Enter(User&, Room&, bool created);
     void Leave(User&, bool tellUser);
     void PlayerProps(User&, ByteReader&);
