@@ -31,7 +31,5 @@ public:
     CALLS((RPC_ReceiveChatMessage, FromAnybody, Light))
 
 private:
-    Allowance& LinesOf(int actorNumber);
-
     std::map<int, Allowance> lines; // that each player may still say
 };
