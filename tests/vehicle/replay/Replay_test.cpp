@@ -17,6 +17,7 @@
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 
 #include <gtest/gtest.h>
+#include <map>
 
 using Result = VOKA_ReplayStartResult;
 
@@ -256,6 +257,18 @@ TEST_F(Replay, TyresAreAsHotAsTheyWere)
     EXPECT_NEAR(tyre.totalWheelTemp, cold, 5);
     director->StopReplay();
     EXPECT_EQ(tyre.totalWheelTemp, hot);
+}
+
+TEST_F(Replay, TheEngineSoundsAsFastAsItDid)
+{
+    std::map<int64_t, float> live; // by frame
+    TestDriver(car).Drive(3, {1}, [&] { live[director->Buffer()->NewestFrame()] = car->engineRPM; });
+    PlayFromStart();
+    Steps(10);
+    for (int i = 0; i < 100; i++) {
+        OneFrame();
+        ASSERT_EQ(car->engineRPM, live[director->Playback()->Frame()]);
+    }
 }
 
 // Sounds go by what the gearbox says in each step. Half of it a step late, each shift would be heard twice.
