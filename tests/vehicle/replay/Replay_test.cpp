@@ -363,6 +363,11 @@ TEST_F(Replay, ShowsAVehicleThatHasBeenRemoved)
         Steps(60);
         EXPECT_EQ(VOKA_SceneManager::Instance()->allVehicles.size(), before);
     }
+    PlayFromStart();
+    director->StopReplay();
+    Steps(60);
+    PlayFromStart();
+    EXPECT_EQ(VOKA_SceneManager::Instance()->allVehicles.size(), before) << "no replay reaches back to it now";
 }
 
 TEST_F(Replay, ResumesFromTheShownMoment)
