@@ -1,6 +1,5 @@
 // The driving benches to work by hand, each on the test field.
 #include "content/places/Places.h"
-#include "content/screens/ReplayLine.h"
 #include "engine/core/Node.h"
 #include "featurelab_demo/demo/BenchExit.h"
 #include "featurelab_demo/demo/PlayerStart.h"
@@ -10,6 +9,7 @@
 #include "probes/vehicle/benches/VOKA_StabilityTest.h"
 #include "vehicle/core/VOKA_GroundMaterials.h"
 #include "vehicle/core/VOKA_RuntimeSettings.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 
 namespace {
 // It has rained: as long as the scene lasts, tyres grip the asphalt less.
@@ -35,7 +35,7 @@ template<class Bench> static Ref<Bench> BuildBench()
     BuildBareTestField();
     DestroyNow(Any<PlayerStart>(Which::All)); // the bench brings the car
     NewNode("Exit")->Add<BenchExit>();
-    AddReplayLine();
+    DestroyNow(Any<VOKA_ReplayDirector>()->node); // the bench would measure a replay
     return NewNode("Bench")->Add<Bench>();
 }
 

@@ -79,7 +79,8 @@ template<class Container> FileResult ReadAll(const std::string& path, Container&
     Container content;
     size_t filled = 0;
     while (failure == 0 && filled < most) {
-        content.resize(std::min(most, std::max(filled + 4096, static_cast<size_t>(facts.st_size) + 1)));
+        if (filled == content.size())
+            content.resize(std::min(most, std::max(filled + 4096, static_cast<size_t>(facts.st_size) + 1)));
         const ssize_t got = read(file, content.data() + filled, content.size() - filled);
         if (got < 0 && errno != EINTR) failure = errno;
         if (got == 0) break;

@@ -36,6 +36,13 @@ void VOKA_ReplayBuffer::MarkCut(int64_t frame)
     else if (frame >= nextFrame && (pendingCutFrame < 0 || frame < pendingCutFrame)) pendingCutFrame = frame;
 }
 
+int64_t VOKA_ReplayBuffer::FirstSinceCut() const
+{
+    int64_t frame = NewestFrame();
+    while (frame > OldestFrame() && !IsCut(frame)) frame--;
+    return frame;
+}
+
 void VOKA_ReplayBuffer::DropOldestEvent()
 {
     events[size_t(eventHead)] = {};

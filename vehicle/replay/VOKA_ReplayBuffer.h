@@ -40,6 +40,7 @@ public:
     // A cut begins a new continuous stretch; no replay runs across it. It may be promised for a frame still to come.
     void MarkCut(int64_t frame);
     bool IsCut(int64_t frame) const { return Contains(frame) && cutFlags[Row(frame)]; }
+    int64_t FirstSinceCut() const; // nothing before it is shown any more; -1 without frames
 
     int EventCount() const { return eventCount; }
     VOKA_ReplayEvent& EventAt(int index) { return events[size_t(eventHead + index) % events.size()]; } // 0 the oldest

@@ -136,7 +136,8 @@ Ref<VOKA_CarController> VOKA_ReplayCapture::ModelOfRemoved(int slot) const
 {
     const SlotState& state = slotStates[size_t(slot)];
     const bool removed = state.firstFrame >= 0 && !slots[size_t(slot)] && buffer.Contains(state.lastFrame);
-    return removed ? state.model : Ref<VOKA_CarController>();
+    const bool shown = removed && state.lastFrame >= buffer.FirstSinceCut();
+    return shown ? state.model : Ref<VOKA_CarController>();
 }
 
 void VOKA_ReplayCapture::AssignSlot(int slot, Ref<VOKA_CarController> car, int64_t firstFrame)

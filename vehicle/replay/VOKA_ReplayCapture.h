@@ -50,7 +50,7 @@ public:
     const std::vector<Ref<VOKA_CarController>>& Slots() const { return slots; }
     const std::vector<Ref<Body>>& Props() const { return props; }
     int SlotOf(Ref<VOKA_CarController> car) const; // -1 none
-    // A mission takes its cars away at its end. While the buffer shows such a one, its slot keeps what it was made of.
+    // A mission takes its cars away at its end. While a replay can show such a one, its slot keeps what it was made of.
     Ref<VOKA_CarController> ModelOfRemoved(int slot) const;
     void StandIn(int slot, Ref<VOKA_CarController> car) { slots[size_t(slot)] = car; }
     // Where the present continuous recording of a slot or prop began; -1 empty. A jump of more than 20 m begins a new

@@ -34,7 +34,7 @@ std::unique_ptr<VOKA_ReplayClip> VOKA_ReplayDirector::CaptureClip(std::string_vi
     int64_t start = playback->WindowStart(), end = playback->WindowEnd();
     if (!Replaying()) {
         end = buffer->NewestFrame();
-        for (start = end; start > buffer->OldestFrame() && !buffer->IsCut(start);) start--;
+        start = buffer->FirstSinceCut();
         const int player =
             capture->SlotOf(sceneManager ? sceneManager->activePlayerVehicle : Ref<VOKA_CarController>());
         const int64_t joined = player >= 0 ? capture->SlotFirstFrame(player) : -1;

@@ -541,6 +541,8 @@ void VOKA_ReplayPlayback::LateStep()
         engine->turboBlowOut = record.Has(Flags::TurboBlowOut);
         engine->cutFuel = record.Has(Flags::CutFuel);
         engine->launchControlActive = record.Has(Flags::LaunchControl);
+        // The car itself, and so its sounds, knows the speed of one step earlier.
+        if (!Rewinding && IsSlotPresent(i, frame - 1)) slot.car->engineRPM = buffer.Vehicle(frame - 1, i).engineRPM;
     }
     if (!Rewinding) {
         ApplyImpacts(frame);

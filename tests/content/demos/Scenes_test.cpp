@@ -144,10 +144,9 @@ TEST_F(Scenes, KeysLeadBackToTheMenuAndOutOfAReplay)
         Press(demo);
         Settle();
         ASSERT_FALSE(VOKA_DemoAIO::Instance->content->OwnActive()) << demo;
-        if (!opensMenu) Pass(1);
-        else {
-            Pass(2), tap(KeyCode::P);
-            EXPECT_TRUE(VOKA_ReplayDirector::IsActive) << demo;
+        Pass(2), tap(KeyCode::P);
+        EXPECT_EQ(VOKA_ReplayDirector::IsActive, opensMenu) << demo; // a bench would measure it
+        if (opensMenu) {
             tap(KeyCode::Escape);
             EXPECT_FALSE(VOKA_ReplayDirector::IsActive) << demo;
         }

@@ -108,6 +108,11 @@ TEST_F(DataFolder, OperationsSeeWhatWasJustWritten)
     EXPECT_TRUE(Files::WriteText(folder + "/bom.txt", "\xEF\xBB\xBFx"));
     EXPECT_TRUE(Files::ReadText(folder + "/bom.txt", text));
     EXPECT_EQ(text, "x");
+    const std::string large(1 << 20, 'x');
+    EXPECT_TRUE(Files::WriteText(folder + "/large.txt", large));
+    EXPECT_TRUE(Files::ReadText(folder + "/large.txt", text));
+    EXPECT_TRUE(text == large);
+    EXPECT_LT(text.capacity(), large.size() + 4096) << "a replay's file is large enough without twice the room";
 }
 
 TEST_F(DataFolder, FailuresSayWhatAndWhy)

@@ -2,7 +2,9 @@
 #include "content/Content.h"
 #include "engine/core/Application.h"
 #include "engine/core/Files.h"
+#include "engine/core/NumberText.h"
 #include "engine/core/Scene.h"
+#include "engine/input/DeviceFeed.h"
 #include "featurelab_demo/demo/VOKA_DemoVehicles.h"
 #include "probes/vehicle/benches/VOKA_ESPDetailedTest.h"
 #include "probes/vehicle/benches/VOKA_StabilityTest.h"
@@ -257,6 +259,18 @@ TEST_F(BenchOfTheGame, AfterRainEveryCarGetsBackTheSpeedThatItsBrakesTook)
     EXPECT_EQ(VOKA_RuntimeSettings::VOKAGroundMaterialsInstance()->frictions[0].sidewaysStiffness,
               VOKA_GroundMaterials::Instance()->frictions[0].sidewaysStiffness)
         << "it is dry elsewhere";
+}
+
+TEST_F(BenchOfTheGame, WhoStillBrakesAtTheClickSendsNoCarBackwards)
+{
+    LoadSceneNow("Stability programme bench");
+    DeviceFeed feed;
+    feed.Key(KeyCode::S, true);
+    OneFrame();
+    const Ref<ESP> bench = Any<ESP>();
+    bench->RunTest(ESP::DetailedTestType::Hysteresis);
+    for (int i = 0; i < 180; i++) OneFrame();
+    EXPECT_GT(bench->vehicle->speed, 20);
 }
 
 TEST_F(ESPOnTestCar, ATestLeavesItsSamplesAsATableAndTheCarAsItWas)

@@ -17,6 +17,7 @@
 #include "vehicle/replay/VOKA_ReplayPlayback.h"
 
 #include <gtest/gtest.h>
+#include <map>
 
 using Result = VOKA_ReplayStartResult;
 
@@ -258,6 +259,18 @@ TEST_F(Replay, TyresAreAsHotAsTheyWere)
     EXPECT_EQ(tyre.totalWheelTemp, hot);
 }
 
+TEST_F(Replay, TheEngineSoundsAsFastAsItDid)
+{
+    std::map<int64_t, float> live; // by frame
+    TestDriver(car).Drive(3, {1}, [&] { live[director->Buffer()->NewestFrame()] = car->engineRPM; });
+    PlayFromStart();
+    Steps(10);
+    for (int i = 0; i < 100; i++) {
+        OneFrame();
+        ASSERT_EQ(car->engineRPM, live[director->Playback()->Frame()]);
+    }
+}
+
 // Sounds go by what the gearbox says in each step. Half of it a step late, each shift would be heard twice.
 TEST_F(Replay, EachGearChangeIsOneChange)
 {
@@ -350,6 +363,11 @@ TEST_F(Replay, ShowsAVehicleThatHasBeenRemoved)
         Steps(60);
         EXPECT_EQ(VOKA_SceneManager::Instance()->allVehicles.size(), before);
     }
+    PlayFromStart();
+    director->StopReplay();
+    Steps(60);
+    PlayFromStart();
+    EXPECT_EQ(VOKA_SceneManager::Instance()->allVehicles.size(), before) << "no replay reaches back to it now";
 }
 
 TEST_F(Replay, ResumesFromTheShownMoment)
