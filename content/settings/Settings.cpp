@@ -14,6 +14,7 @@ static void NameLayers()
     NameLayer(11, "VOKA_Prop");
     NameLayer(12, "VOKA_Obstacle");
     NameLayer(21, "Slim things");
+    NameLayer(22, "Parked cars");
     NameLayer(19, "NIVO_TrafficVehicle");
     NameLayer(20, "NIVO_TrafficLight");
 }

@@ -3,6 +3,7 @@
 #include "content/cars/PlainCar.h"
 #include "content/surfaces/Surfaces.h"
 #include "engine/core/Assets.h"
+#include "engine/core/LayerNames.h"
 #include "engine/core/Node.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/HiddenThings.h"
@@ -49,6 +50,7 @@ void AddParkedCar(Vec3 foot, Quat rotation, Ref<Node> parent, HiddenThings& hidd
     if (!mesh) return;
     const Ref<Node> car = NewNode("Standing car", parent);
     car->SetPose(foot - Vec3{0, mesh->bounds.min.y, 0}, rotation);
+    car->layer = LayerNamed("Parked cars"); // no walls: traffic passes who stands between them
     for (const bool near : {true, false}) {
         const Ref<Model> look = NewNode(near ? "Near" : "Far", car)->Add<Model>();
         look->mesh = MeshOf(model, paint, near);

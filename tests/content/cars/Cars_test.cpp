@@ -132,6 +132,9 @@ TEST_F(Cars, TowATrailerAndLetItGo)
         EXPECT_LT(tailLamp.GetColour("_EmissionColor").r, 0.001f) << "its lamps go out";
         EXPECT_FALSE(car->ConnectedTrailer());
         EXPECT_GT(Distance(trailer->Position(), car->node->Position()), 15);
+        trailer->Get<Body>()->SetVelocity(trailer->Forward() * -2.2f);
+        driver.Drive(1.5f, {});
+        EXPECT_GT(trailer->Up().y, 0.998f) << "it doesn't tip onto its tail when it is let go rolling back";
         DestroyNow(car->node);
         DestroyNow(trailer);
     }

@@ -2,6 +2,7 @@
 #include "content/Content.h"
 #include "content/places/town/Blocks.h"
 #include "content/places/town/Hills.h"
+#include "content/places/town/ParkedCars.h"
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/Streets.h"
 #include "content/places/town/TownTraffic.h"
@@ -230,6 +231,10 @@ TEST_F(TownTraffic, CarsStopBehindThePlayerAndFindAWayRound)
     const auto standing = std::make_shared<VOKA_Inputs>();
     standing->handbrakeInput = 1;
     player->Inputs()->OverrideInputs(standing);
+    Dice dice(1);
+    for (const float along : {-5.f, -1.5f, 2.f}) // at the far kerb: they leave room enough
+        AddParkedCar(fifth->PointToWorld({-5.6f, -1, along}), fifth->Rotation(), NodeNamed("Town"),
+                     *Any<HiddenThings>(), dice);
     const Ref<NIVO_CarController> car =
         Instantiate(LoadAsset<NIVO_CarController>("Traffic_Taxi"), first->Position(), first->Rotation());
     car->SetWaypoint(lane->waypoints[0]);
