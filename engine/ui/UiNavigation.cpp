@@ -68,7 +68,8 @@ void UiNavigation::Process()
 
     const DeviceState& devices = DeviceState::Get();
     if (const Ref<TextInput> field = TextInput::WithFocus()) { // the keys are the field's; a pad cannot write
-        for (const int leaves : {controls::South, controls::East, controls::DpadUp, controls::DpadDown})
+        for (const int leaves : {int(controls::South), int(controls::East), int(controls::DpadUp),
+                                 int(controls::DpadDown), Key(KeyCode::Up), Key(KeyCode::Down)})
             if (devices.control[leaves].wentDown && field) field->EndEditing(), DeviceState::Get().Use(leaves);
         return SetFocus(field);
     }
