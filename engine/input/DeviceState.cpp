@@ -267,7 +267,7 @@ void DeviceState::Reset()
     queued.clear();
     rawStick[0] = rawStick[1] = mouseMovement = {};
     scroll = tilt = 0;
-    typing = keyboardRests = actionsRest = capturing = padUsedLast = false;
+    typing = mayType = keyboardRests = actionsRest = capturing = padUsedLast = false;
 }
 
 int DeviceState::LayoutNumber(std::string_view layout)

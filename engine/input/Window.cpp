@@ -225,9 +225,10 @@ Vec2 Window::Parts::Pixels(float x, float y) const
 void Window::Parts::Pump()
 {
     const DeviceState& devices = DeviceState::Get();
-    if (const bool wanted = devices.typing || devices.keyboardRests; wanted != textInput) {
+    const bool mayType = devices.mayType && !SDL_HasScreenKeyboardSupport(); // a phone would show its keyboard unasked
+    if (const bool wanted = devices.typing || devices.keyboardRests || mayType; wanted != textInput) {
         textInput = wanted;
-        wanted ? SDL_StartTextInput() : SDL_StopTextInput(); // a phone shows its keyboard
+        wanted ? SDL_StartTextInput() : SDL_StopTextInput();
     }
     SDL_Event event;
     while (SDL_PollEvent(&event)) Hear(event);

@@ -6,12 +6,14 @@
 #include "engine/ui/Build.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Looks.h"
+#include "engine/ui/ScreenOwner.h"
 #include "engine/ui/TextGraphic.h"
 #include "engine/ui/UiEvents.h"
 
 namespace {
 Ref<TextInput> withFocus, hadFocus; // now; when the frame began
-const AtStartFunction forgetFocus{[] { withFocus = hadFocus = {}; }};
+Ref<TextInput> onPage;              // of the page on top
+const AtStartFunction forgetFocus{[] { withFocus = hadFocus = onPage = {}; }};
 } // namespace
 
 Ref<TextInput> TextInput::WithFocus() { return withFocus; }
@@ -122,6 +124,16 @@ void TextInput::Drag(PointerEvent& event)
     Edited(false);
 }
 
+// Whoever types on a page that has a field means it, pressed or not. A blank still presses the button with the focus.
+void TextInput::HearKeyboard(const InputEvent& event)
+{
+    if (event.kind == InputKind::Character && event.code > ' ' && !withFocus && onPage) {
+        onPage->Focus();
+        hadFocus = onPage; // an Enter of the same frame is meant for it
+    }
+    if (const Ref<TextInput> field = withFocus) field->Hear(event);
+}
+
 void TextInput::Hear(const InputEvent& event)
 {
     if (event.kind == InputKind::Character) Edited(editor.Type(char32_t(event.code)));
@@ -190,7 +202,13 @@ bool TextInput::Animate(float)
 
 // ---- Enter and Escape ----
 
-void TextInput::BeginFrame() { hadFocus = withFocus; }
+void TextInput::BeginFrame()
+{
+    hadFocus = withFocus;
+    const Ref<ScreenPart> page = ScreenOwner::Top();
+    onPage = page && page->role > ScreenRole::Window ? page->node->InTree<TextInput>() : nullptr;
+    DeviceState::Get().mayType = bool(onPage);
+}
 
 void TextInput::EnterAndEscape()
 {

@@ -35,15 +35,16 @@ public:
     void Deselected(PointerEvent&) override;
 
     // For the interface itself.
-    static void BeginFrame();     // notes who has the focus
-    void Hear(const InputEvent&); // typed characters, caret keys
-    static void EnterAndEscape(); // after the Frame callbacks
+    static void BeginFrame();                    // notes who has the focus
+    static void HearKeyboard(const InputEvent&); // typed characters, caret keys
+    static void EnterAndEscape();                // after the Frame callbacks
 
 protected:
     bool Animate(float seconds) override;
 
 private:
     int PlaceAt(const PointerEvent&) const;
+    void Hear(const InputEvent&);
     void Edited(bool textChanged);
     void Show();
 

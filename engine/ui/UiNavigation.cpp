@@ -61,14 +61,17 @@ void UiNavigation::Process()
     NoteDevice();
     Ref<ScreenPart> top = ScreenOwner::Top();
     if (top && top->role == ScreenRole::Window) top = {};
-    if (top != page) pageSince = Clock::unscaledTime;
+    if (top != page) pageSince = Clock::unscaledTime, arrowAsked = false;
     page = top;
-    const bool keyboard = page && page->role != ScreenRole::Replay;
+    for (const KeyCode arrow : {KeyCode::Up, KeyCode::Down, KeyCode::Left, KeyCode::Right})
+        arrowAsked |= Keyboard::WentDown(arrow) && !CameUnasked();
+    const bool keyboard = page && page->role != ScreenRole::Replay && (!page->leavesKeys || arrowAsked);
     if (!page || device == Device::Pointer || (device == Device::Keyboard && !keyboard)) return ShowFocus({});
 
     const DeviceState& devices = DeviceState::Get();
     if (const Ref<TextInput> field = TextInput::WithFocus()) { // the keys are the field's; a pad cannot write
-        for (const int leaves : {controls::South, controls::East, controls::DpadUp, controls::DpadDown})
+        for (const int leaves : {int(controls::South), int(controls::East), int(controls::DpadUp),
+                                 int(controls::DpadDown), Key(KeyCode::Up), Key(KeyCode::Down)})
             if (devices.control[leaves].wentDown && field) field->EndEditing(), DeviceState::Get().Use(leaves);
         return SetFocus(field);
     }
@@ -153,10 +156,15 @@ void UiNavigation::Move(Vec2 direction)
     } else if (const Ref<Control> next = Neighbour(reach, *focus, direction)) SetFocus(next);
 }
 
+bool UiNavigation::CameUnasked() const
+{
+    return page && page->role == ScreenRole::Dialog && Clock::unscaledTime < pageSince + dialogDeafFor;
+}
+
 void UiNavigation::ReadPress(bool keyboard)
 {
     DeviceState& devices = DeviceState::Get();
-    const bool unasked = page && page->role == ScreenRole::Dialog && Clock::unscaledTime < pageSince + dialogDeafFor;
+    const bool unasked = CameUnasked();
     const bool second = Clock::unscaledTime < goneSince + UiPointers::doublePress; // meant what the focus has left
     for (const int key : pressKeys) {
         if (!WentDown(key, keyboard) || !focus) continue;

@@ -24,6 +24,7 @@ private:
     void KeepFocus();
     void ShowFocus(Ref<Control>);
     void ReadDirections(bool keyboard);
+    bool CameUnasked() const; // just now, while the player was busy
     void ReadPress(bool keyboard);
     void Move(Vec2 direction);
     void EndPress(bool clicks);
@@ -32,6 +33,7 @@ private:
     Ref<ScreenPart> page;
     std::vector<Ref<Node>> reach; // of its keys
     double pageSince = 0;         // s, real time
+    bool arrowAsked = false;      // since then
     double goneSince = -1;        // a press was on something that then went
     Ref<Control> focus, pressed;
     int pressedWith = -1, movedWith = -1; // controls of the devices, while they are held

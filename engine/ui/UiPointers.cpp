@@ -186,9 +186,7 @@ void UiPointers::Hear(const InputEvent& e)
     }
     case InputKind::LetGo: LetGo(); break;
     case InputKind::Key:
-    case InputKind::Character:
-        if (const Ref<TextInput> field = TextInput::WithFocus()) field->Hear(e);
-        break;
+    case InputKind::Character: TextInput::HearKeyboard(e); break;
     default: break;
     }
 }

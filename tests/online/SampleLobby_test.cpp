@@ -1,7 +1,9 @@
 // The vehicle package's own lobby and its town.
 #include "content/cars/OwnersPlate.h"
 #include "content/cars/PlayerCars.h"
+#include "engine/core/Scene.h"
 #include "engine/net/Client.h"
+#include "engine/net/NetSettings.h"
 #include "engine/render/Decal.h"
 #include "engine/ui/TextField.h"
 #include "engine/ui/TextGraphic.h"
@@ -42,6 +44,13 @@ Texts OthersCars()
     Texts names;
     for (const Ref<VOKA_CarController>& car : All<VOKA_CarController>())
         if (car != VOKA_SceneManager::Instance()->activePlayerVehicle) names.push_back(car->node->name);
+    return names;
+}
+
+Texts CarsHere()
+{
+    Texts names;
+    for (const Ref<VOKA_CarController>& car : All<VOKA_CarController>()) names.push_back(car->node->name);
     return names;
 }
 
@@ -195,6 +204,34 @@ TEST_F(SampleLobby, DemosAndTheGameKeepToTheirOwnRooms)
     for (const char* button : {"Enter online", "Browse rooms"}) Press(dora, button), Pass(0.6f);
     EXPECT_EQ(dora.Run([] { return TextsBelow(Any<TARV_UI_MultiplayerPanel>()->roomListContainer); }),
               (Texts{"Town", "1/8", "Town", "Join"}));
+
+    // Back in the game, no host leads him into a demo, from which he would not find out.
+    bert.Run([] { Net().Disconnect(), LoadScene("Town"); });
+    Pass(1);
+    Join(bert, "Town");
+    ann.Run([] {
+        NetSettings::Instance()->scenes.clear();
+        Net().LoadScene("Demo online city");
+    });
+    Pass(1);
+    ann.TakeFaults("TARV Tutorial Manager");
+    EXPECT_EQ(bert.Run([] { return ActiveScene().name; }), "Town");
+    EXPECT_EQ(bert.TakeFaults("no room plays in the scene"), 1);
+}
+
+TEST_F(SampleLobby, WhoseLineIsLostDrivesOnAloneOrChoosesAgain)
+{
+    Game &anna = Start({.name = "Anna", .scene = "Demo online city"}), &bert = Enter("Bert");
+    Spawn(anna, "Sedan");
+    ASSERT_TRUE(Until(3, [&] { return bert.Run(Shows, "Join"); }));
+    Press(bert, "Join");
+    Spawn(bert, "Sport_Coupe");
+    for (Game* game : {&anna, &bert}) game->Cut(true);
+    Pass(25); // the room's things stand for a while
+    EXPECT_EQ(anna.Run(CarsHere), Texts{"Sedan_Realtime(Clone)"});
+    EXPECT_TRUE(anna.Run([] { return VOKA_SceneManager::Instance()->activePlayerVehicle->canControl; }));
+    EXPECT_TRUE(bert.Run(Status).starts_with("Disconnected")) << bert.Run(Status);
+    EXPECT_TRUE(bert.Run(Shows, "Connect") && !bert.Run(Shows, "Create room"));
 }
 
 } // namespace

@@ -109,6 +109,21 @@ TEST_F(Screens, ThreePlayersTalk)
     Pass(4.5f);
     EXPECT_TRUE(bob.Run(PlayerList).empty());
     EXPECT_TRUE(cat.Run(Chat).empty()) << "lines fade";
+
+    // The one who is wrecked in the middle of a line ends it. An arrow key asks for the buttons of the notice.
+    Tap(ann, KeyCode::Enter);
+    ann.Run([] { orders::Me().health = 0, orders::Me().Wrecked(); });
+    Pass(1);
+    ann.Run(orders::Type, "sorry");
+    Tap(ann, KeyCode::Enter);
+    say(ann, "bye", KeyCode::Enter);
+    EXPECT_EQ(bob.Run(Chat), (Lines{"<color=#FFFFFF>Ann:</color> sorry", "<color=#FFFFFF>Ann:</color> bye"}));
+    ASSERT_TRUE(ann.Run(orders::InRoom));
+    Tap(ann, KeyCode::Right);
+    Tap(ann, KeyCode::Left);
+    Tap(ann, KeyCode::Enter);
+    Pass(1);
+    EXPECT_FALSE(ann.Run(orders::InRoom)) << "\"Restart\"";
 }
 
 TEST_F(Screens, APursuedCarHasATagWhileItExists)

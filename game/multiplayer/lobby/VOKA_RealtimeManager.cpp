@@ -117,6 +117,7 @@ void VOKA_RealtimeManager::Entered(const std::string& how)
 
 void VOKA_RealtimeManager::RoomLeft()
 {
+    if (!Net().Connected()) return; // the whole connection ended
     Write(status, "Exited room");
     ShowPanels(Stage::Lobby);
 }

@@ -178,15 +178,12 @@ TEST_F(OnlineMenu, EntersARoomOfTheList)
     bob.CreateRoom("Bob's", {.capacity = 4});
     Pass(0.3f);
     Enter();
-    Press("Create room");
-    menu->roomNameInput->SetText("Bob's");
-    Press("Open room");
+    const auto type = [&](const char* name) { feed.Type(name), Tap(KeyCode::Enter), Pass(0.6f); };
+    Press("Create room"), type("Bob's");
     EXPECT_EQ(log.Count("Create room failed: A room with this name already exists"), 1);
-    EXPECT_FALSE(Net().Connected() || menu->IsOpen());
-    EXPECT_TRUE(gameplay->player);
-
-    Enter();
-    Press("Browse rooms");
+    Press("Join by name"), type("Bop's");
+    EXPECT_EQ(log.Count("Join room failed: Room does not exist"), 1);
+    Press("Browse rooms"); // the menu is still there
     Pass(1.2f);
     ASSERT_TRUE(Named("Room(Clone)"));
     Press("Join");
