@@ -3,6 +3,7 @@
 #include "engine/physics/Queries.h"
 #include "engine/physics/Terrain.h"
 #include "engine/render/Particles.h"
+#include "engine/render/Text3D.h"
 #include "featurelab_demo/demo/props/VOKA_CrashHammer.h"
 #include "featurelab_demo/demo/props/VOKA_CrashPress.h"
 #include "featurelab_demo/demo/props/VOKA_GasStation.h"
@@ -152,13 +153,15 @@ TEST_F(Props, ACarThatWaitsInThePoolKeepsNeitherTrailerNorSlowZone)
     EXPECT_NEAR(Car()->Rigid()->LinearDamping(), usual, 0.02f);
 
     const Ref<VOKA_TrailerController> trailer = Any<VOKA_TrailerController>();
-    Launch(trailer->node->Position() + Vec3{0, 0, 6}, 0);
+    Launch(At("Trailer sign") + Vec3{0, 0, 6}, 0);
     feed.Key(KeyCode::S, true);
     ASSERT_TRUE(Until(5, [&] { return trailer->attached; }));
+    Pass(0.1f);
+    EXPECT_FALSE(NodeNamed("Trailer sign")->InTree<Text3D>()) << "it would hide the car";
     feed.Key(KeyCode::S, false);
     Launch({-60, 0, 0}, 0);
     Pass(0.5f);
-    EXPECT_LT(Distance(trailer->node->Position(), {-60, 0, 0}), 7) << "both came along";
+    EXPECT_LT(Distance(At("Trailer sign"), {-60, 0, 0}), 7) << "both came along";
     Press("Hatchback");
     Pass(0.2f);
     EXPECT_FALSE(trailer->attached);
