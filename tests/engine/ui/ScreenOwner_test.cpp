@@ -7,6 +7,7 @@
 #include "engine/ui/Build.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/ScreenOwner.h"
+#include "engine/ui/TextField.h"
 #include "engine/ui/UiEvents.h"
 #include "engine/ui/UiNavigation.h"
 #include <gtest/gtest.h>
@@ -185,6 +186,30 @@ TEST_F(Owner, KeysEitherDriveOrPress)
     EXPECT_FALSE(menu->OwnActive());
     EXPECT_EQ(tally->count, 0);
     actions->Disable();
+}
+
+TEST_F(Owner, WhatIsTypedGoesIntoTheFieldOfThePageAndNowhereElse)
+{
+    const auto type = [&](const char* letters) { feed->Type(letters), OneFrame(); };
+    const Ref<TextInput> tool = NewTextField("Tool", Part(ScreenRole::Window)->node);
+    type("w");
+    EXPECT_EQ(tool->GetText(), "") << "who drives beside a tool writes nothing";
+
+    const Ref<ScreenPart> page = Part(ScreenRole::Menu, true);
+    const Ref<TextInput> name = NewTextField("Name", page->node);
+    const Ref<Button> accept = NewButton("Accept", page->node, "");
+    accept->click.Add<&Tally::Up>(tally);
+    page->first = accept;
+    name->SetSilently("New Player 775");
+    Frames(2);
+    type(" "), Tap(KeyCode::Space);
+    EXPECT_EQ(tally->count, 1);
+    type("M"), type("ia B");
+    EXPECT_EQ(name->GetText(), "Mia B");
+    Tap(KeyCode::Down), Tap(KeyCode::Down), Tap(KeyCode::Enter);
+    EXPECT_EQ(tally->count, 2) << "the first press leaves the field";
+    Tap(KeyCode::Escape);
+    EXPECT_FALSE(page->node->OwnActive());
 }
 
 TEST_F(Owner, TheWheelOverAListIsTheListsAlone)
