@@ -73,6 +73,7 @@ void AddPanelView(TARV_DebugPanel& panel, Ref<Node> screen)
 Ref<TARV_DebugConsole> AddLogViewer(Ref<Node> screen)
 {
     constexpr float linesHeight = 330;
+    TARV_Settings::Instance()->enableDebugMessages = true; // most of its lines
     const Ref<Node> window = NewWindow("Log viewer", screen, {1, 1}, {-24, -160}, {680, 0});
     const Ref<TARV_DebugConsole> console = NewNode("TARV_DebugConsole")->Add<TARV_DebugConsole>();
     window->Get<ScreenPart>()->back.Add<&TARV_DebugConsole::Close>(console);

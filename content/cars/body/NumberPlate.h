@@ -8,7 +8,7 @@ class Texture;
 
 // A plate of 0.52 x 0.11 m that faces along the rotation's z, with capital letters and digits.
 void AddNumberPlate(MeshBuilder& mesh, Vec3 middle, Quat facing, std::string_view text);
-void AddPlainPlate(MeshBuilder& mesh, Vec3 middle, Quat facing); // for traffic: blots in place of letters
+void AddPlainPlate(MeshBuilder& mesh, Vec3 middle, Quat facing, std::string_view text); // of few pieces: it can't bend
 
 constexpr Vec2 plateLettering{0.4725f, 0.0945f};    // m, the white of a plate
 Ref<Texture> PlateLettering(std::string_view text); // a picture of that, with up to seven signs

@@ -33,6 +33,7 @@
 #include "vehicle/effects/VOKA_RainbowEmission.h"
 #include "vehicle/input_camera_hud/camera/VOKA_Camera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_ShowroomCamera.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 
 namespace {
 
@@ -89,8 +90,11 @@ void AddSelectionMenu(Ref<VOKA_CarSelectionExample> showroom)
     const Ref<Button> again = DemoPanel(driving->node).AddButton("Change car");
     select->click.Add<&Showroom::SelectVehicle>(showroom);
     again->click.Add<&Showroom::DeSelectVehicle>(showroom);
+    const Ref<Node> replay = Any<VOKA_ReplayDirector>(Which::All)->node; // of a drive; browsing hides the car it shows
+    replay->SetActive(false);
     for (const bool chosen : {true, false}) {
         UiEvent<>& click = (chosen ? select : again)->click;
+        click.Add<&Node::SetActive>(replay, chosen);
         click.Add<&Node::SetActive>(bar->node, !chosen);
         click.Add<&Node::SetActive>(driving->node, chosen);
     }

@@ -69,7 +69,6 @@ private:
         AddBusStop(things, foot, ToRoad(way));
         const Ref<Node> node = NewNode("Bus stop", parent);
         node->SetPose(foot, ToRoad(way));
-        node->layer = LayerNamed(slimLayer);
         const Ref<BoxCollider> box = node->Add<BoxCollider>();
         box->centre = {0, 1.25f, -0.5f}, box->size = {4.2f, 2.5f, 0.5f};
     }

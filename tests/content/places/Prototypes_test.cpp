@@ -1,4 +1,5 @@
 #include "engine/core/NumberText.h"
+#include "game/devtools/TARV_DebugConsole.h"
 #include "game/devtools/TARV_PrototypeRunner.h"
 #include "game/devtools/TARV_PrototypeUI.h"
 #include "game/devtools/TARV_VehiclePrototypeManager.h"
@@ -129,7 +130,7 @@ TEST_F(Prototypes, WhatTheManagerDoesForScripts)
 
 TEST_F(Prototypes, TelemetryOfAShortDrive)
 {
-    Load("Prototype manager");
+    Load("Prototype manager", false);
     Tap(KeyCode::G);
     feed.Key(KeyCode::W, true);
     Pass(3);
@@ -137,6 +138,7 @@ TEST_F(Prototypes, TelemetryOfAShortDrive)
     feed.Key(KeyCode::W, false);
     Tap(KeyCode::G);
     const std::string folder = Files::Join(Application::ApplicationFolder(), "TARV/Telemetry");
+    EXPECT_TRUE(Any<TARV_DebugConsole>()->messages.back().message.starts_with("Telemetry recording stopped and exp"));
     std::string text, header;
     ASSERT_TRUE(Files::ReadText(Files::List(folder, "Telemetry_Hatchback_20*_*.csv").at(0), text));
     std::istringstream lines(text);

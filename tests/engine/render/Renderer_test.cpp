@@ -139,6 +139,8 @@ TEST_F(RendererTest, TheStrongestLampsReachAThing)
     RenderList::CollectLamps(lamps, nullptr);
     RenderList::Strongest(lamps, car, 8, chosen);
     EXPECT_EQ(lamps[chosen[0]].light, past.Pointer());
+    RenderList::Strongest(lamps, car, 8, chosen, true, past->node);
+    EXPECT_EQ(lamps[chosen[0]].light, lit[8].Pointer()) << "its own headlamp takes no place";
 }
 
 namespace {

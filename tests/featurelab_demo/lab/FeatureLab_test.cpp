@@ -173,6 +173,21 @@ TEST_F(FeatureLab, ResetsToWhatTheVehicleCameWith)
     Lab().OnRebound.Remove<&FeatureLab::CountRebound>(static_cast<FeatureLab*>(this));
 }
 
+TEST_F(FeatureLab, AResetLeadsBackBehindWhatTheVehicleBeforeMet)
+{
+    Open("Feature lab");
+    const float view = Lab().Context().Cam()->TPSMinimumFOV;
+    Set<Slider_>("cam-tpsfovmin", 90.f);
+    Do("cam-crashcam-trigger");
+    EXPECT_LT(Clock::timeScale, 0.5f);
+    Any<VOKA_FeatureLabVehicleSelector>()->Spawn(1);
+    Frames(200);
+    EXPECT_EQ(Clock::timeScale, 1);
+    EXPECT_GT(Lab().ResetAll(), 80);
+    EXPECT_EQ(Clock::timeScale, 1) << "not the crash's slow motion";
+    EXPECT_EQ(Lab().Context().Cam()->TPSMinimumFOV, view);
+}
+
 TEST_F(FeatureLab, TheChaseViewKeepsAChosenDistanceAndThenFitsTheCarAgain)
 {
     Open("Feature lab"); // the view is still on its way to the car's size
@@ -371,7 +386,9 @@ TEST_F(FeatureLab, ActionsTowRecordReplayAndTakePhotos)
     const int shipped = preset();
     Set<VOKA_FeatureLabEnum>("phys-behavior-preset", shipped == 0);
     Set<Toggle_>("mobile-enabled", true);
+    Set<Slider_>("engine-max-torque", 900.f);
     Do("factory-reset", 10);
+    EXPECT_LT(Car().Engine()->maximumTorqueAsNM, 900);
     EXPECT_FALSE(Entry<Toggle_>("mobile-enabled").get(Lab().Context()));
     EXPECT_EQ(preset(), shipped);
     Set<VOKA_FeatureLabEnum>("phys-behavior-preset", shipped == 0); // the car still hears what is chosen
