@@ -7,7 +7,8 @@ class Image;
 class TextGraphic;
 struct InputEvent;
 
-// One line of text to write in. Pressing it gives it the focus, pressing elsewhere takes it.
+// One line of text to write in. Pressing it gives it the focus, as does typing on its page; pressing elsewhere takes
+// it.
 class TextInput : public Control {
 public:
     Ref<TextGraphic> label;   // shows the text

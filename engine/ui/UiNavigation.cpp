@@ -63,8 +63,9 @@ void UiNavigation::Process()
     if (top && top->role == ScreenRole::Window) top = {};
     if (top != page) pageSince = Clock::unscaledTime, arrowAsked = false;
     page = top;
+    constexpr double steers = 2; // s after a wreck: he may drive by these keys
     for (const KeyCode arrow : {KeyCode::Up, KeyCode::Down, KeyCode::Left, KeyCode::Right})
-        arrowAsked |= Keyboard::WentDown(arrow) && !CameUnasked();
+        arrowAsked |= Keyboard::WentDown(arrow) && Clock::unscaledTime > pageSince + steers;
     const bool keyboard = page && page->role != ScreenRole::Replay && (!page->leavesKeys || arrowAsked);
     if (!page || device == Device::Pointer || (device == Device::Keyboard && !keyboard)) return ShowFocus({});
 
@@ -156,15 +157,10 @@ void UiNavigation::Move(Vec2 direction)
     } else if (const Ref<Control> next = Neighbour(reach, *focus, direction)) SetFocus(next);
 }
 
-bool UiNavigation::CameUnasked() const
-{
-    return page && page->role == ScreenRole::Dialog && Clock::unscaledTime < pageSince + dialogDeafFor;
-}
-
 void UiNavigation::ReadPress(bool keyboard)
 {
     DeviceState& devices = DeviceState::Get();
-    const bool unasked = CameUnasked();
+    const bool unasked = page && page->role == ScreenRole::Dialog && Clock::unscaledTime < pageSince + dialogDeafFor;
     const bool second = Clock::unscaledTime < goneSince + UiPointers::doublePress; // meant what the focus has left
     for (const int key : pressKeys) {
         if (!WentDown(key, keyboard) || !focus) continue;

@@ -24,7 +24,6 @@ private:
     void KeepFocus();
     void ShowFocus(Ref<Control>);
     void ReadDirections(bool keyboard);
-    bool CameUnasked() const; // just now, while the player was busy
     void ReadPress(bool keyboard);
     void Move(Vec2 direction);
     void EndPress(bool clicks);

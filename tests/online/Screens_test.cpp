@@ -114,6 +114,7 @@ TEST_F(Screens, ThreePlayersTalk)
     Tap(ann, KeyCode::Enter);
     ann.Run([] { orders::Me().health = 0, orders::Me().Wrecked(); });
     Pass(1);
+    Tap(ann, KeyCode::Left); // he still steers
     ann.Run(orders::Type, "sorry");
     Tap(ann, KeyCode::Enter);
     say(ann, "bye", KeyCode::Enter);
