@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <optional>
 
 struct RoomService::Spending : Allowance {
     constexpr Spending(netLimits::Rate rate) : Allowance(rate.store, rate.perSecond) {}
@@ -20,8 +21,8 @@ struct RoomService::User {
     uint64_t listVersion = 0; // of the last list of rooms; 0: none yet
     double listTime = -1e9;
 
-    Bytes request;          // for a room, while his address has to wait
-    bool foundNone = false; // for him: he opens one next
+    Bytes request;                 // for a room, while his address has to wait
+    std::optional<PropMap> search; // that found none: he opens one next
     Room* room = nullptr;
     int actor = 0;
     PropMap props;

@@ -67,8 +67,7 @@ void RoomService::DropObject(Room& room, int first)
     room.objects.erase(first);
 }
 
-// The objects that the leaver owns now, wherever they came from, and its calls. What it handed over stays, as far as a
-// mission would.
+// The objects that the leaver owns now, wherever they came from, and its calls. One that it handed over may stay.
 void RoomService::CleanUp(Room& room, int leaver)
 {
     std::vector<int> gone;
