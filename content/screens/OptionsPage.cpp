@@ -22,16 +22,17 @@
 #include "vehicle/input_camera_hud/hud/VOKA_UI_ThemeApplier.h"
 #include "vehicle/input_camera_hud/touch/VOKA_UI_MobileLayoutManager.h"
 #include "vehicle/input_camera_hud/touch/VOKA_UI_SetMobileController.h"
+#include "vehicle/replay/VOKA_ReplayDirector.h"
 #include "vehicle/replay/VOKA_UI_ReplayPanel.h"
 
 namespace {
 using Dashboard = VOKA_UI_ModernDashboard;
 using ButtonType = VOKA_UI_DashboardButton::ButtonType;
 
-// On a button: greyed in a room, which has no replays.
+// On a button: greyed where nothing can be replayed, as in a room.
 class OnlyAlone : public Component {
 public:
-    void Frame() override { node->Get<Button>()->SetInteractable(!Net().InRoom()); }
+    void Frame() override { node->Get<Button>()->SetInteractable(!Net().InRoom() && VOKA_ReplayDirector::Current); }
 };
 
 // On a button: greyed without a car, as a wreck's player is.

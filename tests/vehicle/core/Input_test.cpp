@@ -119,6 +119,7 @@ TEST_F(Input, HillHoldStaysUntilDrivenOff)
     driver->hillStartSpeedThreshold = 5;
     EXPECT_EQ(brakeAt(5, 2, 0), 0) << "it still rolls uphill between two presses";
     EXPECT_EQ(brakeAt(5, -2, 0), 1);
+    EXPECT_EQ(brakeAt(-5, 2, 0), 1) << "downhill it would roll off";
 }
 
 TEST_F(Input, ThePlayersRecordIsShared)
