@@ -144,5 +144,5 @@ private:
     std::vector<int> starters; // who has pressed the key, while all come in
     int shownCrowd = 0;        // players in the ring
     double lastArrival = 0;    // s, when it grew
-    bool shownOnMission = false, shownInRoom = false;
+    bool shownReady = true, shownOnMission = false, shownInRoom = false;
 };

@@ -81,9 +81,10 @@ void Marker::FollowCrowd() // in each frame, too: the news of a player come befo
 {
     const int count = TARV::IsMultiplayer() ? CountCrowd().count : 0;
     const int before = std::exchange(shownCrowd, count);
-    if (before == count) return;
+    const bool ready = logicalState == MarkerLogicalState::Ready; // again: who has waited here is invited, too
+    if (std::exchange(shownReady, ready) == ready && before == count) return;
     if (count > before) lastArrival = Clock::time;
-    if (playerInZone && logicalState == MarkerLogicalState::Ready) {
+    if (playerInZone && ready) {
         invitation.Stop();
         invitation = Run(Invite());
     }
@@ -122,7 +123,7 @@ static bool SomebodyStillDrives(const MissionRun& run)
     const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
     const auto drives = [&](int actor) {
         const Ref<TARV_Player> car = gameplay->GetPlayerByActorNumber(actor);
-        return car && car->OnMission();
+        return car && car->OnMission() && car->IsAlive();
     };
     return gameplay && !run.winnerDetermined && !run.IsOverdue() && std::ranges::any_of(run.Present(), drives);
 }

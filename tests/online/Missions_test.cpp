@@ -224,6 +224,21 @@ TEST_F(MissionRoom, WhoPressesSecondStartsItWhenTheFirstDrivesOn)
     EXPECT_TRUE(Until(3, [&] { return Each({ann, cid}, OnMission); }));
 }
 
+TEST_F(MissionRoom, WhoWaitsAtTheSignIsInvitedWhenItIsFreeAndNoWreckKeepsItFromHim)
+{
+    ChooseForAll("Town Sprint");
+    ASSERT_NO_FATAL_FAILURE(Begin({ann, bob}));
+    for (Game* game : all) game->Run([] { Mission()->minPlayersForMission = 1; });
+    cid->Run(StandInRing, 0);
+    bob->Run([] { orders::Me().health = 0, orders::Me().Wrecked(); });
+    Pass(1);
+    ann->Run([] { TARV_GameplayManager::Instance()->MissionCompleted(false); });
+    EXPECT_TRUE(Until(8, [&] { return cid->Told("Ready! Press"); }));
+    Tap(*cid, KeyCode::Y);
+    EXPECT_TRUE(Until(3, [&] { return cid->Run(OnMission); }));
+    cid->TakeFaults("trying alternatives"); // the wreck stands at the start
+}
+
 TEST_F(MissionRoom, TheSignCountsWhoStandsInItAndRestsWhenAllHaveLeft)
 {
     ChooseForAll("Town Sprint");
