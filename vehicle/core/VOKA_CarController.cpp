@@ -395,8 +395,10 @@ void VOKA_CarController::ContactStayed(const Contact& collision)
 {
     if (replaySuppressLiveContacts) {
         replaySuppressedContacts++;
-    } else VOKA_Events::Event_OnVOKACollision(this, collision);
-    if (Particles()) Particles()->OnCollisionStay(collision); // what it scrapes along in a replay makes sparks again
+        return;
+    }
+    VOKA_Events::Event_OnVOKACollision(this, collision);
+    if (Particles()) Particles()->OnCollisionStay(collision);
 }
 
 void VOKA_CarController::ContactEnded(const Contact& collision)
