@@ -146,7 +146,6 @@ private:
     void Inform(std::string_view text);
     void ToggleAid(bool VOKA_Stability::*aid, const char* name);
     void ToggleIndicators(bool VOKA_Lights::*which, const char* name);
-    void MoveLever(VOKA_Gearbox& gearbox, VOKA_Gearbox::SemiAutomaticDNRPGear to);
     void OnStartEngine();
     void OnStopEngine();
     void OnSteeringHelper();
