@@ -48,7 +48,6 @@ public:
 
     static Ref<TARV_GameplayManager> Instance() { return FoundInScene<TARV_GameplayManager>(); }
     bool OnMission() const; // in another mission than free roam
-    bool IsDriving() const; // the car moves, or will when it is there: a room has another one
 
     void SpawnPlayer();
     static int ValidateVehicleIndex(int index);
