@@ -102,7 +102,6 @@ void TARV_NetworkManager::RoomJoined()
 void TARV_NetworkManager::RoomLeft()
 {
     markerPlayerTracking.clear();
-    missionType = defaultMissionType; // else "Quick join" would go on looking for what this room's master called his
     wasInRoomBeforeDisconnect = false;
     TARV_Events::Event_OnNetworkRoomLeft();
 }
@@ -138,9 +137,6 @@ void TARV_NetworkManager::PlayerLeft(Player& player)
 void TARV_NetworkManager::MasterSwitched(Player& master)
 {
     TARV_Events::Event_OnNetworkMasterClientChanged(master.nickname);
-    if (!master.local) return;
-    missionType = defaultMissionType;
-    Net().SetRoomProps(OptionsOfNewRoom().props); // the one before may have hidden it from "Quick join"
 }
 
 void TARV_NetworkManager::PlayerPropsChanged(Player& player, const PropMap& changes)

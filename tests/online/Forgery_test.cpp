@@ -405,16 +405,6 @@ TEST_F(Forgery, TheHostTakesNobodyOutOfTheGame)
     Pass(2);
     EXPECT_GT(Distance(bob.Run(orders::Position), place), 0.1f) << "they did";
     EXPECT_LT(bob.Run([] { return orders::Me().felony; }), 1);
-
-    // Nor hides the room for longer than he stays.
-    eve.Run([] { Net().SetRoomProps({{"gameStarted", false}, {"missionType", std::string("Eve")}}); });
-    Pass(0.2f);
-    eve.Run(orders::Leave);
-    Pass(0.5f);
-    EXPECT_TRUE(bob.Run([] {
-        const PropMap& props = Net().CurrentRoom()->props;
-        return Prop(props, "gameStarted", false) && Prop(props, "missionType", std::string()) == "FreeRoam";
-    }));
     eve.faults.clear();
 }
 
