@@ -6,19 +6,17 @@
 // Talk among the players of a room: sends lines, hears them, and says who comes and goes.
 class TARV_ChatManager : public ATARV_NetComponent, public NetCallable {
 public:
-    static constexpr int longestLine = 100;             // characters that are taken from another player
-    static constexpr const char* systemName = "SYSTEM"; // who tells of those who come and go; no player bears it
+    static constexpr int longestLine = 100; // characters that are taken from another player
 
     int maxMessagesDisplayed = 8;
     float messageFadeTime = 10;        // s that a line stays
     bool enableInSinglePlayer = false; // the own lines show without a room too
-    // Name and text, as plain words, and who said it: names can be copied. 0: the game itself.
-    Event<const std::string&, const std::string&, Colour, int> OnChatMessageReceived;
+    Event<const std::string&, const std::string&, Colour> OnChatMessageReceived; // name and text, as plain words
 
     static Ref<TARV_ChatManager> Instance() { return FoundInScene<TARV_ChatManager>(); }
 
     void SendMessage(const std::string& text);
-    void ShowLocalMessage(const std::string& playerName, const std::string& text, Colour colour, int actorNumber = 0);
+    void ShowLocalMessage(const std::string& playerName, const std::string& text, Colour colour);
     static Colour GetPlayerColor();
     // The name that is sent is not believed: the service knows who spoke.
     void RPC_ReceiveChatMessage(const std::string& playerName, const std::string& text, float red, float green,

@@ -1,7 +1,6 @@
 #include "game/multiplayer/TARV_UI_ChatPanel.h"
 #include "engine/core/Utf8.h"
 #include "engine/input/Devices.h"
-#include "engine/net/Client.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Optional.h"
 #include "engine/ui/ScreenOwner.h"
@@ -150,35 +149,18 @@ void Chat::SendMessage()
 
 // ---- lines ----
 
-// The oldest news of who comes and goes, as there can be many a second, or line of who has left; else the oldest one of
-// whoever says most.
-static auto LeastMissed(const std::vector<Ref<Node>>& lines)
-{
-    const Room* room = Net().CurrentRoom();
-    const auto speaker = [&](const Ref<Node>& line) {
-        const int actor = line->Get<TARV_UI_ChatMessage>()->speaker;
-        return room && room->Find(actor) ? actor : 0;
-    };
-    const auto news = std::ranges::find(lines, 0, speaker);
-    if (news != lines.end()) return news;
-    return std::ranges::max_element(
-        lines, {}, [&](const auto& line) { return std::ranges::count(lines, speaker(line), speaker); });
-}
-
-void Chat::OnChatMessageReceived(const std::string& playerName, const std::string& text, Colour colour, int actorNumber)
+void Chat::OnChatMessageReceived(const std::string& playerName, const std::string& text, Colour colour)
 {
     if (!messageContainer || !chatMessagePrefab) return panelLog.Fail("Message container or prefab is null");
     const Ref<TARV_ChatManager> chat = TARV_ChatManager::Instance();
     const Ref<Node> line = Instantiate(chatMessagePrefab, messageContainer);
-    const Ref<TARV_UI_ChatMessage> message = line->GetOrAdd<TARV_UI_ChatMessage>();
-    message->speaker = actorNumber;
-    message->Initialize(playerName, text, colour, chat ? chat->messageFadeTime : 10);
-    std::erase_if(activeMessages, [](const Ref<Node>& each) { return !each; });
+    if (const Ref<TARV_UI_ChatMessage> message = line->Get<TARV_UI_ChatMessage>())
+        message->Initialize(playerName, text, colour, chat ? chat->messageFadeTime : 10);
     activeMessages.push_back(line);
     while (int(activeMessages.size()) > std::max(chat ? chat->maxMessagesDisplayed : 8, 0)) {
-        const auto gone = LeastMissed(activeMessages);
-        Destroy(*gone);
-        activeMessages.erase(gone);
+        if (activeMessages.front()) Destroy(activeMessages.front());
+        activeMessages.erase(activeMessages.begin());
     }
+    std::erase_if(activeMessages, [](const Ref<Node>& each) { return !each; });
     if (visibilityMode == ChatVisibilityMode::ShowOnNewMessages) ShowChatTemporarily();
 }

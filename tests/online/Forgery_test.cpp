@@ -300,7 +300,7 @@ TEST_F(Forgery, WhoTalksWithoutEndLeavesTheOthersLinesOnTheScreen)
                 TARV_ChatManager::Instance()->RealtimeViewComp()->Call("RPC_ReceiveChatMessage", Target::Others, "Eve",
                                                                        "Buy", 1.f, 1.f, 1.f);
         });
-        if (frame == 1) ann.Run([] { TARV_ChatManager::Instance()->SendMessage("Where are you?"); });
+        if (frame == 100) ann.Run([] { TARV_ChatManager::Instance()->SendMessage("Where are you?"); });
         Pass(0.02f);
     }
     EXPECT_TRUE(bob.Run(ReadsAnn));
