@@ -224,7 +224,7 @@ TEST(CarFigures, TheFirstCarKeepsItsTailAtFullThrottle)
     }
 }
 
-// A tap changes lane, on a slow machine as on a fast one.
+// Keys know only full lock, so all depends on how long they are held: on a slow machine as on a fast one.
 TEST(CarFigures, ASteeringKeyTurnsThemAlikeAtEveryFrameRate)
 {
     for (const char* name : CarNames()) {
@@ -247,7 +247,7 @@ TEST(CarFigures, ASteeringKeyTurnsThemAlikeAtEveryFrameRate)
                     turned[2]);
         EXPECT_NEAR(turned[0], turned[1], 1.5f) << name;
         EXPECT_NEAR(turned[2], turned[1], 1.5f) << name;
-        EXPECT_NEAR(turned[1], 5, 1.2f) << name;
+        EXPECT_LT(turned[1], 15) << name;
     }
 }
 

@@ -2,19 +2,14 @@
 #include "engine/core/Assets.h"
 #include "engine/core/Frame.h"
 #include "engine/core/Log.h"
-#include "engine/input/Prompt.h"
 #include "engine/ui/TextField.h"
 #include "engine/ui/UiEvents.h"
-#include "vehicle/core/VOKA_CarController.h"
-#include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Settings.h"
-#include "vehicle/input_camera_hud/input/KeySteering.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputActions.h"
 #include "vehicle/input_camera_hud/touch/VOKA_MobileInputs.h"
 
 static Ref<VOKA_InputActions> instance;
-static KeySteering keySteering;
-static const AtStartFunction forgetManager{[] { instance = {}, keySteering = {}; }};
+static const AtStartFunction forgetManager{[] { instance = {}; }};
 
 Ref<VOKA_InputActions> VOKA_InputActions::Instance()
 {
@@ -213,12 +208,6 @@ void VOKA_InputManager::ReadActions()
     read("Throttle", inputs->throttleInput);
     read("Brake", inputs->brakeInput);
     read("Steering", inputs->steerInput);
-    if (Ref<InputAction> steering = drivingMap->Find("Steering"); steering && steering->Enabled()) {
-        const Ref<VOKA_CarController> car = VOKASceneManager() ? VOKASceneManager()->activePlayerVehicle : nullptr;
-        const float soft = keySteering.Steer(inputs->steerInput, car ? car->absoluteSpeed() : 0);
-        const bool keys = std::fabs(inputs->steerInput) == 1; // a stick is hardly ever there, and not at once
-        if (keys && !PlaysWithPad()) inputs->steerInput = soft;
-    }
     read("Handbrake", inputs->handbrakeInput);
     read("NOS", inputs->nosInput);
     read("Clutch", inputs->clutchInput);
