@@ -304,12 +304,6 @@ TEST_F(InGarage, TheCameraFollowsTheHandAndThenCirclesAgain)
     }
     Clock::UseTestClock(0.02f);
 
-    const float before = orbit.targetDistance;
-    feed.MouseTo({100, 560}); // over the car's figures
-    feed.Wheel(3);
-    OneFrame();
-    EXPECT_EQ(orbit.targetDistance, before);
-    feed.MouseTo({640, 360});
     for (const auto& [notches, limit] : {std::pair{50.f, orbit.minDistance}, {-50.f, orbit.maxDistance}}) {
         feed.Wheel(notches);
         Pass(1);
