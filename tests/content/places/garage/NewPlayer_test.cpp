@@ -72,7 +72,7 @@ TEST_F(NewPlayer, AnswersLessonsWithoutAPointer)
         EXPECT_FALSE(lesson);
     }
     Play(1);
-    hands->Pad("buttonSouth"); // while he drives it pulls the handbrake
+    hands->Tap(KeyCode::Space);
     Play(0.6f);
     EXPECT_EQ(told.back().first, "Handbrake");
 }
