@@ -60,21 +60,6 @@ void TARV_AI_Cop::CheckTargets()
     targetCheckTimer = 0;
     FindTargets();
     targetChase = BestTarget();
-    if (!targetChase) closest = infinity; // who comes back is chased anew, wherever an earlier chase ended
-    else if (GivesUp(*targetChase)) targetChase = {};
-}
-
-// Who is where no way leads would else be fined for ever, without an arrest: he may stand there or drive in circles.
-bool TARV_AI_Cop::GivesUp(TARV_Player& player)
-{
-    constexpr float elsewhere = 10, outOfThere = 60, nearer = 5, patience = 30; // m, m, m, s
-    const Vec3 place = player.node->Position(), own = node->Position();
-    const float away = Distance(place, own), since = Distance(place, hideout);
-    const bool drivesOn = since > outOfThere || (since > elsewhere && Distance(own, halt) > elsewhere);
-    if (drivesOn) hideout = place, halt = own;
-    if (drivesOn || away < closest - nearer) closest = away, timeInVain = 0;
-    timeInVain += TARGET_CHECK_INTERVAL;
-    return timeInVain > patience && away > arrestRange;
 }
 
 void TARV_AI_Cop::FindTargets()

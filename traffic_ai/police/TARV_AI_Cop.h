@@ -40,11 +40,7 @@ private:
     void FindTargets();
     Ref<TARV_Player> BestTarget();
     bool HasCaught(TARV_Player& player); // near, and slow enough
-    bool GivesUp(TARV_Player& player);   // gets no nearer: lets him go until he drives on
 
     float targetCheckTimer = 0; // s
-    Vec3 hideout, halt;         // of the one it chases, and its own
-    float closest = 0;          // m that it came to him there
-    float timeInVain = 0;       // s since
     bool driverRests = false;   // the pedals are those of the master's car
 };
