@@ -83,7 +83,8 @@ public:
         car->vehicleType = plan.type;
         car->syncedBodyColor = plan.paint;
         car->canTakeover = car->checkUpsideDown = car->canCrash = true;
-        car->crashImpact = 9; // m/s: a bump in a queue is none
+        car->crashImpact = 9;        // m/s: a bump in a queue is none
+        car->disableAfterCrash = 20; // s of hazard lights, then the lane is free again
         const Box box = look.near->bounds;
         car->bounds = {box.max.z, box.min.z, box.min.x, box.max.x, box.max.y, box.min.y};
         car->raycastLayermask = SeenLayers();

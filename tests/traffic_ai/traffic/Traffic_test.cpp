@@ -390,13 +390,8 @@ TEST_F(Pool, ButNoneBesideAPlayer)
     Seconds(4);
     spawner->maximumActiveVehicles = 0;
     const Car car = NIVO_SceneManager::Instance()->allVehicles[0];
-    car->crashed = true;
-    Seconds(5);
+    car->Rigid()->SetKinematic(true);
     const Vec3 before = spawner->node->Position();
-    spawner->node->SetPosition(car->node->Position() + Vec3{20, 0, 0});
-    Seconds(18);
-    EXPECT_GT(car->currentSpeed, 3) << "it drives on";
-    car->Rigid()->SetKinematic(true); // for good
     spawner->node->SetPosition(car->node->Position() + Vec3{20, 0, 0});
     Seconds(120);
     EXPECT_EQ(Active(), 1);
