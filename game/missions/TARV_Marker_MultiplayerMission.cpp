@@ -234,7 +234,7 @@ void Marker::StartCooldown()
     if (IsOnCooldown()) return;
     cooldown.Stop();
     logicalState = MarkerLogicalState::Cooldown;
-    remainingCooldown = Rest();
+    remainingCooldown = markerCooldown;
     cooldown = Run(CoolDown(remainingCooldown));
     ShowState();
 }

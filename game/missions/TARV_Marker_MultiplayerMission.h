@@ -112,7 +112,6 @@ private:
     bool MayBeTakenAlong();
     void EndFormerRun();
     void ReportCompletion();
-    float Rest() const; // s
     void EndOverdueRun();
     void OnNetworkPlayerLeft(std::string_view playerName);
     void ApplyReceivedState();

@@ -301,14 +301,6 @@ static bool IsDeserted(const MissionRun& run)
     return TARV_MarkerManager::Instance() && std::ranges::none_of(run.participants, playsOn);
 }
 
-// After a run of a moment the sign rests no longer than that, or who starts and gives up would keep all signs busy.
-float Marker::Rest() const
-{
-    const Ref<ATARV_MultiplayerMissionBase> shared = SharedMission();
-    if (!TARV::IsMultiplayer() || !shared || shared->run.participants.empty()) return markerCooldown;
-    return std::clamp(float(Clock::time - shared->run.begun), std::min(2.f, markerCooldown), markerCooldown);
-}
-
 // Whoever still drives or never says that his time is up: the others need the sign, and a result.
 void Marker::EndOverdueRun()
 {
