@@ -244,7 +244,7 @@ Routine Marker::CoolDown(float seconds)
     co_await Seconds(seconds);
     logicalState = MarkerLogicalState::Ready;
     remainingCooldown = 0;
-    if (!TARV::IsMultiplayer() || completedHere) Inform(missionName + " marker is available again!");
+    Inform(missionName + " marker is available again!");
     ShowState();
     TARV_Events::Event_OnMarkerCooldownEnded(this);
 }
