@@ -113,7 +113,9 @@ TARV_Marker_MultiplayerMission::MarkerState TARV_Marker_MultiplayerMission::Visi
     if (logicalState != MarkerLogicalState::Ready) return GetCurrentMarkerStateForNetwork();
     if (shownOnMission) return MarkerState::Disabled;
     if (!shownInRoom || !playerInZone || !TARV_NetworkManager::Instance()) return MarkerState::Available;
-    return CountCrowd().TooFew() ? MarkerState::WaitingPlayers : MarkerState::Available;
+    const Crowd crowd = CountCrowd();
+    if (crowd.TooMany()) return MarkerState::Cooldown;
+    return crowd.TooFew() ? MarkerState::WaitingPlayers : MarkerState::Available;
 }
 
 std::string TARV_Marker_MultiplayerMission::PlayerStatus()
