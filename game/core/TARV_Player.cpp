@@ -158,27 +158,11 @@ void TARV_Player::ReleaseFromBusted()
 
 // ---- damage ----
 
-void TARV_Player::ContactStayed(const Contact& collision)
-{
-    if (!TARV::IsMultiplayer() || !collision.other || !collision.other->node->InParents<NetView>()) return;
-    lastPushed = Clock::physicsTime;
-}
-
-// In a room another player may be behind each car, also behind traffic and police, and be anywhere at once. They wreck
-// nobody, nor does what they push him against.
-float TARV_Player::LeastHealth() const
-{
-    constexpr float enough = 25; // to get away with, even if he runs into something
-    constexpr double push = 3;   // s, with the way through the air
-    return Clock::physicsTime - lastPushed < push ? std::min(health, enough) : 0;
-}
-
 void TARV_Player::ContactBegan(const Contact& collision)
 {
     if (!IsAlive() || IsRemoteCopy() || VOKA_ReplayDirector::IsActive) return;
-    ContactStayed(collision);
     if (Length(collision.relativeVelocity) < harmlessSpeed) return;
-    const float damage = std::min(Length(collision.impulse) / impulsePerHealth * damageMP, health - LeastHealth());
+    const float damage = Length(collision.impulse) / impulsePerHealth * damageMP;
     health -= damage;
     RememberHealth(); // at the very step
     if (const Ref<NetView> view = OwnViewInRoom()) view->Call("ApplyDamageRPC", Target::Others, damage);
