@@ -85,6 +85,7 @@ private:
     void TakeOver();
     void SwitchOffNodeOf(Ref<Component> helper); // may be none
     void FindLane();
+    void ListenToEvents();
     bool TryPlaceLane(float xOffset, Vec3& lanePos) const;
     bool GroundYAt(Vec3 point, float& groundY) const;
     Vec3 WallAnchor(Vec3 lanePos) const;
