@@ -6,17 +6,6 @@
 #include "vehicle/core/VOKA.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
 
-// The steering input of a drive straight at something: 0 while the nose points at it. The other gates drive with the
-// wheel straight; this one may not miss, and a car that earlier gates have crashed pulls to one side.
-static float SteeringAt(const Node& car, Vec3 target)
-{
-    constexpr float slack = 2, fullLock = 40; // degrees
-    constexpr float most = 0.15f;
-    const float off = SignedAngle(ProjectOnPlane(car.Forward(), Vec3::Up()),
-                                  ProjectOnPlane(target - car.Position(), Vec3::Up()), Vec3::Up());
-    return Clamp((off - Clamp(off, -slack, slack)) / fullLock, -most, most);
-}
-
 Routine CameraDrive::RecordCameraDrive()
 {
     cameraClip.reset();
@@ -43,7 +32,7 @@ Routine CameraDrive::RecordCameraDrive()
         driver.liveImpacts = 0;
         if (!cameraWall) BuildWall();
         for (const Timer timer; driver.liveImpacts == 0 && timer.Within(8, 30);) {
-            driver.SetInputs(1, 0, SteeringAt(*car->node, cameraWall->Position()), 0);
+            driver.SetInputs(1, 0, 0, 0);
             peakSpeed = std::max(peakSpeed, speed() * 3.6f);
             co_await NextStep();
         }
