@@ -113,17 +113,6 @@ Routine Marker::Remind()
 
 // ---- the start ----
 
-// Whoever has ended the last run for himself alone can't take the judge from those who go on.
-static bool SomebodyStillDrives(const MissionRun& run)
-{
-    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
-    const auto drives = [&](int actor) {
-        const Ref<TARV_Player> car = gameplay->GetPlayerByActorNumber(actor);
-        return car && car->OnMission() && car->IsAlive();
-    };
-    return gameplay && !run.winnerDetermined && !run.IsOverdue() && std::ranges::any_of(run.Present(), drives);
-}
-
 void Marker::ConfirmInRoom()
 {
     if (!SharedMission())
