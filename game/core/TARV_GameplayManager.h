@@ -36,7 +36,6 @@ public:
     float timeLimit = -1;     // s left of the mission; -1 none
     int countdownToStart = 3; // s
     Ref<ATARV_Mission> currentMission, defaultMission;
-    bool lastMissionWon = false;                                  // the one that ended last
     bool isDay = true;                                            // headlights off
     float timeSinceGameStart = 0;                                 // s while Started
     float oldScore = 0;                                           // turned into money already

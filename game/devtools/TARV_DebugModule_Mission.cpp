@@ -112,8 +112,7 @@ void MissionTab::OnMissionStarted()
 void MissionTab::OnMissionCompleted() // also after a failed or cancelled one
 {
     ++missionsCompleted;
-    const bool won = gameplayManager && gameplayManager->lastMissionWon;
-    if (won && currentMission && currentMission->rewardPlayer && currentMission->reward > 0)
+    if (currentMission && currentMission->reward > 0)
         totalRewardsEarned = AddSaturated(totalRewardsEarned, currentMission->reward);
     TARV::DebugLog("Mission completed event detected");
 }
