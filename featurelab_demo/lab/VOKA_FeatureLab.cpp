@@ -107,8 +107,6 @@ bool VOKA_FeatureLab::Restore(const Entry& entry)
     if (captured == capturedDefaults.end()) return false;
     try {
         entry.RestoreValue(context, Entry::Captured(captured->second));
-        for (const auto& other : entries)
-            if (other->id == entry.automatic) Restore(*other); // it chose the value
         return true;
     } catch (const std::exception& e) {
         LogWarning("VOKA_FeatureLab: reset failed for '" + entry.id + "': " + e.what(), this);

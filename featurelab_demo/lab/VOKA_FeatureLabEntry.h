@@ -50,7 +50,6 @@ public:
     std::string vehicleHint;            // which vehicle shows it best
     std::string availabilityReason;     // why it can be missing
     FeatureAccessor<bool> availability; // none: whenever there is a vehicle
-    std::string automatic;              // id of the switch that goes off when this is written; none: empty
 
     virtual ~VOKA_FeatureLabEntry() = default;
     bool IsAvailable(const Context& context) const; // false too when the test itself fails
