@@ -5,7 +5,6 @@
 #include "engine/math/Numbers.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Events.h"
-#include "vehicle/damage/VOKA_DeformationBudget.h"
 #include "vehicle/input_camera_hud/camera/VOKA_CrashCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
@@ -44,8 +43,6 @@ void VOKA_FeatureLab::Disabled()
 void VOKA_FeatureLab::LeaveSharedSettings()
 {
     if (!TimeIsOwned() && !Nearly(Clock::timeScale, 1)) Clock::timeScale = 1;
-    VOKA_DeformationBudget::SetEnabledOverride({});
-    VOKA_DeformationBudget::SetBudgetOverride(-1);
     const Ref<VOKA_Settings> s = context.S();
     if (!s) return;
     s->overrideBehavior = sharedSettings.overrideBehavior;
