@@ -112,7 +112,7 @@ void VOKA_RealtimeDemo::Spawn()
 
     const Ref<Node> made =
         Net().Instantiate(chosen->node->name, position, Normalized(Quat{0, rotation.y, 0, rotation.w}));
-    if (!made) return; // the room is gone
+    if (!made) return;
     const Ref<VOKA_CarController> vehicle = made->Get<VOKA_CarController>();
     VOKA::RegisterPlayerVehicle(vehicle);
     VOKA::SetControl(vehicle, true);
