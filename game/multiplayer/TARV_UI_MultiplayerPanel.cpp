@@ -313,6 +313,7 @@ void Menu::JoinLobbyFirst()
 {
     waitingForLobby = isProcessing = true;
     SetButtonsInteractable(false);
+    if (backButton) backButton->SetInteractable(true); // and keeps the mark that it got in RoomLeft
     ShowLoading("Joining lobby...");
     if (const Ref<TARV_NetworkManager> network = TARV_NetworkManager::Instance()) network->JoinLobby();
     else Net().JoinLobby();

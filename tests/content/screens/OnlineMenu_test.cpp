@@ -10,6 +10,7 @@
 #include "engine/ui/Button.h"
 #include "engine/ui/PressAt.h"
 #include "engine/ui/ScreenOwner.h"
+#include "engine/ui/UiNavigation.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
@@ -157,7 +158,9 @@ TEST_F(OnlineMenu, APageOverTheRoadBrakesTheCar)
     Tap(KeyCode::Escape);
 
     race();
-    Press("Pause"), Press("Leave the room");
+    Tap(KeyCode::Escape);
+    UiNavigation::Get().SetFocus(Named("Leave the room")->Get<Button>());
+    Tap(KeyCode::Enter), Pass(0.6f);
     EXPECT_FALSE(Net().InRoom());
     EXPECT_TRUE(menu->IsOpen());
     ASSERT_TRUE(gameplay->player);
