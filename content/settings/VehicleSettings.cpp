@@ -5,6 +5,7 @@
 #include "content/screens/TelemetryPanel.h"
 #include "content/sounds/Sounds.h"
 #include "content/surfaces/Grounds.h"
+#include "engine/core/Application.h"
 #include "engine/core/Assets.h"
 #include "engine/core/Log.h"
 #include "vehicle/core/VOKA_Settings.h"
@@ -37,6 +38,7 @@ void OfferVehicleSettings()
     OfferAsset<VOKA_Records>("VOKA_Records", [](VOKA_Records&) {}); // none ship with the game
     OfferAsset<VOKA_Settings>("VOKA_Settings", [](VOKA_Settings& settings) {
         if (const std::string fault = Read(settings); !fault.empty()) LogError(fault);
+        settings.mobileControllerEnabled = Application::phone;
         SetSounds(settings);
         settings.VOKATelemetry = LoadAsset<Node>("VOKA_Telemetry");
         SetEffects(settings);

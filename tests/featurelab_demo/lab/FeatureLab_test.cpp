@@ -489,6 +489,7 @@ TEST_F(FeatureLab, OnAPhoneNothingLiesOverThePedalsAndTheCarsToChoose)
     Application::phone = true;
     Open("Feature lab");
     Application::phone = false;
+    Do("factory-reset", 10);
     for (const int width : {1280, 1600}) {
         Render::StartWithout(width, 720);
         for (const bool panel : {true, false}) {
