@@ -302,7 +302,6 @@ TEST(CarFigures, ATrailerLeavesTheCarOnItsWay)
     }
 }
 
-// The soft start of the steering keys is theirs alone.
 TEST(CarFigures, AStickKeepsItsLockWhenSomebodyTouchesAKey)
 {
     Trial trial("Sedan", {});
