@@ -139,6 +139,7 @@ void TARV_UI_Options::SetQualityLevel(int level)
 {
     Render::SetQualityLevel(level);
     Preferences::SetInt("TARV_QualityLevel", level); // the save has no place for it
+    Preferences::Flush();
     TARV_Events::Event_OnQualityChanged();
 }
 
