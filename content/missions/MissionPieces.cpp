@@ -327,6 +327,7 @@ void AddTrailCone(Vec3 onTheRoad, float yaw, Ref<Node> mission, Ref<HiddenThings
     const Ref<Node> cone = AddProp(PropKind::Cone, onTheRoad, yaw, mission, hidden);
     cone->SetLocalScale({1.6f, 1.6f, 1.6f}); // seen from a fast car
     cone->Add<TARV_MissionObjective_TrailblazerItem_MP>()->collisionClip = SoundNamed("Bump");
+    cone->Add<SeenAgain>();
     const Ref<Node> mark = NewNode("Mark", mission); // stays when the cone flies
     mark->SetPosition(onTheRoad);
     const Ref<TurnLight> light = cone->Add<TurnLight>();
