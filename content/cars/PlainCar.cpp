@@ -299,9 +299,6 @@ Ref<Mesh> Painted(MeshParts car, Colour colour, const std::string& name)
     return mesh;
 }
 
-} // namespace
-
-namespace {
 PlainShape Shape(const CarData& car, PlainCar detail) { return PlainCarBuilder(car, detail).Build(); }
 
 std::map<std::pair<std::string, PlainCar>, std::future<PlainShape>> shapesUnderWay;

@@ -9,7 +9,6 @@ public:
 
     void Add(Button&, Ref<Node> page, Ref<Node> mark);
     void Choose(int page);
-    int Chosen() const { return chosen; }
 
     void Frame() override;
 
