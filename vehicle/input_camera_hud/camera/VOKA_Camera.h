@@ -211,7 +211,7 @@ private:
     void CalculateTPSFieldOfView();
     void ApplyFinalRotation(float extraPitch);
     void ApplyShake();
-    bool ViewIsBlocked();
+    void LeaveBlockedView();
     LayerMask ObstacleLayers();
     Ref<LitAsOne> CarAroundTheView();
     bool LeavesBetween(Vec3 from, Vec3 to);
