@@ -15,6 +15,10 @@ int __wrap_main(int count, char** words)
 
 // Drivers stay loaded: what they still hold is then no leak, and what they lose is told under their name.
 int dlclose(void*) { return 0; }
-const char* __lsan_default_suppressions() { return "leak:_dri.so\nleak:libEGL\nleak:libLLVM\nleak:libdbus\n"; }
+// Fontconfig holds what it needs by offsets, which the search for leaks doesn't follow.
+const char* __lsan_default_suppressions()
+{
+    return "leak:_dri.so\nleak:libEGL\nleak:libLLVM\nleak:libdbus\nleak:libfontconfig\n";
+}
 const char* __lsan_default_options() { return "print_suppressions=0"; }
 }
