@@ -76,7 +76,7 @@ void AddReplayHint(Ref<Node> root, Ref<Node> parent, VOKA_UI_ModernDashboard& da
     const Ref<PlainText> words = NewLabel("Text", key->node, "", {}, 17, looks::text);
     words->Rect().Fill();
     const Ref<WordsForDevice> device = words->node->Add<WordsForDevice>();
-    device->keys = "P: replay", device->pad = "{select}: replay";
+    device->keys = "{p}: replay", device->pad = "{select}: replay";
     hint->hintRoot = key->node;
 }
 

@@ -3,11 +3,12 @@
 #include "engine/input/Prompt.h"
 #include "engine/ui/TextGraphic.h"
 
-static std::string WithPadNames(std::string words)
+static std::string WithNames(std::string words)
 {
     for (size_t open; (open = words.find('{')) != std::string::npos;) {
         const size_t length = words.find('}', open) - open + 1;
-        words.replace(open, length, PromptText(KeyCode::None, words.substr(open + 1, length - 2)));
+        const std::string control = words.substr(open + 1, length - 2);
+        words.replace(open, length, PromptText(KeyNamed(control), control));
     }
     return words;
 }
@@ -15,7 +16,7 @@ static std::string WithPadNames(std::string words)
 void WordsForDevice::Started()
 {
     shownForPad = PlaysWithPad();
-    node->Get<TextGraphic>()->SetText(shownForPad ? WithPadNames(pad) : keys);
+    node->Get<TextGraphic>()->SetText(WithNames(shownForPad ? pad : keys));
 }
 
 void WordsForDevice::Frame()

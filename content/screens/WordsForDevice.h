@@ -8,8 +8,7 @@ class TextGraphic;
 // On a text that names keys: who plays with a gamepad reads of its buttons.
 class WordsForDevice : public Component {
 public:
-    std::string keys;
-    std::string pad; // "{buttonSouth} presses": a control in braces reads as it is written on the pad
+    std::string keys, pad; // "{p}: replay", "{select}: replay": controls in braces read as they are written there
 
     void Started() override;
     void Frame() override;
