@@ -141,10 +141,25 @@ void VOKA_Camera::AfterFrame()
     if (!HasLiveTarget()) return;
     if (Clock::timeScale <= 0 && !forcedFrozenThisFrame) return;
     if (!useOcclusion) occluded = {};
-    const bool mounted = cameraMode == CameraMode::FPS || cameraMode == CameraMode::WHEEL;
-    if (mounted && cameraMode == lastCameraMode && !node->Parent())
-        ResetCamera(); // the vehicle was away and has come back with its mounts
 
+    do { // where the vehicle can't be seen, another view takes over before this one shows
+        const bool mounted = cameraMode == CameraMode::FPS || cameraMode == CameraMode::WHEEL;
+        const bool fellOff = mounted && !node->Parent(); // the vehicle was away and has come back with its mounts
+        if (cameraMode != lastCameraMode || fellOff) ResetCamera();
+        lastCameraMode = cameraMode;
+        UpdateView();
+    } while (cameraMode != lastCameraMode);
+    ApplyCollisionOffset(5);
+
+    autoChangeCameraTimer = useAutoChangeCamera ? autoChangeCameraTimer + Clock::deltaTime : 0;
+    if (useAutoChangeCamera && autoChangeCameraTimer >= autoChangeCameraInterval) {
+        autoChangeCameraTimer = 0;
+        ChangeCamera();
+    }
+}
+
+void VOKA_Camera::UpdateView()
+{
     switch (cameraMode) {
     case CameraMode::TPS:
         if (useOrbitInTPSCameraMode) ORBIT();
@@ -164,16 +179,6 @@ void VOKA_Camera::AfterFrame()
         break;
     case CameraMode::CRASH:
     case CameraMode::REPLAY: break; // the owning rig moves the camera
-    }
-    ApplyCollisionOffset(5);
-
-    if (cameraMode != lastCameraMode) ResetCamera();
-    lastCameraMode = cameraMode;
-
-    autoChangeCameraTimer = useAutoChangeCamera ? autoChangeCameraTimer + Clock::deltaTime : 0;
-    if (useAutoChangeCamera && autoChangeCameraTimer >= autoChangeCameraInterval) {
-        autoChangeCameraTimer = 0;
-        ChangeCamera();
     }
 }
 
@@ -236,7 +241,7 @@ void VOKA_Camera::ChangeCamera()
     do {
         if (++cameraSwitchCount >= 7) cameraSwitchCount = 0;
     } while (!TakeModeOfCycle(cameraSwitchCount));
-    cameraMode = CameraMode(cameraSwitchCount); // the reset follows at the end of the frame
+    cameraMode = CameraMode(cameraSwitchCount); // AfterFrame shows it
 }
 
 bool VOKA_Camera::TakeModeOfCycle(int count)
@@ -296,8 +301,8 @@ void VOKA_Camera::ResetCamera()
     if (pivot) pivot->SetLocalPose({}, {});
 
     const bool startOrbit = !TPSStartRotationApplied && !IsZero(TPSStartRotation);
-    orbitX = startOrbit ? TPSStartRotation.y : 0;
-    orbitY = startOrbit ? TPSStartRotation.x : 0;
+    orbitX = orbitX_Smoothed = startOrbit ? TPSStartRotation.y : 0;
+    orbitY = orbitY_Smoothed = startOrbit ? TPSStartRotation.x : 0;
     TPSStartRotationApplied |= startOrbit;
     orbitHolding = false;
     zoomScroll = 0;
@@ -321,8 +326,9 @@ void VOKA_Camera::ResetCamera()
         cameraTarget.WheelCamera()->FixShake();
         break;
     case CameraMode::FIXED:
-        ResetToMount(FixedCamera()->node, 60);
         FixedCamera()->canTrackNow = true;
+        FixedCamera()->AfterFrame(); // it stands where it was needed last
+        ResetToMount(FixedCamera()->node, 60);
         break;
     case CameraMode::CINEMATIC: ResetToMount(CinematicCamera()->Pivot(), 30); break;
     case CameraMode::TOP: ResetTop(); break;

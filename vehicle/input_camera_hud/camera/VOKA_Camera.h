@@ -9,6 +9,7 @@
 #include <optional>
 
 class Camera;
+class Collider;
 class LowPass;
 struct PointerEvent;
 struct VOKA_Inputs;
@@ -152,6 +153,7 @@ public:
     float CameraSmoothDelta() const; // s; 1 during a forced frozen update
     Vec3 OccludeRay(Vec3 place);     // where the vehicle is seen from on the way there; zero: the view is clear
     bool TooNear(Vec3 place);        // from there the vehicle would fill the view, or be seen from inside
+    static bool LooksOver(const Collider& obstacle, Vec3 eye); // a car that passes
 
     void Created() override;
     void Enabled() override;
@@ -177,6 +179,7 @@ private:
     // VOKA_Camera.cpp
     bool HasLiveTarget() const;
     void BlendView();
+    void UpdateView();
     void OnVehicleGone(Ref<VOKA_CarController> vehicle);
     bool TakeModeOfCycle(int count);
     void AttachRig(Ref<Node> parent); // zero local pose
@@ -211,7 +214,7 @@ private:
     void CalculateTPSFieldOfView();
     void ApplyFinalRotation(float extraPitch);
     void ApplyShake();
-    void LeaveBlockedView();
+    bool ViewIsBlocked();
     LayerMask ObstacleLayers();
     Ref<LitAsOne> CarAroundTheView();
     bool LeavesBetween(Vec3 from, Vec3 to);

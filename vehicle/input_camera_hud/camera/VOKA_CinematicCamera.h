@@ -11,6 +11,7 @@ public:
 
     Ref<Node> Pivot(); // created when missing
 
+    void Created() override { Frame(); } // it may be made when its view is chosen
     void Started() override { Pivot(); }
     void Frame() override;
 

@@ -187,8 +187,13 @@ TEST_F(Cameras, OrbitBeginsAtThePresentViewAndReturns)
     }
     Clock::UseTestClock(0.02f);
 
+    rig->OnDrag({.delta = {300, 0}});
+    OneFrame();
     rig->ChangeCamera(Mode::FPS);
-    driver.Drive(0.2f, {});
+    for (int i = 0; i < 3; ++i) {
+        OneFrame();
+        EXPECT_LT(Apart(ViewYaw(), driver.Yaw()), 2) << "it doesn't whirl out of the old view's orbit";
+    }
     rig->OnDrag({.delta = {300, 0}});
     driver.Drive(0.5f, {});
     EXPECT_NEAR(Apart(ViewYaw(), driver.Yaw()), 30, 2);
