@@ -50,6 +50,7 @@ struct BodyCore {
     uint32_t nodeStep = 0;   // last step that moved the node
 
     bool moving = false; // MoveTo waits for the step
+    bool drawn = false;  // it moved a body that isn't kinematic in this step, be it into another
     BodyPose target;
     bool posed = false; // placed or moved since the last step
 

@@ -146,6 +146,7 @@ void PhysicsWorld::PrepareBodies(float dt)
             rigid.forceActivationState(body->posed ? ACTIVE_TAG : ISLAND_SLEEPING);
             rigid.setDeactivationTime(0);
         } else {
+            body->drawn = body->moving;
             if (body->moving) {
                 body->moving = false;
                 body->Place(body->target, false);

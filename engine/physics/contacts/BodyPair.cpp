@@ -22,6 +22,7 @@ struct Side { // one of the two objects
           fixed(body ? nullptr : static_cast<ColliderCore*>(o.getUserPointer()))
     {
     }
+    bool Drawn() const { return body && body->drawn; }
     btVector3 Velocity() const { return body ? body->rigid.getLinearVelocity() : btVector3(0, 0, 0); }
     int Count() const { return body ? int(body->solids.size()) : 1; }
     int Revision() const { return body ? body->shape.getUpdateRevision() : 0; }
@@ -170,7 +171,8 @@ private:
         ContactArea area;
         bool meet, hulls = false;
         if (kindA == ShapeKind::Box && kindB == ShapeKind::Box)
-            meet = BoxesMeet(a.place, a.collider.half, b.place, b.collider.half, reach, known ? known->axis : -1, area);
+            meet = BoxesMeet(a.place, a.collider.half, b.place, b.collider.half, reach, known ? known->axis : -1,
+                             wholeA.Drawn() || wholeB.Drawn(), area);
         else if (IsRound(a.collider) || IsRound(b.collider))
             meet = RoundMeets(a.collider, a.place, b.collider, b.place, reach, area);
         else if (kindA == ShapeKind::Surface || kindB == ShapeKind::Surface)

@@ -4,6 +4,9 @@ namespace {
 // The side or edge of the step before stays until another one is clearly nearer: resting things lie still.
 constexpr btScalar clearly = 0.001;    // m
 constexpr btScalar edgeHandicap = 1.1; // sides give steadier contacts than edges
+// Of boxes that were drawn deep into each other: the shortest way out may lead upward, and would lay a car on its roof.
+constexpr btScalar deep = 0.15; // m
+constexpr btScalar liftHandicap = 10;
 
 struct OrientedBox {
     btVector3 centre, half, axes[3];
@@ -93,7 +96,7 @@ void EdgesMeet(const OrientedBox& a, const OrientedBox& b, int edgeA, int edgeB,
 }
 
 // False when they are farther apart than `reach`.
-bool Separate(const OrientedBox& a, const OrientedBox& b, btScalar reach, int known, Separation& best)
+bool Separate(const OrientedBox& a, const OrientedBox& b, btScalar reach, int known, bool drawn, Separation& best)
 {
     const btVector3 between = a.centre - b.centre;
     btScalar cosines[3][3], sizes[3][3], alongA[3], alongB[3];
@@ -108,6 +111,7 @@ bool Separate(const OrientedBox& a, const OrientedBox& b, btScalar reach, int kn
 
     const auto consider = [&](int axis, btScalar distance, btScalar rank, const btVector3& direction, btScalar along) {
         if (axis == known) rank += clearly;
+        if (drawn && distance < -deep && btFabs(direction.y()) > 0.7) rank *= liftHandicap;
         if (rank > best.rank) best = {rank, distance, axis, along < 0 ? -direction : direction};
         return distance <= reach;
     };
@@ -144,15 +148,15 @@ bool Separate(const OrientedBox& a, const OrientedBox& b, btScalar reach, int kn
 bool BoxesOverlap(const btTransform& a, const btVector3& halfA, const btTransform& b, const btVector3& halfB)
 {
     Separation best;
-    return Separate(OrientedBox(a, halfA), OrientedBox(b, halfB), 0, -1, best);
+    return Separate(OrientedBox(a, halfA), OrientedBox(b, halfB), 0, -1, false, best);
 }
 
 bool BoxesMeet(const btTransform& placeA, const btVector3& halfA, const btTransform& placeB, const btVector3& halfB,
-               btScalar reach, int known, ContactArea& area)
+               btScalar reach, int known, bool drawn, ContactArea& area)
 {
     const OrientedBox a(placeA, halfA), b(placeB, halfB);
     Separation best;
-    if (!Separate(a, b, reach, known, best)) return false;
+    if (!Separate(a, b, reach, known, drawn, best)) return false;
     area.normal = best.direction;
     area.axis = best.axis;
     area.count = 0;
