@@ -20,7 +20,7 @@ struct Sound {
 
 constexpr int none = -1; // no player
 
-bool OpenCard();
+bool OpenCard(int rate);
 bool OpenMemory(int rate);
 void Close();
 bool IsOpen();
