@@ -30,22 +30,16 @@ static std::string ObjectNameOf(const ATARV_Vehicle& car)
     return car.node->name.substr(0, car.node->name.find("(Clone)"));
 }
 
-void TARV_UI_NametagManager::TakeUsualPrefab()
+void TARV_UI_NametagManager::SetDefaults()
 {
     const Ref<TARV_Settings> settings = TARV_Settings::Instance();
     if (!nametagPrefab && settings) nametagPrefab = settings->nametagPrefab;
-}
-
-void TARV_UI_NametagManager::SetDefaults()
-{
-    TakeUsualPrefab();
     if (!nametagCanvas && Any<TARV_UI_Manager>()) AutoSetupNametagCanvas();
     if (nametagCanvas && !nametagContainer) nametagContainer = UiRect::Of(*nametagCanvas->node);
 }
 
 void TARV_UI_NametagManager::Created()
 {
-    TakeUsualPrefab();
     if (!nametagCanvas) {
         TARV::DebugLog("TARV_UI_NametagManager: Nametag Canvas is not assigned. Attempting to create automatically...");
         AutoSetupNametagCanvas();

@@ -66,7 +66,6 @@ private:
     void CreateAINametag(Ref<ATARV_Vehicle> vehicle);
     void RemoveNametag(Ref<TARV_Player> player);
     void RemoveAINametag(Ref<ATARV_Vehicle> vehicle);
-    void TakeUsualPrefab();
     NametagData NewTag(const std::string& name) const;
     bool Update(const NametagData& tag, const ATARV_Vehicle& car, const std::string& name) const; // false: unseen
     void UpdateMissionIndicator(const NametagData& tag);
