@@ -108,7 +108,7 @@ void EnetServer::Parts::Take(ENetEvent& event, double now)
         const auto id = service.Connected(std::string(address) + ":" + std::to_string(event.peer->address.port), now);
         lines.erase(IdOf(event.peer)); // one that ended in this place without a word
         event.peer->data = reinterpret_cast<void*>(uintptr_t{id});
-        enet::SetTimeout(event.peer);
+        enet::SetUp(event.peer);
         lines[id].peer = event.peer;
     } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
         service.Receive(IdOf(event.peer), {event.packet->data, event.packet->dataLength}, now);

@@ -126,7 +126,7 @@ void EnetTransport::Line::Run()
     if (ENetHost* host = enet_host_create(nullptr, 1, netChannels, 0, 0)) {
         if (address.port && enet_address_set_host(&to, address.host.c_str()) == 0)
             if (ENetPeer* peer = enet_host_connect(host, &to, netChannels, 0)) {
-                enet::SetTimeout(peer);
+                enet::SetUp(peer);
                 cause = Serve(host, peer);
             }
         enet_host_destroy(host);
