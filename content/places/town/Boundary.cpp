@@ -27,9 +27,11 @@ void AddHedgerow(Ref<Node> parent, Vec3 from, Vec3 to, Dice& dice)
     for (int i = 0; i < pieces; ++i) {
         const Vec3 a = Lerp(from, to, float(i) / float(pieces)), b = Lerp(from, to, float(i + 1) / float(pieces));
         AddHedge(mesh, a, b, height * dice.Range(0.9f, 1.15f));
-        if (dice.Chance(0.4f))
-            AddTree(mesh, dice.Chance(0.3f) ? TreeKind::Tall : TreeKind::Round,
-                    Lerp(a, b, dice.Range(0.f, 1.f)) + outward * 1.5f, dice.Range(7.f, 12.f), dice);
+        if (dice.Chance(0.4f)) {
+            const float high = dice.Range(7.f, 12.f), along = dice.Range(0.f, 1.f);
+            const TreeKind kind = dice.Chance(0.3f) ? TreeKind::Tall : TreeKind::Round;
+            AddTree(mesh, kind, Lerp(a, b, along) + outward * 1.5f, high, dice);
+        }
         if (i % 8 == 7 || i + 1 == pieces) AddMesh(parent, "Hedge", mesh);
     }
     constexpr float thick = 4; // m: no car is fast enough to pass it within a step

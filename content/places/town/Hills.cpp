@@ -290,10 +290,11 @@ void PlantMeadows(Ref<Node> parent) // groups of trees all round the town, so th
         const float turn = dice.Range(0.f, pi);
         for (int i = 0; i < 9; ++i) {
             const float along = dice.Range(-45.f, 45.f), aside = dice.Range(-6.f, 6.f);
+            const float height = dice.Range(8.f, 15.f);
             AddTree(mesh, dice.Chance(0.25f) ? TreeKind::Tall : TreeKind::Round,
                     middle + Vec3{std::cos(turn) * along - std::sin(turn) * aside, 0,
                                   std::sin(turn) * along + std::cos(turn) * aside},
-                    dice.Range(8.f, 15.f), dice);
+                    height, dice);
         }
         AddMesh(parent, "Trees", mesh);
     }

@@ -184,9 +184,10 @@ private:
         Box({0, top, d - thick}, {w, edge - 0.15f, thick}, house.wall, false);
         Box({0, top, thick}, {thick, edge - 0.15f, d - 2 * thick}, house.wall, false);
         Box({w - thick, top, thick}, {thick, edge - 0.15f, d - 2 * thick}, house.wall, false);
-        if (dice.Chance(0.6f)) // a lift or the air conditioning
-            Box({w * dice.Range(0.2f, 0.5f), top, d * 0.45f}, {w * 0.25f, dice.Range(1.2f, 2.6f), d * 0.3f},
-                {0.70f, 0.71f, 0.72f, 1}, false);
+        if (dice.Chance(0.6f)) { // a lift or the air conditioning
+            const float high = dice.Range(1.2f, 2.6f), from = w * dice.Range(0.2f, 0.5f);
+            Box({from, top, d * 0.45f}, {w * 0.25f, high, d * 0.3f}, {0.70f, 0.71f, 0.72f, 1}, false);
+        }
     }
     void Slope(Vec3 lowLeft, Vec3 highLeft, Vec3 highRight, Vec3 lowRight, Tile tile)
     {

@@ -54,7 +54,8 @@ House House::Cottage(Dice& dice)
 {
     House h = Townhouse(dice);
     h.bays = dice.Range(3, 5);
-    h.floors = dice.Range(1, 3) + (dice.Chance(0.4f) ? 1 : 0);
+    h.floors = dice.Range(1, 3);
+    if (dice.Chance(0.4f)) ++h.floors;
     h.depth = 9;
     h.groundHeight = 3;
     h.roofKind = RoofKind::Gable;

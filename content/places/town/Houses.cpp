@@ -103,8 +103,10 @@ private:
         const Vec3 tree = place(width + 1.5f, deep + dice.Range(3.f, 12.f));
         const TreeKind kind = dice.Chance(0.3f) ? TreeKind::Fir : TreeKind::Round;
         AddTreeCollider(row->Parent(), tree, height, AddTree(meshes.plain, kind, tree, height, dice));
-        for (int i = 0; i < 3; ++i)
-            AddBush(meshes.plain, place(dice.Range(0.f, width), deep - 0.9f), dice.Range(0.4f, 0.8f), dice);
+        for (int i = 0; i < 3; ++i) {
+            const float size = dice.Range(0.4f, 0.8f);
+            AddBush(meshes.plain, place(dice.Range(0.f, width), deep - 0.9f), size, dice);
+        }
     }
     void Place(House& house, float at, float in)
     {

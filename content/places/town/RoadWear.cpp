@@ -64,7 +64,8 @@ void AddJunctionWear(MeshBuilder& mesh, const StreetMap::Junction& junction, Dic
 {
     const Vec3 way = junction.arms.front().way, flat = Normalized(Vec3{way.x, 0, way.z}),
                right = Cross(Vec3::Up(), flat);
-    AddManhole(mesh, junction.at + flat * dice.Range(-2.f, 2.f) + right * dice.Range(1.f, 2.5f));
+    const float aside = dice.Range(1.f, 2.5f), ahead = dice.Range(-2.f, 2.f);
+    AddManhole(mesh, junction.at + flat * ahead + right * aside);
     const Vec2 trench{0.8f, dice.Range(5.f, 8.f)};
     AddPatch(mesh, junction.at - right * dice.Range(1.2f, 3.f), flat, trench, 0.93f, {0, 0, trench.x, trench.y});
 }
