@@ -72,14 +72,14 @@ TEST(RealLine, TwoGamesMeetThroughTheRoomServer)
     ASSERT_TRUE(ann.Says("50 vehicles for the room"));
     Program bob = game("Bob");
     ASSERT_TRUE(bob.Says("Received traffic state for 50 vehicles"));
-    EXPECT_EQ(ann.End(), 0);
+    EXPECT_EQ(ann.End(), 0) << ann.Output();
     EXPECT_TRUE(bob.Says("50 vehicles for the room")) << "he is the master now";
     for (const Program* program : {&ann, &bob})
         for (const char* fault : {"Warning:", "Error:", "Exception:"})
             EXPECT_EQ(program->Output().find(fault), std::string::npos) << program->Output();
-    EXPECT_EQ(server.End(), 0);
+    EXPECT_EQ(server.End(), 0) << server.Output();
     EXPECT_TRUE(bob.Says("Disconnected by server"));
-    EXPECT_EQ(bob.End(), 0);
+    EXPECT_EQ(bob.End(), 0) << bob.Output();
     std::filesystem::remove_all(folder);
 }
 
