@@ -117,6 +117,7 @@ private:
     void ApplyModules(Slot& slot, const VOKA_ReplayVehicleFrame& record);
     void ApplySlip(int slot, int64_t shown);
     void ShowStanding(int slot, int64_t shown);
+    void ShowTyre(VOKA_WheelCollider&, const VOKA_ReplayWheelFrame&) const;
     void Park(Slot& slot);
     void Unpark(Slot& slot);
     void FindThings();
