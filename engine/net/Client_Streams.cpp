@@ -75,6 +75,7 @@ void Client::WriteView(NetView& view, bool everything)
         view.settled = reliable;
         view.lastSent = one.bytes;
     }
+    if (view.alone && !reliable) return SendPacked(one, false);
     ByteWriter& out = reliable ? reliablePacket : packet;
     if (out.bytes.size() + one.bytes.size() > packetSize) SendPacked(out, reliable);
     out.Raw(one.bytes.data(), one.bytes.size());

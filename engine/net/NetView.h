@@ -33,6 +33,7 @@ public:
 
     int instantiationId = 0; // first view of the object
     bool runTime = false;
+    bool alone = false;  // in packets of its own: a thin line puts off the long ones, which hold many
     int ownerNumber = 0; // as the service said; 0: the room
 
     int Id() const { return id; }

@@ -5,6 +5,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
 #include "engine/physics/PhysicsWheel.h"
+#include "game/core/TARV_Player.h"
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_Clutch.h"
@@ -62,6 +63,7 @@ void VOKA_RealtimeSync::Started()
     if (!view) return;
     view->Observe(this);
     view->synchronisation = NetView::Sync::Unreliable;
+    view->alone = bool(node->Get<TARV_Player>()); // not the police: there may be many
     Net().SetRates(realtimeSendRate, realtimeSerializationRate);
 }
 
