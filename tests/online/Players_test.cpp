@@ -12,6 +12,7 @@
 #include "tests/online/Sights.h"
 #include "tests/online/harness/Games.h"
 #include "tests/vehicle/RollBackToTheTrailer.h"
+#include "traffic_ai/police/TARV_AI_Cop.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
@@ -72,7 +73,10 @@ float DistanceToLine(const std::vector<Vec3>& line, Vec3 place)
 TEST_F(Games, ACopyFollowsASlalomOnABadLine)
 {
     Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
-    ann.Run([] { Any<NIVO_TrafficSpawner>()->node->SetActive(false); });
+    ann.Run([] { // only the two of them talk
+        Any<NIVO_TrafficSpawner>()->node->SetActive(false);
+        for (const Ref<TARV_AI_Cop>& cop : All<TARV_AI_Cop>()) cop->node->SetActive(false);
+    });
     Join(ann), Join(bob);
     for (Game* game : {&ann, &bob}) game->Run(orders::BadLine, 100, 5);
     bob.Run(orders::Place, Vec3{-76, 0, -50}, 0); // up the avenue
