@@ -150,14 +150,6 @@ VOKA_DamageData::CaptureSnapshot(Ref<VOKA_CarController> carController)
     return snapshot;
 }
 
-namespace {
-struct QuietDamage {
-    bool quiet;
-    explicit QuietDamage(bool on) : quiet(on) { VOKA_Particles::DamageVFXSuppression += quiet; }
-    ~QuietDamage() { VOKA_Particles::DamageVFXSuppression -= quiet; }
-};
-} // namespace
-
 bool VOKA_DamageData::RestoreSnapshot(Ref<VOKA_CarController> carController, const VOKA_DamageSnapshot* snapshot,
                                       bool quiet)
 {

@@ -91,3 +91,11 @@ private:
     void StepDamageSmoke();
     void StepDamageFire();
 };
+
+// While it lives, damage is restored, not done.
+struct QuietDamage {
+    const bool quiet;
+    explicit QuietDamage(bool on = true) : quiet(on) { VOKA_Particles::DamageVFXSuppression += quiet; }
+    ~QuietDamage() { VOKA_Particles::DamageVFXSuppression -= quiet; }
+    QuietDamage(const QuietDamage&) = delete;
+};

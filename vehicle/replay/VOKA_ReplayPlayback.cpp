@@ -209,10 +209,9 @@ void VOKA_ReplayPlayback::ShowTyre(VOKA_WheelCollider& wheel, const VOKA_ReplayW
 {
     wheel.totalWheelTemp = then.temperature; // its smoke goes by it
     if (ClipMode) return;                    // older ones don't tell which are flat
-    VOKA_Particles::DamageVFXSuppression++;  // no sound
+    const QuietDamage quiet;
     if (then.flags & VOKA_ReplayWheelFrame::FlagFlat) wheel.Deflate();
     else if (wheel.deflationT == 1 && !(then.flags & VOKA_ReplayWheelFrame::FlagLeaks)) wheel.Inflate();
-    VOKA_Particles::DamageVFXSuppression--;
 }
 
 // While time stands still no step brings gear, lamps and dials up to date, and a resume goes on with them.

@@ -140,10 +140,7 @@ bool VOKA_ReplayPlayback::ReapplyDamage(int index, int64_t from, int64_t to)
     const Ref<VOKA_Damage> damage = slot.car ? slot.car->Damage() : Ref<VOKA_Damage>();
     if (to < from || !damage) return false;
 
-    struct Quiet { // what breaks again breaks without debris and glass
-        Quiet() { VOKA_Particles::DamageVFXSuppression++; }
-        ~Quiet() { VOKA_Particles::DamageVFXSuppression--; }
-    } const quiet;
+    const QuietDamage quiet; // what breaks again breaks without debris and glass
     const Node& node = *slot.car->node;
     bool any = false;
     if (const VOKA_ReplayCapture::Repair* repair = capture.LastRepair(slot.car, from, to)) {
