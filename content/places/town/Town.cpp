@@ -116,7 +116,7 @@ TownScenery::TownScenery(Daytime time, const std::string& replayedCars) : yaw(Ya
     hidden = town->Add<HiddenThings>();
     HideBehindHouses(town, *hidden);
     BuildFurniture(map, town, time, hidden);
-    AddDistantHills({}, 1100, {0.30f, 0.38f, 0.30f, 1});
+    AddDistantHills(1100);
     AddSky(time);
 }
 
