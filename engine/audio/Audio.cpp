@@ -55,6 +55,4 @@ void Audio::Close()
     device = AudioDevice::None;
 }
 
-AudioDevice Audio::Device() { return device; }
-
 int Audio::VoicesInUse() { return Voices::InUse(); }

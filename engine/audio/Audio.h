@@ -18,6 +18,5 @@ struct Audio {
 
     static AudioDevice Open(AudioDevice wanted); // answers None, with a notice, when there is no such device
     static void Close();
-    static AudioDevice Device();
     static int VoicesInUse();
 };
