@@ -202,7 +202,7 @@ void VOKA_ReplayPlayback::SeekTo(int64_t target)
 void VOKA_ReplayPlayback::ShowTyre(VOKA_WheelCollider& wheel, const VOKA_ReplayWheelFrame& then) const
 {
     wheel.totalWheelTemp = then.temperature; // its smoke goes by it
-    if (ClipMode) return;                    // older ones don't tell which are flat
+    if (!KnowsTyres) return;
     const QuietDamage quiet;
     if (then.flags & VOKA_ReplayWheelFrame::FlagFlat) wheel.Deflate();
     else if (wheel.deflationT == 1 && !(then.flags & VOKA_ReplayWheelFrame::FlagLeaks)) wheel.Inflate();
