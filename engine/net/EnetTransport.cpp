@@ -88,6 +88,7 @@ Cause EnetTransport::Line::Serve(ENetHost* host, ENetPeer* peer)
             std::scoped_lock lock(mutex);
             if (closing) return Cause::ClientRequest;
         }
+        enet::AskSoonAgain(*peer);
         ENetEvent event;
         int got;
         const enet_uint32 heard = peer->lastReceiveTime; // the library forgets it before it tells of the end
