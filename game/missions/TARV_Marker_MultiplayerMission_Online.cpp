@@ -242,7 +242,7 @@ void Marker::RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std:
 
     EndFormerRun();
     networkStateReceived = completedHere = false;
-    logicalState = networkLogicalState = MarkerLogicalState::Running;
+    logicalState = MarkerLogicalState::Running;
     StopCooldownIfRunning();
     invitation.Stop();
     reminder.Stop();
@@ -279,7 +279,6 @@ void Marker::RPC_HandleMissionCompleted()
     if (!IsActiveAndEnabled()) return;
     StartCooldown();
     networkStateReceived = false;
-    networkLogicalState = MarkerLogicalState::Cooldown;
 }
 
 // Nobody plays two missions at once: who has begun another one since has given this one up.
@@ -346,7 +345,7 @@ void Marker::RoomJoined()
 {
     if (Net().IsMaster()) return;
     StopCooldownIfRunning();
-    logicalState = networkLogicalState = MarkerLogicalState::Ready;
+    logicalState = MarkerLogicalState::Ready;
     networkStateReceived = false;
     firstState.Stop();
     firstState = Run(WaitForFirstState());
@@ -372,7 +371,6 @@ void Marker::MasterSwitched(Player& master)
     if (IsMissionInProgress() && completedHere) ReportCompletion(); // the master before may never have heard of it
     if (!master.local) return;
     TARV::DebugLog("Master client switched - this client is now master for marker: " + node->name);
-    networkLogicalState = logicalState;
     CarryOnCooldown();
     ShowState();
 }
