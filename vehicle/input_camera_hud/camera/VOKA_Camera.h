@@ -154,6 +154,8 @@ public:
     Vec3 OccludeRay(Vec3 place);     // where the vehicle is seen from on the way there; zero: the view is clear
     bool TooNear(Vec3 place);        // from there the vehicle would fill the view, or be seen from inside
     static bool LooksOver(const Collider& obstacle, Vec3 eye); // a car that passes
+    // Crowns are open above: a line down through one meets it only when followed upwards.
+    static bool LeavesBetween(Vec3 from, Vec3 to, LayerMask, std::span<RayHit> buffer);
 
     void Created() override;
     void Enabled() override;
@@ -213,7 +215,6 @@ private:
     bool ViewIsBlocked();
     LayerMask ObstacleLayers();
     Ref<LitAsOne> CarAroundTheView();
-    bool LeavesBetween(Vec3 from, Vec3 to);
     void InteriorAudioMuffle();
 
     // VOKA_Camera_Orbit.cpp

@@ -295,7 +295,8 @@ float VOKA_Camera::HiddenByLeaves()
     if (cameraMode != CameraMode::TPS || !HasLiveTarget() || !useOcclusion) return 0;
     const Ref<Node> lens = actualCamera->node;
     const Vec3 eye = lens->Position(), vehicle = GetPlayerPosition();
-    if (!LeavesBetween(eye - Vec3::Up() * deep, eye) && !LeavesBetween(eye, vehicle)) return 0;
+    const auto leaves = [&](Vec3 from, Vec3 to) { return LeavesBetween(from, to, ~occlusionLayerMask, occlusionHits); };
+    if (!leaves(eye - Vec3::Up() * deep, eye) && !leaves(eye, vehicle)) return 0;
 
     const float edge = std::tan(actualCamera->fieldOfView / 2 * degreesToRadians);
     const Vec3 down{0, -0.75f * edge, 1}; // of the ground, only a strip at the picture's lower edge may go with them
@@ -309,11 +310,10 @@ float VOKA_Camera::HiddenByLeaves()
     return shown ? ground.distance / Length(down) : std::max(before, 0.f);
 }
 
-bool VOKA_Camera::LeavesBetween(Vec3 from, Vec3 to)
+bool VOKA_Camera::LeavesBetween(Vec3 from, Vec3 to, LayerMask mask, std::span<RayHit> buffer)
 {
-    const int count =
-        RayAll(from, Normalized(to - from), Distance(from, to), occlusionHits, ~occlusionLayerMask, Triggers::Ignore);
-    return std::any_of(occlusionHits.begin(), occlusionHits.begin() + count,
+    const int count = RayAll(from, Normalized(to - from), Distance(from, to), buffer, mask, Triggers::Ignore);
+    return std::any_of(buffer.begin(), buffer.begin() + count,
                        [](const RayHit& hit) { return hit.collider->excludedLayers == allLayers; });
 }
 
