@@ -116,7 +116,8 @@ void TARV_UI_Options::ShowNumbers()
 void TARV_UI_Options::RefreshOnlineControls()
 {
     Show(multiplayerConnectButton, TARV_NetworkAvailability::IsInstalled());
-    if (multiplayerConnectButton) multiplayerConnectButton->SetInteractable(!Net().Connected());
+    // Also while connected: a lost line comes back by itself, and the button would stay grey.
+    if (multiplayerConnectButton) multiplayerConnectButton->SetInteractable(!Net().InRoom());
     const bool othersDriveTraffic = Net().InRoom() && TARV_NetworkManager::Instance() && !Net().IsMaster();
     if (trafficDensitySlider) trafficDensitySlider->SetInteractable(!othersDriveTraffic);
 }

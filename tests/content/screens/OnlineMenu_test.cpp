@@ -36,7 +36,7 @@ struct OnlineMenu : testing::Test {
         Clock::UseTestClock(0.02f);
         Render::StartWithout(1280, 720);
         for (const std::string& file : Files::List(Application::dataFolder, "TARV_*")) Files::Delete(file);
-        Net().UseTransport(std::make_unique<MemoryTransport>(net));
+        Net().UseTransport(std::unique_ptr<Transport>(line));
         LoadSceneNow("Town");
         Pass(1);
         gameplay = TARV_GameplayManager::Instance();
@@ -48,7 +48,7 @@ struct OnlineMenu : testing::Test {
     {
         for (const double end = Clock::unscaledTime + seconds - 1e-6; Clock::unscaledTime < end;) {
             bob.Flush();
-            net.Step(0.02);
+            if (!busy) net.Step(0.02);
             bob.Dispatch();
             OneFrame();
         }
@@ -79,6 +79,8 @@ struct OnlineMenu : testing::Test {
     }
 
     MemoryNet net;
+    MemoryTransport* line = new MemoryTransport(net);
+    bool busy = false; // the service answers later
     Peer bob{net, "Bob"};
     TestLog log;
     DeviceFeed feed;
@@ -218,6 +220,24 @@ TEST_F(OnlineMenu, EntersARoomOfTheList)
     EXPECT_TRUE(gameplay->player && !gameplay->hasNetworkVehicle);
     EXPECT_FALSE(tag);
     EXPECT_EQ(log.exceptions, 0);
+}
+
+TEST_F(OnlineMenu, LeadsBackAfterTroubleWithTheLine)
+{
+    Press("Pause"), Press("Online");
+    busy = true;
+    Tap(KeyCode::Tab), Tap(KeyCode::Enter);
+    Pass(10.5f);
+    EXPECT_FALSE(menu->IsOpen());
+    busy = false;
+    Pass(0.5f);
+    Enter();
+
+    line->Break(Cause::ClientTimeout);
+    Pass(2);
+    EXPECT_TRUE(Net().Connected() && !menu->IsOpen()) << "it should be back by itself";
+    Enter();
+    EXPECT_TRUE(menu->IsOpen());
 }
 
 TEST_F(OnlineMenu, WithoutAConfirmationTheMarkerLeadsOn)
