@@ -1,6 +1,7 @@
 #include "content/places/town/MeetingPlaces.h"
 #include "content/places/Gameplay.h"
 #include "content/places/town/StreetMap.h"
+#include "content/places/town/TownMesh.h"
 #include "content/places/town/TownTraffic.h"
 #include "engine/math/Rotation.h"
 #include "game/core/TARV_GameplayManager.h"
