@@ -52,10 +52,3 @@ void PitchGlide::StartThread()
         }
     });
 }
-
-void PitchGlide::StopThread()
-{
-    if (!thread.joinable()) return;
-    thread.request_stop();
-    thread.join();
-}
