@@ -168,7 +168,7 @@ private:
         std::string vehicleSaveName, playerName;
         Colour playerColor;
         float scoreMultiplier, damageMP, felonyMultiplier, bustingMP;
-        // Free: the new car takes its looks from the stored loadout.
+        // Unused: the new car takes its looks from the stored loadout.
         Colour bodyColor = {};
         bool hasCustomColor = false;
         int32_t wheelIndex = 0;
