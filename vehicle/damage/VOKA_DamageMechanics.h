@@ -79,6 +79,7 @@ private:
     bool KillEngine();
     void RestartEngine();
     void Extinguish();
+    void HealEngine();
     void Neutralise();
     void OnRepaired(Ref<VOKA_CarController> vehicle);
     void OnPartDetached(Ref<VOKA_CarController> vehicle, Ref<VOKA_DetachablePart>) { OnDetached(vehicle); }
