@@ -27,7 +27,7 @@ Routine CameraDrive::RecordCameraDrive()
             driver.SetHold();
             co_await NextStep();
         }
-        co_await WaitGameSeconds(2, true);
+        co_await WaitOnBrakes(2);
 
         driver.liveImpacts = 0;
         if (!cameraWall) BuildWall();
@@ -36,7 +36,7 @@ Routine CameraDrive::RecordCameraDrive()
             peakSpeed = std::max(peakSpeed, speed() * 3.6f);
             co_await NextStep();
         }
-        co_await WaitGameSeconds(1.5f, true);
+        co_await WaitOnBrakes(1.5f);
     }
     CaptureDrive(peakSpeed);
 }
