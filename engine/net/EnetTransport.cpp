@@ -94,8 +94,10 @@ Cause EnetTransport::Line::Serve(ENetHost* host, ENetPeer* peer)
         int got;
         const enet_uint32 heard = peer->lastReceiveTime; // the library forgets it before it tells of the end
         while ((got = enet::Serve(host, &event, 0)) > 0) {
-            if (event.type == ENET_EVENT_TYPE_CONNECT) open = true, Tell({Event::Opened});
-            else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
+            if (event.type == ENET_EVENT_TYPE_CONNECT) {
+                open = true;
+                Tell({Event::Opened});
+            } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
                 if (!open) return Cause::NoConnection;
                 const bool silent = enet_time_get() - heard >= enet_uint32(netLimits::timeout * 900);
                 return silent ? Cause::ClientTimeout : Cause::ServerClosed;

@@ -247,7 +247,10 @@ std::vector<Vec3> StreetMap::Way(std::span<const int> stops) const
             break;
         }
     const bool closed = way.size() > 2 && stops.front() == stops.back();
-    if (closed) AddTurn(way, way[0], way[1]), way.push_back(way[0]);
+    if (closed) {
+        AddTurn(way, way[0], way[1]);
+        way.push_back(way[0]);
+    }
 
     std::vector<Vec3> even;
     float left = 0; // m to the next point
