@@ -196,7 +196,7 @@ void RoomTab::SetPacketLoss(int lossPercentage)
     TARV::DebugLog(Format("Packet loss set to: {0}%", lossPercentage));
 }
 
-// ---- of the master ----
+// ---- for the master ----
 
 void RoomTab::OnKickAll()
 {
