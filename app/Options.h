@@ -8,7 +8,7 @@ struct Options {
     float seconds = 0;      // of game time, then it ends; 0: until the player quits
     std::string picture;    // PNG of the last frame
     std::string data;       // folder of saves and preferences
-    std::string server;     // HOST:PORT of a room service, in place of those in the settings
+    std::string server;     // HOST:PORT of a room server, in place of those in the settings
     bool online = false;    // joins other players at once
     bool developer = false; // debug panel, log viewer, gameplay replay, the game's messages in the log
     bool phone = false;

@@ -47,7 +47,7 @@ static void ListCars(TARV_PlayerVehicles& list)
         list.AddNewVehicle({LoadAsset<VOKA_CarController>("Player Vehicles/" + std::string(name)), price});
 }
 
-// A room service on this machine; --server names another one.
+// A room server on this machine; --server names another one.
 static void FillNetSettings(NetSettings& settings)
 {
     settings.applicationId = "b7a1f0c4-52d3-4e6b-8f19-3c0d7e2a9b51";

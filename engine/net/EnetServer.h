@@ -1,5 +1,5 @@
 #pragma once
-// A room service behind a UDP port.
+// A room server behind a UDP port.
 #include "engine/net/RoomService.h"
 
 class EnetServer {

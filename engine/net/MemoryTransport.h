@@ -1,5 +1,5 @@
 #pragma once
-// Clients and a room service in one process, on a clock that is turned by hand.
+// Clients and a room server in one process, on a clock that is turned by hand.
 #include "engine/net/RoomService.h"
 #include "engine/net/Transport.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// What client and room service say to each other. A message is its kind byte and its values.
+// What client and room server say to each other. A message is its kind byte and its values.
 #include "engine/net/Values.h"
 
 // clang-format off

@@ -1,5 +1,5 @@
 #pragma once
-// Where the room services are, and which game this is to them.
+// Where the room servers are, and which game this is to them.
 #include "engine/core/Assets.h"
 #include "engine/net/Regions.h"
 #include "engine/net/Transport.h"

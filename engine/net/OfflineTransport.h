@@ -1,5 +1,5 @@
 #pragma once
-// A line to a room service of one's own, for a room without others. It keeps the time of the line that it stands in
+// A line to a room server of one's own, for a room without others. It keeps the time of the line that it stands in
 // for.
 #include "engine/net/MemoryTransport.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// The room service's records, shared by its .cpp files only.
+// The room server's records, shared by its .cpp files only.
 #include "engine/net/Allowance.h"
 #include "engine/net/KeptEvents.h"
 #include "engine/net/RoomService.h"

@@ -1,5 +1,5 @@
 #pragma once
-// A client's line to the room service. Called from the main thread only.
+// A client's line to the room server. Called from the main thread only.
 #include "engine/net/Messages.h"
 
 #include <memory>

@@ -39,7 +39,7 @@ public:
     const std::string name, folder;
     std::vector<std::string> notifications; // titles, as they were shown
     std::vector<std::string> faults;        // warnings and errors; any left at the end fail the test
-    MemoryTransport line;                   // to the room service
+    MemoryTransport line;                   // to the room server
 
 private:
     friend class Games;
