@@ -15,6 +15,6 @@ void SignHint::Frame()
     const Hint press = PlaysWithPad() ? Hint::PressPad : Hint::PressKey;
     const Hint now = !open ? Hint::None : marker->playerInZone ? press : Hint::DriveIn;
     if (std::exchange(shown, now) == now) return;
-    if (now == press) Write(line, "Press " + Marker::GetConfirmKeyName() + " to begin");
+    if (now == press) Write(line, "Press " + Marker::GetConfirmKeyName() + " to start");
     else Write(line, now == Hint::DriveIn ? "Drive into the ring" : "");
 }

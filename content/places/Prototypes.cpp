@@ -99,9 +99,9 @@ void BuildPrototypeRunner()
     overlay->vehicleSelector = AddDropdown("Vehicle list", window);
     overlay->telemetryText = AddCard("Figures", window, 9);
     AddKeys(window, {{"- =", "Previous, next car"},
-                     {"Space", "Once more from the start"},
+                     {"Space", "Restart"},
                      {"R", "Repair"},
-                     {"F", "Back on its wheels"},
+                     {"F", "Flip upright"},
                      {"Shift", "Slow motion"},
                      {"Tab", "Hide this panel"},
                      {"F11", "Log"}});
@@ -121,10 +121,10 @@ void BuildPrototypeManager()
     bench->debugText = AddCard("Figures", window, 17);
     AddKeys(window, {{"1 to 9", "Swap the car"},
                      {"T Y", "Previous, next car"},
-                     {"R", "Back on its wheels"},
+                     {"R", "Flip upright"},
                      {"H", "Repair"},
-                     {"K", "Damage on, off"},
-                     {"G", "Telemetry: record, write"},
+                     {"K", "Damage on/off"},
+                     {"G", "Telemetry: record, save"},
                      {"F11", "Log"}});
     AddLogViewer(screen);
 }

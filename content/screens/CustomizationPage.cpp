@@ -183,10 +183,10 @@ void FillTuning(Ref<Node> panel)
         Class front;
         float min, max;
     };
-    constexpr Line lines[] = {{"Camber, degrees", Class::Cambers_Front, -8, 8},
-                              {"Spring, N/m", Class::SuspensionSprings_Front, 20000, 90000},
+    constexpr Line lines[] = {{"Camber (degrees)", Class::Cambers_Front, -8, 8},
+                              {"Spring (N/m)", Class::SuspensionSprings_Front, 20000, 90000},
                               {"Travel", Class::SuspensionDistances_Front, 0.05f, 0.4f},
-                              {"Damper, Ns/m", Class::SuspensionDampers_Front, 1000, 8000},
+                              {"Damper (Ns/m)", Class::SuspensionDampers_Front, 1000, 8000},
                               {"Ride height", Class::SuspensionTargets_Front, 0, 1}};
     for (const Line& line : lines) {
         AddCaption(panel, (std::string(line.name) + ": front and rear").c_str());

@@ -43,7 +43,7 @@ void FillMissions(TARV_DebugModule_Mission& tab, Page page)
     tab.rewardOverrideInput = AddField("Reward", reward);
     tab.applyRewardButton = AddButton(reward, "Apply");
 
-    AddHeading(page.controls, "SHORT CUTS");
+    AddHeading(page.controls, "SHORTCUTS");
     const Ref<Node> cuts = AddRow(page.controls);
     tab.skipCheckpointButton = AddButton(cuts, "Skip");
     tab.skipCheckpointButtonText = LabelOf(tab.skipCheckpointButton);

@@ -121,8 +121,8 @@ void AddNotices(TARV_UI_Manager& hud, Ref<Node> screen)
 {
     hud.wreckedLabel = AddNotice("Wrecked", screen, "WRECKED", looks::bad);
     NewLabel("Text", hud.wreckedLabel, "Your money is safe.", {0, 14}, looks::body)->Rect().SetSizeDelta({380, 30});
-    const Ref<PlainText> alone =
-        NewLabel("Alone", hud.wreckedLabel, "Either way you leave the room.", {0, -16}, looks::small, looks::dimText);
+    const Ref<PlainText> alone = NewLabel("Alone", hud.wreckedLabel, "Either way, you'll leave the room.", {0, -16},
+                                          looks::small, looks::dimText);
     alone->Rect().SetSizeDelta({380, 26});
     hud.wreckedLabel->Add<OnlyInRoom>()->part = alone->node;
     AddNoticeButton(hud.wreckedLabel, "Restart", -95)->click.Add<&TARV_UI_Manager::RestartGameButton>(&hud);

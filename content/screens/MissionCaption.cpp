@@ -9,9 +9,9 @@
 static const char* CaptionOf(Ref<ATARV_Mission> mission)
 {
     if (mission.As<TARV_MissionObjective_Race_MP>()) return "PLACE";
-    if (mission.As<TARV_MissionObjective_Checkpoint_MP>()) return "GATES PASSED, %";
-    if (mission.As<TARV_MissionObjective_Trailblazer_MP>()) return "CONES DOWN, %";
-    if (mission.As<TARV_MissionObjective_Pursuit_MP>()) return "SUSPECT DAMAGE, %";
+    if (mission.As<TARV_MissionObjective_Checkpoint_MP>()) return "GATES PASSED (%)";
+    if (mission.As<TARV_MissionObjective_Trailblazer_MP>()) return "CONES DOWN (%)";
+    if (mission.As<TARV_MissionObjective_Pursuit_MP>()) return "SUSPECT DAMAGE (%)";
     return "PROGRESS";
 }
 

@@ -52,7 +52,7 @@ void AddQuestion(Menu& menu, Ref<Node> screen)
 void AddNewRoom(Menu& menu, Ref<Node> page)
 {
     const Ref<Node> section = menu.createRoomSection = Section("New room", page);
-    TextRow("Name", section, "Name of the room");
+    TextRow("Name", section, "Room name");
     menu.roomNameInput = NewTextField("Room name", section, "Name");
     menu.roomNameInput->SetLimit(40);
     SetHeight(menu.roomNameInput->node, MenuRow());
@@ -61,7 +61,7 @@ void AddNewRoom(Menu& menu, Ref<Node> page)
     menu.maxPlayersSlider = NewSlider("Most players", players, 2, 20, 8);
     menu.maxPlayersSlider->SetWholeNumbers(true);
     menu.maxPlayersText = NewText("Number", players, "8", looks::body, looks::text, Align::Right);
-    menu.privateRoomToggle = NewToggle("Private", section, "Private: only for those who know the name");
+    menu.privateRoomToggle = NewToggle("Private", section, "Private: join by name only");
     SetHeight(menu.privateRoomToggle->node, MenuRow());
     const Ref<Node> row = Row(section);
     menu.cancelCreateButton = NewButton("Cancel new room", row, "Back");
@@ -71,7 +71,7 @@ void AddNewRoom(Menu& menu, Ref<Node> page)
 void AddNamedRoom(Menu& menu, Ref<Node> page)
 {
     const Ref<Node> section = menu.joinByCodeSection = Section("Named room", page);
-    TextRow("Name", section, "Name of the room");
+    TextRow("Name", section, "Room name");
     menu.roomCodeInput = NewTextField("Room to join", section, "Name");
     SetHeight(menu.roomCodeInput->node, MenuRow());
     const Ref<Node> row = Row(section);

@@ -75,7 +75,7 @@ void AddDrivingRows(Ref<Node> tab)
     const Ref<Dropdown> handling = AddChoiceRow(tab, "Handling", presets);
     handling->changed.Add<&VOKA_UI_SetBehaviorType::SetBehaviorType>(handling->node->Add<VOKA_UI_SetBehaviorType>());
 
-    const Ref<Node> aids = AddButtonsRow(tab, "Driving aids"), helpers = AddButtonsRow(tab, "Helpers");
+    const Ref<Node> aids = AddButtonsRow(tab, "Driving assists"), helpers = AddButtonsRow(tab, "More assists");
     AddAid(aids, "ABS", ButtonType::ABS);
     AddAid(aids, "ESP", ButtonType::ESP);
     AddAid(aids, "TCS", ButtonType::TCS);

@@ -28,8 +28,8 @@ void AddReplayLine()
     text->Rect().Fill(4);
     text->SetMarkup(true);
     const Ref<WordsForDevice> words = text->node->Add<WordsForDevice>();
-    words->keys = "REPLAY     <b>Esc</b> drives on";
-    words->pad = "REPLAY     <b>{buttonEast}</b> drives on";
+    words->keys = "REPLAY     <b>Esc</b>: back to driving";
+    words->pad = "REPLAY     <b>{buttonEast}</b>: back to driving";
     AddScreenPart(owner->line, ScreenRole::Replay)->back.Add<&ReplayLine::End>(owner);
     owner->line->SetActive(false);
 }

@@ -108,7 +108,7 @@ void Build(Node& root)
     AddTexts(*telemetry, panel->node);
     AddGraph(&root, "Engine RPM", 0, {0, 9000}, {Channel::EngineRPM});
     AddGraph(&root, "Throttle, brake", 1, {-0.05f, 1.3f}, {Channel::ThrottleInput, Channel::BrakeInput});
-    AddGraph(&root, "G along, across", 2, {-1.5f, 1.5f}, {Channel::GForce_Longitudinal, Channel::GForce_Lateral});
+    AddGraph(&root, "G-force: long., lat.", 2, {-1.5f, 1.5f}, {Channel::GForce_Longitudinal, Channel::GForce_Lateral});
     AddCurves(&root);
 }
 } // namespace

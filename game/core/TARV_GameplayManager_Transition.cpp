@@ -135,7 +135,7 @@ Routine TARV_GameplayManager::ReplaceLostCar()
     const int version = networkTransitionVersion;
     co_await Seconds(1);
     if (player || !CanContinueOnlineTransition(version)) co_return;
-    gameplayLog.Tell("The player's car is gone; here is a new one.");
+    gameplayLog.Tell("The player's car is gone; spawning a new one.");
     oldScore = 0; // the new car starts with no score, which costs no money
     SpawnNetworkPlayer(lastPosition, lastRotation);
     SetAllPlayersControl(gameState == GameState::Started);

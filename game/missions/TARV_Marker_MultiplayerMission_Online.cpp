@@ -163,7 +163,7 @@ void Marker::RPC_RequestMissionStart(const MessageInfo& info)
         deny(Format("Mission start request denied: Only {0}/{1} minimum players at marker.", crowd.count, crowd.min),
              Format("Not enough players at the marker. Need {0}.", crowd.min));
     else if (SomebodyStillDrives(SharedMission()->run))
-        deny("Mission start request denied: players of the last run still drive.", pleaseWait);
+        deny("Mission start request denied: players of the last run are still driving.", pleaseWait);
     else StartSoon();
 }
 
@@ -226,7 +226,7 @@ void Marker::EndFormerRun()
     if (!SharedMission() || !gameplay || !gameplay->OnMission() || gameplay->currentMission != mission) return;
     SharedMission()->run = {};
     SharedMission()->CompleteMission(false);
-    Inform("The others have started anew.");
+    Inform("The others have started again.");
 }
 
 void Marker::RPC_StartMultiplayerMission(std::vector<int32_t> actorNumbers, std::vector<int32_t> spawnIndices,

@@ -9,7 +9,8 @@
 void TARV_ReplayManager::StartPlayback(SharedClip clip, float startTime)
 {
     if (!clip || clip->frames.empty()) return TARV::DebugLogError("Cannot play null or empty clip.");
-    if (VOKA_ReplayDirector::IsActive) return TARV::DebugLogWarning("Cannot play a clip while a vehicle replay runs.");
+    if (VOKA_ReplayDirector::IsActive)
+        return TARV::DebugLogWarning("Cannot play a clip while a vehicle replay is running.");
     if (IsRecording()) StopRecording();
     currentClip = clip;
     playbackTime = Clamp(startTime, 0.f, clip->Duration());

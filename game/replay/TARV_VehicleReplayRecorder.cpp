@@ -85,7 +85,7 @@ void TARV_VehicleReplayRecorder::StartPlayback(SharedClip clip)
 {
     if (!_vehicle || !clip || clip->frames.empty()) return;
     if (VOKA_ReplayDirector::IsActive)
-        return TARV::DebugLogWarning("[VehicleRecorder] Cannot play a clip while a vehicle replay runs.");
+        return TARV::DebugLogWarning("[VehicleRecorder] Cannot play a clip while a vehicle replay is running.");
     StopRecording();
     _clip = std::move(clip);
     playbackTime = 0;

@@ -205,7 +205,7 @@ TEST_F(ForgedCalls, WhoHasPlayedAlongKeepsNoSignForHimself)
     ann->Run([] { Mission()->run.longestUntil = Clock::time; });
     Tap(*bob, KeyCode::Y);
     EXPECT_TRUE(Until(2, [&] { return Each({ann, bob}, OnMission); }));
-    EXPECT_TRUE(Until(4, [&] { return cid->Told("The others have started anew."); }));
+    EXPECT_TRUE(Until(4, [&] { return cid->Told("The others have started again."); }));
 
     ann->Run(giveUp), bob->Run(giveUp);
     ASSERT_TRUE(Until(5, [&] { return ann->Run(SignState) == int(State::Ready); }));

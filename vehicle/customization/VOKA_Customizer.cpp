@@ -81,10 +81,10 @@ void VOKA_Customizer::Load()
     const bool renamed = !result.missing.empty() && !result.unknown.empty(); // a damaged key, and its part with it
     if (!result || !result.wrong.empty() || renamed) {                       // the next save would write over it
         const std::string keptAs = KeepUnreadable(saveFileName, text);
-        TARV::TellPlayer("Parts of " + CarName() + " can't be read", "The usual ones stand in; the old text is kept.");
+        TARV::TellPlayer("Can't load parts for " + CarName(), "Standard parts were fitted; the old data was kept.");
         LogWarning("VOKA_Customizer: The stored loadout '" + saveFileName + "' can't be read: " +
                        (!result                 ? result.error
-                        : !result.wrong.empty() ? result.wrong.front() + "; the default stands in"
+                        : !result.wrong.empty() ? result.wrong.front() + "; using the default"
                                                 : result.missing.front() + " is missing") +
                        ". The text is kept as '" + keptAs + "'.",
                    this);

@@ -9,7 +9,7 @@ Ref<Particles> VOKA_WheelSlipParticles::WheelParticles()
     if (!wheelParticles && !loggedMissingParticles) {
         loggedMissingParticles = true;
         LogError("No particle system on " + node->name +
-                     ". Add one to its template if the wheels shall show slip effects on this ground.",
+                     ". Add one to its template if the wheels should show slip effects on this ground.",
                  this);
     }
     return wheelParticles;

@@ -164,7 +164,7 @@ void AddTrafficPanel(const NIVO_TrafficSpawner& spawner)
 void BuildCityDemo()
 {
     const TownScenery city(Daytime::Day);
-    AddPlayer(city, "City", "Swap the car at any speed.");
+    AddPlayer(city, "City", "Swap cars at any speed.");
     AddGasStation(city.KerbLane(22), city.YawAt(22));
     AddWorkshop(city.KerbLane(72), city.YawAt(72));
 }

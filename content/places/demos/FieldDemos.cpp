@@ -70,8 +70,8 @@ void BuildDamageDemo()
 
 void BuildTransportDemo()
 {
-    BuildField("Transport", "Blue sets the car down at the start, violet sends it back at full speed, red holds it "
-                            "back. Reverse to the trailer and it comes along.");
+    BuildField("Transport", "Blue takes the car to the start, violet sends it back at full speed, red slows it down. "
+                            "Back up to the trailer to attach it.");
     AddZone("TELEPORT", {0.2f, 0.55f, 1, 1}, {-9, 0, 45})->Add<VOKA_Teleporter>()->spawnPoint =
         AddPlace("Start", {}, 0);
 
@@ -96,7 +96,7 @@ void BuildTransportDemo()
 
 void BuildCustomizationDemo()
 {
-    BuildField("Customization", "Every part is free here and stays out of the game. TUNING takes the car into the "
+    BuildField("Customization", "Every part is free here and won't affect your game. TUNING takes the car to the "
                                 "showroom, DRIVE-IN opens the page on the spot.");
     AddTuningZone({0, 0, 22}, 0, {});
     AddDriveIn({9, 0, 22});
@@ -127,8 +127,8 @@ void BuildSpawnExample()
     DestroyNow(Any<PlayerStart>(Which::All));
     VOKA_SceneManager::Instance()->disableUIWhenNoPlayerVehicle = true;
 
-    DemoPanel panel("Scripted spawn", "Each control is one call of the vehicle interface. The car appears at the "
-                                      "camera and carries a recorder: G records, P plays.");
+    DemoPanel panel("Scripted spawn", "Each control makes one call to the vehicle interface. The car appears at the "
+                                      "camera and has a recorder: G records, P plays.");
     const Ref<Example> example = panel.rows->Add<Example>();
     example->spawnableVehicle = LoadAsset<VOKA_CarController>("Hatchback_Recorder");
     Any<VOKA_ReplayDirector>()->clipVehiclePrefabs.push_back(example->spawnableVehicle);

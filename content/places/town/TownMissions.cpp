@@ -152,7 +152,7 @@ Ref<ATARV_Mission> AddObjective(const Site& site)
 const char* ReasonOf(Plan::Kind kind) // of a failure
 {
     switch (kind) {
-    case Plan::Kind::Race: return "Not the first at the finish!";
+    case Plan::Kind::Race: return "You didn't finish first!";
     case Plan::Kind::Pursuit: return "The suspect got away!";
     default: return "Out of time!";
     }

@@ -48,7 +48,7 @@ void AddMissions(TownPlan& plan)
     plan.missions = {
         {.kind = Kind::Gates,
          .name = "Town Sprint",
-         .text = "Through all gates before the time runs out.",
+         .text = "Pass every gate before time runs out.",
          .way = {At(2, 1), At(2, 2), At(2, 3), At(1, 3), At(1, 4), At(2, 4), At(3, 4)},
          .start = 36,
          .spacing = 74,

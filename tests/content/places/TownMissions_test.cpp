@@ -148,11 +148,11 @@ TEST_P(EachTownMission, IsLostStartedAgainAndWonWithTheFirstCar)
 }
 
 INSTANTIATE_TEST_SUITE_P(Town, EachTownMission,
-                         testing::Values(Kind{"Sprint", "Town Sprint", "GATES PASSED, %", "Out of time!"},
-                                         Kind{"Hill", "Hill Climb", "GATES PASSED, %", "Out of time!"},
-                                         Kind{"Cones", "Cone Slalom", "CONES DOWN, %", "Out of time!"},
-                                         Kind{"Race", "District Race", "PLACE", "Not the first at the finish!"},
-                                         Kind{"Pursuit", "Getaway", "SUSPECT DAMAGE, %", "The suspect got away!"}),
+                         testing::Values(Kind{"Sprint", "Town Sprint", "GATES PASSED (%)", "Out of time!"},
+                                         Kind{"Hill", "Hill Climb", "GATES PASSED (%)", "Out of time!"},
+                                         Kind{"Cones", "Cone Slalom", "CONES DOWN (%)", "Out of time!"},
+                                         Kind{"Race", "District Race", "PLACE", "You didn't finish first!"},
+                                         Kind{"Pursuit", "Getaway", "SUSPECT DAMAGE (%)", "The suspect got away!"}),
                          [](const auto& each) { return each.param.label; });
 
 TEST_F(TownMissions, NeitherReversingNorTheWayBackToTheStartEndsTheRaceNorGoingStraightTheSlalom)

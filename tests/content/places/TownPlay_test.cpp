@@ -172,7 +172,7 @@ TEST_F(TownPlay, ThrottleWithoutAnEngineTellsHowToGoOn)
     car->Engine()->StopEngine();
     EXPECT_EQ(toldAfterThrottle(), "Start it with I.");
     car->OtherAddonsManager()->FuelTank()->fuelTankCapacity = 0;
-    EXPECT_EQ(toldAfterThrottle(), "Hold R to get back to the start, ready to drive.");
+    EXPECT_EQ(toldAfterThrottle(), "Hold R to go back to the start, ready to drive.");
 }
 
 TEST_F(TownPlay, AWreckLeadsToANewStartWithTheSameMoney)

@@ -241,7 +241,7 @@ TEST_F(DebugPanel, StartsNoMissionInAReplay)
     Tap(KeyCode::P);
     ASSERT_TRUE(VOKA::IsReplayActive());
     Click(tab->startMissionButton);
-    EXPECT_EQ(TakeFaults("while a replay runs"), 1);
+    EXPECT_EQ(TakeFaults("while a replay is running"), 1);
     EXPECT_FALSE(Gameplay().OnMission());
 }
 

@@ -135,7 +135,7 @@ TEST_F(GameplayReplayPanel, ItGivesWayToTheVehicleReplay)
     Tap(KeyCode::P);
     ASSERT_TRUE(VOKA::IsReplayActive());
     Tap(KeyCode::F6);
-    EXPECT_EQ(TakeFaults("while a vehicle replay runs"), 1);
+    EXPECT_EQ(TakeFaults("while a vehicle replay is running"), 1);
     manager->StopPlayback();
     Tap(KeyCode::P);
     Pass(0.1f);

@@ -172,7 +172,7 @@ TEST_F(SaveFile, ASecondGameOnTheFolderLeavesTheFirstOnesFilesAlone)
     Preferences::Flush();
     EXPECT_NE(Path(), first);
     EXPECT_EQ(Content(first), saved);
-    EXPECT_EQ(log.Count("Another game runs on this data folder"), 1);
+    EXPECT_EQ(log.Count("Another game is using this data folder"), 1);
     Files::Delete(Path());
     close(other);
     Application::UseDataFolder(folder);
@@ -189,7 +189,7 @@ TEST_F(SaveFile, TakesWhatIsUsableFromAnAbsurdOne)
     EXPECT_EQ(data.audioVolume, 1);
     EXPECT_EQ(data.drawDistance, 1000);
     EXPECT_EQ(data.trafficDensity, 1.5f);
-    EXPECT_EQ(log.Count("impossible values, replaced by the usual ones: audioVolume, drawDistance."), 1);
+    EXPECT_EQ(log.Count("impossible values, replaced by the defaults: audioVolume, drawDistance."), 1);
     EXPECT_EQ(log.Count("Save data version (5) is newer than current version (1)"), 1);
     TARV::ChangeMoney(0);
     EXPECT_NE(Content(Path()).find("\"version\": 1"), std::string::npos);

@@ -58,9 +58,9 @@ TEST(Informer, ImportantNewsCanBeReadAndAPauseHoldsNone)
     TARV::TellPlayer("Your save was damaged", "");
     EXPECT_EQ(shown(7), "Your save was damaged");
     EXPECT_EQ(shown(1.5f), "");
-    TARV::TellPlayer("The game can't be saved", "");
+    TARV::TellPlayer("Can't save the game", "");
     Inform("You win!");
-    EXPECT_EQ(shown(3.5f), "The game can't be saved");
+    EXPECT_EQ(shown(3.5f), "Can't save the game");
     EXPECT_EQ(shown(1), "You win!");
     EXPECT_EQ(shown(1.5f), "");
     Clock::timeScale = 1;
