@@ -237,7 +237,7 @@ ProbeVerdict ProbeRun::Run()
 bool IsProbe(const std::string& probe)
 {
     if (FindOperation(probe)) return true;
-    std::fprintf(stderr, "There is no probe \"%s\". There are:\n", probe.c_str());
+    std::fprintf(stderr, "There is no probe \"%s\". Available:\n", probe.c_str());
     constexpr const char* arguments[] = {"", "=TEXT", "=true|false"};
     for (const ProbeOperation& offered : ProbeOperation::Offered())
         std::fprintf(stderr, "  %s:%s%s\n", offered.probe.c_str(), offered.name.c_str(),

@@ -10,13 +10,13 @@
 
 namespace {
 constexpr const char* help =
-    "The room service of Open City.\n\n"
-    "  --listen ADDRESS    where to listen; without it only players on this machine get in.\n"
+    "The room server for Open City.\n\n"
+    "  --listen ADDRESS    address to listen on; by default, only players on this machine can join\n"
     "                      \"*\" = all addresses: anybody who reaches the port can play\n"
-    "  --port N            UDP port, 5055 without it; 0 = any free one\n"
-    "  --max-users N       no more players than this\n"
-    "  --per-address N     no more of them from one address, 16 without it; a school or a café,\n"
-    "                      whose players share one, may need more\n"
+    "  --port N            UDP port (default 5055; 0 = any free port)\n"
+    "  --max-users N       maximum number of players\n"
+    "  --per-address N     maximum players per address (default 16); a school or café, where\n"
+    "                      players share one, may need more\n"
     "  --application ID    only games with this id (may be given several times)\n"
     "  --help              this text\n";
 
@@ -49,7 +49,7 @@ int main(int count, char** words)
     for (int i = 1; i < count; i += 2) {
         if (std::string_view(words[i]) == "--help") return std::fputs(help, stdout), 0;
         if (i + 1 < count && ReadOption(words[i], words[i + 1], options)) continue;
-        std::fprintf(stderr, "%s%s%s is not understood.\n\n%s", words[i], i + 1 < count ? " " : "",
+        std::fprintf(stderr, "Invalid option: %s%s%s\n\n%s", words[i], i + 1 < count ? " " : "",
                      i + 1 < count ? words[i + 1] : "", help);
         return 2;
     }

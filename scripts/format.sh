@@ -15,6 +15,6 @@ if [ "${1:-}" != --check ]; then
     sources | in_shares -i
 elif ! report=$(sources | in_shares --dry-run -Werror 2>&1); then
     sed 's/:.*//' <<<"$report" | sort -u | grep -Fxf <(git ls-files '*.h' '*.cpp') >&2 || say "$report"
-    say "These files are not laid out as .clang-format says: scripts/format.sh mends that."
+    say "These files aren't formatted as .clang-format says; scripts/format.sh fixes that."
     exit 1
 fi

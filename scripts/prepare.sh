@@ -30,7 +30,7 @@ as_administrator() {
 
 install_missing_packages() {
     if ! command -v apt-get >/dev/null; then
-        say "This is no Debian system: the build takes the libraries that it finds."
+        say "This isn't a Debian system: building with whatever libraries are installed."
         return
     fi
     missing=()
@@ -40,7 +40,7 @@ install_missing_packages() {
     [ ${#missing[@]} = 0 ] && return
     say "Installing: ${missing[*]}"
     local apt=(env DEBIAN_FRONTEND=noninteractive apt-get -q -o DPkg::Lock::Timeout=300)
-    as_administrator "${apt[@]}" update >&2 || say "The lists of packages could not be renewed; trying with the present ones."
+    as_administrator "${apt[@]}" update >&2 || say "Couldn't update the package lists; trying with the current ones."
     as_administrator "${apt[@]}" install -y --no-install-recommends "${missing[@]}" >&2 ||
         { say "The packages could not be installed."; exit 1; }
 }

@@ -60,7 +60,7 @@ std::string Read(const std::string& name, CarData& car, bool mayBorrow = true)
     std::string fault = ReadContentFile(file, own, limits);
     if (!fault.empty()) return fault;
     if (own.like.empty()) return car = std::move(own), fault;
-    if (!mayBorrow) return ContentPath(file) + ": like must be left out, as another car is like this one.";
+    if (!mayBorrow) return ContentPath(file) + ": \"like\" must be left out, because another car is like this one.";
     fault = Read(Files::SafeName(own.like), car, false);
     return fault.empty() ? ReadContentFile(file, car, limits) : fault;
 }
@@ -76,7 +76,7 @@ CarData CarData::Of(const std::string& name)
 {
     CarData car;
     if (const std::string fault = Read(name, car); !fault.empty())
-        LogError("The car \"" + name + "\" has the usual numbers, since its file can't be used. " + fault);
+        LogError("The car \"" + name + "\" uses default values because its file can't be used. " + fault);
     return car;
 }
 

@@ -97,7 +97,7 @@ const CarMeshes& CarMeshes::Of(const std::string& name, const CarData& car)
     if (!pieces.sheets.crumpled) return meshes = Finish(std::move(pieces), car);
 
     LogError(ContentPath("cars/" + name + ".json") +
-             ": the curves of body contradict each other; the usual one serves.");
+             ": the curves of body contradict each other; using the default body.");
     CarData usual = car;
     usual.body = {};
     return meshes = Finish(Tailor(usual), usual);

@@ -30,11 +30,11 @@ void KeepOutput()
     nextLook = Clock::unscaledTime + 1;
     if (output::IsOpen() && output::IsConnected()) return;
     if (output::IsOpen()) {
-        Notice("The sound device has gone.");
+        Notice("Sound device disconnected.");
         Voices::Silence();
         output::Close();
     }
-    if (OpenOutput(device)) Notice("Sound plays again.");
+    if (OpenOutput(device)) Notice("Sound is back.");
 }
 [[maybe_unused]] const bool stepped = (AtPhase(Phase::Sound, KeepOutput), AtPhase(Phase::Sound, Voices::Step), true);
 

@@ -196,12 +196,12 @@ public:
         case FieldKind::Float: return IsNumber(c) ? ReadFloat(*static_cast<float*>(value)) : Wrong("a number");
         case FieldKind::Double: return IsNumber(c) ? ReadFloat(*static_cast<double*>(value)) : Wrong("a number");
         case FieldKind::Text:
-            if (c != '"') return Wrong("a text");
+            if (c != '"') return Wrong("a string");
             *static_cast<std::string*>(value) = Words();
             return;
         case FieldKind::List: return c == '[' ? ReadList(value, type) : Wrong("a list");
         case FieldKind::Flags: return c == '[' ? ReadFlags(*static_cast<std::vector<bool>*>(value)) : Wrong("a list");
-        case FieldKind::Record: return c == '{' ? ReadRecord(value, type) : Wrong("a record");
+        case FieldKind::Record: return c == '{' ? ReadRecord(value, type) : Wrong("an object");
         case FieldKind::Pointer: type.renew(value); return Read(type.at(value, 0), *type.element);
         case FieldKind::Ref:
         case FieldKind::Opaque: return Skip();
@@ -351,14 +351,14 @@ private:
                 at++;
                 return;
             }
-            if (c < 0x20) throw Broken{"a text is not closed"};
+            if (c < 0x20) throw Broken{"a string is not closed"};
             if (c == '\\') {
                 at++;
                 if (at < text.size() && text[at] == 'u') HexCode();
                 else if (at == text.size() || !std::strchr("\"\\/bfnrt", text[at])) throw Broken{"an unknown escape"};
             }
         }
-        throw Broken{"a text is not closed"};
+        throw Broken{"a string is not closed"};
     }
     uint32_t HexCode() // the cursor stands on the u, afterwards on the last digit
     {
@@ -488,14 +488,14 @@ private:
     {
         if (result.wrong.size() >= mostRemarks) return;
         const std::string path = Path(innermost);
-        result.wrong.push_back(Format("line {0}: {1} {2}", Line(), path.empty() ? "the whole" : path, what));
+        result.wrong.push_back(Format("line {0}: {1} {2}", Line(), path.empty() ? "the whole text" : path, what));
     }
     void Wrong(std::string_view wanted)
     {
         const char c = text[at];
-        const char* is = c == '"'      ? "a text"
+        const char* is = c == '"'      ? "a string"
                          : c == '['    ? "a list"
-                         : c == '{'    ? "a record"
+                         : c == '{'    ? "an object"
                          : IsNumber(c) ? "a number"
                                        : "true or false";
         Remark(Format("should be {0} but is {1}", wanted, is));
@@ -539,7 +539,7 @@ std::string JsonResult::Report() const
 {
     std::string report = error;
     const auto add = [&](const std::string& line) { report += (report.empty() ? "" : "\n") + line; };
-    for (const std::string& remark : wrong) add(remark + "; the default stays");
-    for (const std::string& remark : missing) add(remark + "; the default stays");
+    for (const std::string& remark : wrong) add(remark + "; using the default");
+    for (const std::string& remark : missing) add(remark + "; using the default");
     return report;
 }

@@ -223,7 +223,7 @@ const Worlds& Current()
         worlds = BuildWorlds(ground);
     }
     if (!worlds.roads)
-        LogWarning("The roads are too narrow or too many for a navigation mesh: AI drivers find no way.");
+        LogWarning("The roads are too narrow or too many for a navigation mesh: AI drivers won't find their way.");
     return worlds;
 }
 

@@ -6,7 +6,7 @@
 
 void Client::Call(NetView& view, const char* name, Target target, const Bytes& arguments)
 {
-    if (!InRoom() || !view.Id()) return Notice(std::string("Network: nobody can hear the call ") + name);
+    if (!InRoom() || !view.Id()) return Notice(std::string("Network: nobody can receive the call ") + name);
     const int id = view.Id(); // the view may be gone when the call returns
     const int addressee = target.kind == CallTarget::Master ? master : target.actor;
     const bool alone = target.kind >= CallTarget::Master && addressee == Local().number;
@@ -99,5 +99,5 @@ void Client::RunCall(int id, std::string_view name, std::span<const uint8_t> arg
         }
     if (Caller* caller = CallerOf(info)) caller->answers.Use(double(EventsSent() - sentBefore), caller->time);
     if (!taken && MayComplain())
-        Notice("Network: nobody takes the call " + std::string(name) + " to view " + std::to_string(id));
+        Notice("Network: nothing here handles the call " + std::string(name) + " to view " + std::to_string(id));
 }

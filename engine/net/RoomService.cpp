@@ -201,7 +201,7 @@ void RoomService::Step(double now)
     time = now;
     for (auto next = users.begin(); next != users.end();) {
         User& user = *(next++)->second;
-        if (user.tooLoud) End(user, Cause::ClosedByServer, "fills the lines of its room");
+        if (user.tooLoud) End(user, Cause::ClosedByServer, "sends more than its room can take");
         else if (now - user.heard > netLimits::timeout) End(user, Cause::ServerTimeout, "time-out");
         else if (!user.lobby && now - user.since > netLimits::timeout) End(user, Cause::ServerTimeout, "no greeting");
         else if (user.inLobby && user.listVersion != user.lobby->version && now - user.listTime >= 1)

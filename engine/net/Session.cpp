@@ -114,7 +114,7 @@ void Session::Disconnect()
 
 bool Session::ReconnectAndRejoin()
 {
-    LogMessage("Network: rooms keep no places; connect and join by name.");
+    LogMessage("Network: rooms don't hold places; connect and join by name.");
     return false;
 }
 

@@ -338,7 +338,7 @@ void BodyCore::ReadBack()
     if (!IsFinite(reached.position) || !IsFinite(reached.rotation) ||
         !(rigid.getLinearVelocity().length2() + turning.length2() < absurd * absurd)) {
         if (!std::exchange(thrown, true))
-            Notice("Body \"" + owner.node->name + "\" was thrown out of all numbers and stands still now");
+            Notice("Body \"" + owner.node->name + "\" went out of range and has been stopped");
         SetVelocities(btVector3(0, 0, 0), btVector3(0, 0, 0));
         PutRigid();
         return;

@@ -34,7 +34,8 @@ struct Store {
             if (!library || font.path.empty()) continue;
             if (FT_New_Face(library, font.path.c_str(), font.face, &faces[bold])) faces[bold] = nullptr;
         }
-        if (!faces[0]) Notice("There is no font on this machine: texts show boxes. Any will do, Roboto looks best.");
+        if (!faces[0])
+            Notice("There is no font on this machine, so text shows as boxes. Any font will do; Roboto looks best.");
         if (!faces[1]) faces[1] = faces[0];
         Begin();
     }

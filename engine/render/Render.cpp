@@ -73,7 +73,7 @@ bool GiveUp(std::string_view reason)
     failed = true;
     surface = nullptr;
     device = driver = "none";
-    Notice(std::string(reason) + " The game runs without pictures.");
+    Notice(std::string(reason) + " The game runs without graphics.");
     return false;
 }
 

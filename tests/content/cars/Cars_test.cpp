@@ -108,7 +108,7 @@ TEST_F(Cars, FittingsSitOnTheirOwnPart)
 TEST_F(Cars, WithoutAFileItIsStillACar)
 {
     const CarData car = CarData::Of("Nobody's");
-    EXPECT_EQ(log.Count("The car \"Nobody's\" has the usual numbers"), 1);
+    EXPECT_EQ(log.Count("The car \"Nobody's\" uses default values"), 1);
     EXPECT_GT(BuildPlainCar("Nobody's", {}, PlainCar::Near)->Indices().size(), 3000u);
 }
 

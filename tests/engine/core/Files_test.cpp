@@ -282,7 +282,7 @@ TEST_F(DataFolder, DamagedPreferencesAreKeptAndTold)
     std::string text;
     EXPECT_TRUE(Files::ReadText(kept[0], text));
     EXPECT_EQ(text, whole.substr(0, whole.size() / 2));
-    EXPECT_TRUE(logged.starts_with("2The preferences are damaged")) << logged;
+    EXPECT_TRUE(logged.starts_with("2The preferences were damaged")) << logged;
     EXPECT_NE(logged.find(kept[0]), logged.npos);
     Preferences::SetInt("key7", 8);
     Preferences::Flush();
@@ -302,10 +302,10 @@ TEST_F(DataFolder, SettingsWithMistakesTellThemAndKeepDefaults)
     EXPECT_EQ(read("{\n \"volume\": 0.5,\n \"language\" 1\n}"), path + ", line 3: a colon is missing");
     EXPECT_EQ(settings.volume, 0.8f);
     EXPECT_EQ(read("{\"volume\": \"loud\",\n\"language\": 1}"),
-              path + ", line 1: volume should be a number but is a text; the default stays");
+              path + ", line 1: volume should be a number but is a string; using the default");
     EXPECT_EQ(settings.volume, 0.8f);
     EXPECT_EQ(settings.language, 1);
-    EXPECT_EQ(read("{\"volume\": 0.5}"), path + " has no language; the default stays");
+    EXPECT_EQ(read("{\"volume\": 0.5}"), path + " has no language; using the default");
     EXPECT_EQ(settings.language, 2);
     EXPECT_EQ(ReadJsonFile(folder + "/none.json", settings).Report(),
               folder + "/none.json can't be read: No such file or directory");

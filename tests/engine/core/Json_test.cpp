@@ -99,8 +99,8 @@ TEST(Json, MissingSurplusAndWrongKeysKeepTheDefaults)
     EXPECT_EQ(car.id, 7);
     EXPECT_EQ(car.gearing, Gearing::Long);
     ASSERT_EQ(result.wrong.size(), 5u);
-    EXPECT_EQ(result.wrong[0], "line 2: title should be a text but is a number");
-    EXPECT_EQ(result.wrong[1], "line 3: wheels[0].radius should be a number but is a text");
+    EXPECT_EQ(result.wrong[0], "line 2: title should be a string but is a number");
+    EXPECT_EQ(result.wrong[1], "line 3: wheels[0].radius should be a number but is a string");
     const std::vector<std::string> missing{
         "wheels[0].offset", "wheels[1].offset.y", "wheels[1].offset.z", "wheels[1].powered", "torque", "steering"};
     EXPECT_EQ(result.missing, missing);
