@@ -152,7 +152,10 @@ void TARV_NetworkManager::SetMultiplayerMode()
 
 void TARV_NetworkManager::DisconnectAndLoadScene(int scene)
 {
-    if (!Net().Connected()) return LoadScene(scene);
+    if (!Net().Connected()) {
+        Net().Disconnect(); // or an attempt to connect would go on in the next scene
+        return LoadScene(scene);
+    }
     sceneToLoadAfterDisconnect = scene;
     Net().Disconnect();
 }

@@ -18,3 +18,16 @@ TEST_F(Games, WhoLeavesARoomForTheGarageCanShopThereAndTheOthersDriveOn)
     EXPECT_TRUE(ann.Run([] { return TARV_MainMenuManager::Instance()->currentVehicle->Customizer()->IsMine(); }));
     EXPECT_TRUE(bob.Run([] { return Net().InRoom() && All<TARV_Player>().size() == 1; }));
 }
+
+TEST_F(Games, AnAttemptToConnectEndsOnTheWayToTheGarage)
+{
+    Game& ann = Start({"Ann"});
+    Tap(ann, KeyCode::Escape);
+    Pass(0.3f);
+    ann.Run(orders::BadLine, 1000, 0);
+    ann.Run(orders::Connect);
+    Press(ann, "Garage");
+    Pass(3);
+    EXPECT_EQ(ann.Run([] { return ActiveScene().index; }), 0);
+    EXPECT_FALSE(ann.Run(orders::Connected));
+}
