@@ -79,6 +79,7 @@ void TARV_NetworkManager::JoinRandomRoom()
 void TARV_NetworkManager::LeaveRoom()
 {
     if (!InRoom()) return networkLog.Fail("Not in a room. Cannot leave");
+    wasInRoomBeforeDisconnect = false; // the connection may be lost before the service answers
     Net().LeaveRoom(true);
 }
 

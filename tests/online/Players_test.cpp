@@ -204,6 +204,19 @@ TEST_F(Games, WhoFollowedTheRoomIntoAnotherSceneComesBackAfterATimeOut)
     EXPECT_EQ(bob.Run(orders::Money), money);
 }
 
+TEST_F(Games, WhoLeavesWhileTheNetworkIsGoneIsNotBroughtBack)
+{
+    Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
+    Join(ann), Join(bob);
+    bob.Cut(true);
+    Press(bob, "Leave room");
+    ASSERT_TRUE(Until(12, [&] { return bob.TakeFaults("Connection timeout") > 0; }));
+    bob.Cut(false);
+    Pass(4);
+    EXPECT_FALSE(bob.Run(orders::InRoom));
+    EXPECT_EQ(ann.Run(orders::CarsOfPlayers), 1);
+}
+
 TEST_F(Games, FriendsWhoFollowTheRoomIntoAnotherSceneDoNotStandInEachOther)
 {
     const std::vector<Game*> friends{&Start({"Ann"}), &Start({.name = "Bob", .scene = "Town at night"}),
