@@ -209,7 +209,7 @@ ProbeVerdict ProbeRun::Judge()
     for (const std::string& line : measurements) std::printf("%s\n", line.c_str());
     for (const std::string& path : reports)
         if (!path.empty()) std::printf("Report: %s\n", path.c_str());
-    if (exceptions > 0) std::printf("FAIL Lines of the log that tell of exceptions: %d\n", exceptions);
+    if (exceptions > 0) std::printf("FAIL Exceptions in the log: %d\n", exceptions);
     if (errors > 0) std::printf("FAIL The probe logged errors: %d\n", errors);
     if (!missing.empty()) std::printf("%s has no verdict: %s\n", operation.probe.c_str(), missing.c_str());
     else if (!checks.empty()) std::printf("%zu of %zu checks passed\n", passed, checks.size());

@@ -43,7 +43,7 @@ template<class Step> void TryCapturing(WaitingCapture& capture, const Step& step
     try {
         step();
     } catch (const std::bad_alloc&) {
-        FailCapture(capture, "it takes more memory than there is.");
+        FailCapture(capture, "there is not enough memory.");
     } catch (const std::exception& fault) {
         FailCapture(capture, fault.what());
     }

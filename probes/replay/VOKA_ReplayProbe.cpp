@@ -92,7 +92,7 @@ Routine VOKA_ReplayProbe::Reported(Routine work)
         if (!IsActiveAndEnabled() || IsCondemned()) return; // Disabled follows
         if (!fault.empty())
             Check("gate-ended-early", false, std::string(runningGate) + " " + fault,
-                  "A gate did not come to its end, and those after it did not run.");
+                  "A gate did not finish, and those after it did not run.");
         try {
             RestoreAll();
         } catch (const std::exception& error) {
