@@ -81,7 +81,7 @@ void VOKA_Customizer::Load()
     const bool renamed = !result.missing.empty() && !result.unknown.empty(); // a damaged key, and its part with it
     if (!result || !result.wrong.empty() || renamed) {                       // the next save would write over it
         const std::string keptAs = KeepUnreadable(saveFileName, text);
-        TARV::TellPlayer("Can't load parts for " + CarName(), "Standard parts were fitted; the old data was kept.");
+        TARV::TellPlayer("Can't load your car's parts", "Standard parts were fitted; the old data was kept.");
         LogWarning("VOKA_Customizer: The stored loadout '" + saveFileName + "' can't be read: " +
                        (!result                 ? result.error
                         : !result.wrong.empty() ? result.wrong.front() + "; using the default"
@@ -111,8 +111,6 @@ void VOKA_Customizer::Initialize()
     for (const Ref<VOKA_UpgradeComponent>& manager : Managers())
         if (manager) manager->Initialize();
 }
-
-std::string VOKA_Customizer::CarName() { return CarController() ? CarController()->node->name : node->name; }
 
 void VOKA_Customizer::TakeSaveKey()
 {

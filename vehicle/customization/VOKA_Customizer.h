@@ -78,7 +78,6 @@ public:
 
 private:
     void TakeSaveKey();
-    std::string CarName();
     std::array<Ref<VOKA_UpgradeComponent>, 8> Managers(); // in the order in which all are visited
     Routine InitializeAfterStep();
     bool ApplyPending(); // true when a received loadout was waiting and could be applied
