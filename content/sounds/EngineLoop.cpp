@@ -100,7 +100,7 @@ Recorded Record(const EngineRecording& r)
 
     Pipe pipe(r.make.exhaustLength, gasSpeed, r.underLoad ? 0.22f : 0.35f), tail(r.make.tailLength, 430, 0.3f);
     Chamber front(0.0031, 0.45f), middle(0.0053, 0.45f), rear(0.0089, 0.4f);
-    Filter muffler = Filter::LowPass(r.underLoad ? 2400 + 2200 * speed : 800 + 700 * speed, 0.6);
+    Filter muffler = Filter::LowPass(r.underLoad ? 2400 + 1700 * speed : 800 + 2600 * speed, 0.6);
     Filter body = Filter::Peak(150, 0.6, r.make.body), throat = Filter::Peak(230 + 380 * speed, 0.7, 4),
            bark = r.underLoad ? Filter::Peak(1300, 0.6, r.make.edge) : Filter::Peak(700, 1, 1);
     Filter open = Filter::HighPass(420, 0.5); // the open end sends out highs better than lows
@@ -109,8 +109,9 @@ Recorded Record(const EngineRecording& r)
            clatter = Filter::BandPass(3400, 0.8), top = Filter::LowPass(8500);
 
     const float drive = r.underLoad ? 1.3f : 0.7f; // strong waves steepen on their way
-    const float intakeGain = r.underLoad ? 0.42f : 0.1f;
-    const float rush = (r.underLoad ? 0.5f : 0.3f) * float(0.3 + 0.5 * speed); // of the gas itself
+    // At high revs the gas rushes with a closed throttle, too: its hiss must not stop dead at each gear change.
+    const float intakeGain = r.underLoad ? 0.4f : float(0.1 + 0.1 * speed);
+    const float rush = float(r.underLoad ? 0.15 + 0.2 * speed : 0.1 + 0.4 * speed); // of the gas itself
     Samples loop = Loop(length, [&](size_t i) {
         const float flow = pipe(gas.exhaust[i]);
         const float steep = std::tanh(drive * flow) / drive;
@@ -119,7 +120,7 @@ Recorded Record(const EngineRecording& r)
         sound = rear(middle(front(sound)));
         const float air = gas.intake[i] * (1 + 0.3f * hiss[i]);
         sound += intakeGain * (airbox(air) + 0.8f * snorkel(air) + 0.3f * breath(air * hiss[i]));
-        sound += (r.underLoad ? 0.05f : 0.025f) * clatter(gas.ticks[i] * hiss[(i * 7) % length]);
+        sound += (r.underLoad ? 0.05f : float(0.02 + 0.04 * speed)) * clatter(gas.ticks[i] * hiss[(i * 7) % length]);
         return top(steady(sound));
     });
     Level(loop, 0.3f, 100);
