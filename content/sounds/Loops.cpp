@@ -47,17 +47,20 @@ Samples ReverseGear()
     return loop;
 }
 
+// Air round the body, and under it the tyres on the road.
 Samples Wind()
 {
     const size_t length = Length(4);
     const Samples noise = NoiseOf(length, 10), gust = Drift(length, 1.5, 11), flutter = Drift(length, 9, 12);
-    Filter low = Filter::LowPass(260), middle = Filter::BandPass(620, 0.6), high = Filter::BandPass(2100, 0.6);
+    Filter rumble = Filter::LowPass(150), roar = Filter::BandPass(320, 0.6), air = Filter::BandPass(2800, 0.7),
+           top = Filter::LowPass(5000);
     Samples loop = Loop(length, [&](size_t i) {
         const float n = noise[i];
-        return low(n) * (1 + 0.35f * flutter[i]) + 0.7f * middle(n) * (1 + 0.3f * gust[i]) +
-               0.25f * high(n) * (1 + 0.45f * gust[i]);
+        return top(roar(n) - 2 * rumble(n) * (1 + 0.3f * flutter[i]) + 0.3f * air(n) * (1 + 0.4f * gust[i]));
     });
-    Level(loop, 0.26f);
+    Level(loop, 0.35f, 100);
+    for (float& s : loop) s = std::tanh(s); // no single peak decides how loud the rest can be
+    Level(loop, 0.28f);
     return loop;
 }
 
