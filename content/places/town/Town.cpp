@@ -73,6 +73,11 @@ void AddViewEffects(Ref<Node> rig)
     rig->Add<TARV_Camera>();
     const Ref<TARV_Camera_Enhanced> effects = rig->Add<TARV_Camera_Enhanced>();
     effects->collisionThreshold = 600, effects->collisionMaxImpulse = 12000; // a kerb is no crash
+    // The view widens most from 80 km/h to where most cars end. It begins narrower, so that the car stays large.
+    effects->extremeSpeedThreshold = 80, effects->maximumSpeedEffectThreshold = 160;
+    effects->extremeSpeedFOVBoost = 6, effects->extremeSpeedShakeAmount = 0.3f;
+    const Ref<VOKA_Camera> view = rig->Get<VOKA_Camera>();
+    view->TPSMinimumFOV = 48, view->TPSMaximumFOV = 66;
 }
 
 void BuildTown(Daytime time)
