@@ -127,6 +127,7 @@ struct Thrower : Component {
         body.Place(place, {});
         body.SetVelocity({speed, 0, 0});
         body.SetAngularVelocity({speed, 0, 0});
+        if (const Ref<VOKA_CarController> car = node->Get<VOKA_CarController>()) car->steerInput_V = speed;
     }
     void PhysicsStep() override // its own world must not fly apart
     {
@@ -158,6 +159,8 @@ TEST_F(Forgery, NoSpeedThatIsClaimedWrecksAnotherCar)
             EXPECT_GT(bob.Run([] { return orders::Me().health; }), 85) << what << " at " << speed;
             EXPECT_LT(Distance(bob.Run(orders::Position), place), 5) << what << " at " << speed;
             EXPECT_TRUE(bob.Run([] { return std::isfinite(orders::Me().CarController()->engineRPM); })) << what;
+            EXPECT_LE(bob.Run([] { return std::fabs(CarOf(master).node->Get<VOKA_CarController>()->steerAngle); }), 60)
+                << what << " steers at " << speed;
         }
         eve.Run(hurl, view, place + Vec3{0, 0, -30}, 0);
         Pass(0.3f);
