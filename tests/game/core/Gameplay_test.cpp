@@ -147,6 +147,15 @@ TEST_F(GameplayScene, FastDrivingBecomesMoneyButNotWhileItIsShownAgain)
     EXPECT_EQ(player->Score(), score);
     EXPECT_EQ(TARV::GetMoney(), before);
     VOKA_ReplayDirector::IsActive = false;
+
+    car->Rigid()->SetVelocity({});
+    Pass(1);
+    for (const auto& [points, paid] : {std::pair{12.9f, 12}, {-3.7f, -3}}) { // only whole dollars
+        const int had = TARV::GetMoney();
+        player->score_Drift += points;
+        Pass(1);
+        EXPECT_EQ(TARV::GetMoney(), had + paid);
+    }
 }
 
 TEST_F(GameplayScene, FlightsAndDriftsCountAfterHalfASecond)
@@ -270,10 +279,10 @@ TEST_F(GameplayScene, HitsHurtWreckAndAngerThePolice)
     manager->SetAllPlayersControl(true);
     EXPECT_FALSE(player->CanControl());
     const int money = TARV::GetMoney();
-    const int fine = int(player->policeFineMoney);
-    EXPECT_GT(fine, 99);
+    EXPECT_GT(player->policeFineMoney, 100);
+    player->policeFineMoney = 150.9f;
     manager->PayFineToBeFree();
-    EXPECT_EQ(TARV::GetMoney(), money - fine);
+    EXPECT_EQ(TARV::GetMoney(), money - 150);
     EXPECT_TRUE(!player->busted && player->CanControl() && player->policeFineMoney == 0 && player->felony == 0);
 
     hit.impulse = {0, 0, 1e6f};
