@@ -321,6 +321,25 @@ TEST_F(VehicleAudioTest, TheEngineIsHeardWhileItRuns)
     EXPECT_TRUE(log.faults.empty()) << log.faults[0];
 }
 
+TEST_F(VehicleAudioTest, OverrunHasItsOwnSoundInTheLegacyBlend)
+{
+    const Ref<VOKA_Audio> audio = NewCar();
+    audio->engineBlendMode = VOKA_Audio::EngineBlendMode::Legacy;
+    audio->ReloadBlendMode();
+    TestDriver driver(car);
+    const auto onOverOff = [&](float throttle, float seconds) { // how much louder the sounds under load are
+        VOKA_Inputs inputs;
+        inputs.throttleInput = throttle;
+        driver.Drive(seconds, inputs);
+        float difference = 0;
+        for (const auto& layer : audio->engineSounds)
+            difference += layer->audioSourceOn->Volume() - layer->audioSourceOff->Volume();
+        return difference;
+    };
+    EXPECT_GT(onOverOff(1, 4), 0.3f);
+    EXPECT_LT(onOverOff(0, 0.5f), -0.3f);
+}
+
 TEST_F(VehicleAudioTest, AnEngineCanBeFilteredAndSilencedForGood)
 {
     const Ref<VOKA_Audio> audio = NewCar();
