@@ -517,6 +517,21 @@ TEST_F(Contact_, StacksComeToRestWhereTheyWereBuilt)
     }
 }
 
+TEST_F(Contact_, AStackOnASlopeDoesNotCreep)
+{
+    const Ref<Node> slope = Ground();
+    slope->SetRotation(Euler(12, 0, 0));
+    Ref<Body> top;
+    for (const float height : {0.75f, 1.25f, 1.75f}) {
+        top = LooseBlock(slope->PointToWorld({0, height, 0}), {0.5f, 0.5f, 0.5f}, 20);
+        top->SetRotation(slope->Rotation());
+    }
+    Steps(50);
+    const Vec3 place = top->Position();
+    Steps(500);
+    EXPECT_LT(Distance(top->Position(), place), 0.02f);
+}
+
 TEST_F(Contact_, MaterialsSlideAndBounce)
 {
     Ref<Node> slope = Ground();
