@@ -58,5 +58,9 @@ TEST(Log, FileHoldsEachLineAtOnceWithoutColourMarkup)
     std::string text;
     EXPECT_TRUE(Files::ReadText(path, text));
     EXPECT_TRUE(text.ends_with("Warning: tyre hot, 1 < 2 <color=<colo\n")) << text;
+    EXPECT_TRUE(OpenLogFile(path)); // the next game
+    std::string kept;
+    EXPECT_TRUE(Files::ReadText(path + ".old", kept));
+    EXPECT_EQ(kept, text);
     EXPECT_FALSE(OpenLogFile("/proc/nowhere/game.log"));
 }
