@@ -3,7 +3,7 @@
 #include "engine/core/Fields.h"
 #include "engine/math/Vec.h"
 
-// Effects on the finished picture of the camera on the same node.
+// Post-processing of the picture of the camera on the same node.
 class PostEffects : public Component {
 public:
     float glow = 1.1f;      // around lamps and the sun, 0 = none

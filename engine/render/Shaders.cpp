@@ -105,7 +105,9 @@ Program Build(ShaderKind kind, int variant)
     if (view != GL_INVALID_INDEX) gl.UniformBlockBinding(program.name, view, 0);
     program.object = gl.GetUniformLocation(program.name, "object");
     program.lights = gl.GetUniformLocation(program.name, "lights");
-    const char* samplers[unitCount] = {"baseMap", "shadowMap", "depthMap", "noiseMap", "emissionMap", "lampMap"};
+    const char* samplers[unitCount] = {"baseMap",      "shadowMap",   "depthMap",  "noiseMap", "emissionMap",
+                                       "lampMap",      "glowMap",     "cornerMap", "veilMap",  "edgeMap",
+                                       "edgeShareMap", "lineAreaMap", "lineEndMap"};
     for (int i = 0; i < unitCount; ++i)
         if (const int place = gl.GetUniformLocation(program.name, samplers[i]); place >= 0) gl.Uniform1i(place, i);
     return program;

@@ -110,6 +110,14 @@ enum TextureUnit { // where programs find their pictures
     unitNoiseMap,
     unitEmissionMap,
     unitLampMap,
+    // effects on the finished picture
+    unitGlowMap,
+    unitCornerMap,
+    unitVeilMap,
+    unitEdgeMap,
+    unitEdgeShareMap,
+    unitLineAreaMap,
+    unitLineEndMap,
     unitCount,
     unitUploads = unitCount // no program reads it: what they read stays bound
 };

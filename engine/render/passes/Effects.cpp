@@ -34,7 +34,7 @@ static void SetObject(const Program& program, std::span<const Vec4> values)
     if (program.object >= 0) gl.Uniform4fv(program.object, GLsizei(values.size()), &values[0].x);
 }
 
-void Effects::FindCorners(Pictures& own) // they get less light from all around
+void Effects::FindCorners(Pictures& own) // ambient occlusion
 {
     const int w = own.width / 2, h = own.height / 2;
     DrawInto(Made(own.corners, DrawnKind::Smooth, w, h).framebuffer, w, h);
@@ -43,7 +43,7 @@ void Effects::FindCorners(Pictures& own) // they get less light from all around
     pen.DrawWhole();
 }
 
-void Effects::FindEdges(Pictures& own) // subpixel morphological anti-aliasing; the last pass mixes the pixels
+void Effects::FindEdges(Pictures& own) // SMAA; the last pass mixes the pixels
 {
     DrawInto(Made(own.edges, DrawnKind::Smooth, own.width, own.height).framebuffer, own.width, own.height);
     Shaders::Use(ShaderKind::Edges);
@@ -51,13 +51,13 @@ void Effects::FindEdges(Pictures& own) // subpixel morphological anti-aliasing; 
     pen.DrawWhole();
     DrawInto(Made(own.edgeShares, DrawnKind::Pixels, own.width, own.height).framebuffer, own.width, own.height);
     Shaders::Use(ShaderKind::EdgeShares);
-    pen.UseTexture(unitBaseMap, own.edges->texture);
-    pen.UseTexture(unitNoiseMap, GpuStore::Prepare(*lineAreas));
-    pen.UseTexture(unitEmissionMap, GpuStore::Prepare(*lineEnds));
+    pen.UseTexture(unitEdgeMap, own.edges->texture);
+    pen.UseTexture(unitLineAreaMap, GpuStore::Prepare(*lineAreas));
+    pen.UseTexture(unitLineEndMap, GpuStore::Prepare(*lineEnds));
     pen.DrawWhole();
 }
 
-void Effects::FindGlow(Pictures& own)
+void Effects::FindGlow(Pictures& own) // bloom
 {
     const int w = std::max(own.width / 4, 1), h = std::max(own.height / 4, 1);
     const DrawnPicture &one = Made(own.glow[0], DrawnKind::Smooth, w, h),
@@ -83,8 +83,8 @@ void Effects::MakeVeil(Pictures& own, bool glows, bool corners)
     const int w = std::max(own.width / 2, 1), h = std::max(own.height / 2, 1);
     DrawInto(Made(own.veil, DrawnKind::Pixels, w, h).framebuffer, w, h);
     const Program& program = Shaders::Use(ShaderKind::Veil, (glows ? variantGlow : 0) | (corners ? variantCorners : 0));
-    if (glows) pen.UseTexture(unitEmissionMap, own.glow[0]->texture);
-    if (corners) pen.UseTexture(unitNoiseMap, own.corners->texture);
+    if (glows) pen.UseTexture(unitGlowMap, own.glow[0]->texture);
+    if (corners) pen.UseTexture(unitCornerMap, own.corners->texture);
     const Vec4 halfPixel{0.5f / float(w), 0.5f / float(h), 0, 0};
     SetObject(program, {&halfPixel, 1});
     pen.DrawWhole();
@@ -116,8 +116,8 @@ void Effects::Draw(const Camera& camera, uint32_t framebuffer, int fullWidth, in
     else DrawInto(framebuffer, fullWidth, fullHeight);
     const Program& program = Shaders::Use(ShaderKind::Finish, variant);
     pen.UseTexture(unitBaseMap, view.buffers->colour.texture);
-    if (veiled) pen.UseTexture(unitNoiseMap, own.veil->texture);
-    if (fine) pen.UseTexture(unitEmissionMap, own.edgeShares->texture);
+    if (veiled) pen.UseTexture(unitVeilMap, own.veil->texture);
+    if (fine) pen.UseTexture(unitEdgeShareMap, own.edgeShares->texture);
     Vec4 object[3] = {{1 / float(own.width), 1 / float(own.height), 0, 0}};
     if (graded) {
         object[0].z = glows ? effects->glow : 0;

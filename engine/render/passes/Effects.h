@@ -1,5 +1,6 @@
 #pragma once
-// What is done to the finished picture: glow around lamps, dark corners, smooth edges, colours, its final size.
+// Post-processing, what is done to the finished picture: glow around lamps (bloom), dark corners (ambient occlusion),
+// smooth edges (anti-aliasing), colours (grading, vignette), its final size.
 #include "engine/core/Object.h"
 #include "engine/math/Vec.h"
 #include "engine/render/passes/GlObjects.h"

@@ -1,3 +1,4 @@
+// Tone mapping: from linear light to the colours of the picture.
 vec3 Tone(vec3 c) // a filmic curve, then the root
 {
     c = max(mix(c, vec3(dot(c, vec3(.3, .5, .2))), .07), 0.); // strong colours bleach a little

@@ -1,5 +1,6 @@
-// Compares each pixel with pairs of neighbours on opposite sides: on a plane their depths in the buffer average to its
-// own, in a corner they lie nearer. Whole pixels only, or slanted walls would get stripes.
+// Ambient occlusion in screen space (SSAO): corners get less light from all around. Compares each pixel with pairs of
+// neighbours on opposite sides: on a plane their depths in the buffer average to its own, in a corner they lie nearer.
+// Whole pixels only, or slanted walls would get stripes.
 in vec2 vUv;
 uniform sampler2D depthMap;
 out vec4 outColour;

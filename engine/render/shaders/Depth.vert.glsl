@@ -1,3 +1,4 @@
+// For the shadow map: depth alone.
 in vec3 position;
 in vec2 uv;
 out vec2 vUv;

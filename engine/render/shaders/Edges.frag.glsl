@@ -1,4 +1,5 @@
-// Which borders of a pixel are edges: red the left one, green the lower one.
+// The first pass of "SMAA: Enhanced Subpixel Morphological Antialiasing" (Jimenez et al., 2012), here without its
+// diagonal lines and sharp corners: which borders of a pixel are edges, red the left one, green the lower one.
 in vec2 vUv;
 uniform sampler2D baseMap;
 out vec4 outColour;

@@ -1,6 +1,7 @@
-// FAST_EDGES or FINE_EDGES, the VEIL, COLOURS.
+// The last pass. Anti-aliasing: FAST_EDGES (FXAA) or FINE_EDGES (the third pass of SMAA). VEIL: bloom and ambient
+// occlusion. COLOURS: colour grading and vignette.
 in vec2 vUv;
-uniform sampler2D baseMap, noiseMap, emissionMap;
+uniform sampler2D baseMap, veilMap, edgeShareMap;
 // object 0: one pixel, glow, vignette; 1: tint, contrast; 2: saturation
 out vec4 outColour;
 void main()
@@ -35,9 +36,9 @@ void main()
     ivec2 at = ivec2(gl_FragCoord.xy), last = ivec2(screen.xy) - 1;
     vec4 here = texelFetch(baseMap, at, 0);
     vec3 c = here.rgb;
-    vec4 own = texelFetch(emissionMap, at, 0);
-    vec2 upright = vec2(own.r, at.y < last.y ? texelFetch(emissionMap, at + ivec2(0, 1), 0).g : 0.);
-    vec2 level = vec2(own.b, at.x < last.x ? texelFetch(emissionMap, at + ivec2(1, 0), 0).a : 0.);
+    vec4 own = texelFetch(edgeShareMap, at, 0);
+    vec2 upright = vec2(own.r, at.y < last.y ? texelFetch(edgeShareMap, at + ivec2(0, 1), 0).g : 0.);
+    vec2 level = vec2(own.b, at.x < last.x ? texelFetch(edgeShareMap, at + ivec2(1, 0), 0).a : 0.);
     if (upright.x + upright.y + level.x + level.y > 0.) { // along the stronger way only
         bool wide = max(level.x, level.y) > max(upright.x, upright.y);
         ivec2 way = wide ? ivec2(1, 0) : ivec2(0, 1);
@@ -51,7 +52,7 @@ void main()
     vec3 c = here.rgb;
 #endif
 #if VEIL
-    vec4 veil = texture(noiseMap, vUv);
+    vec4 veil = texture(veilMap, vUv);
     c = c * (1. - (1. - veil.a) * min(here.a * 2., 1.)) + veil.rgb * object[0].z;
 #endif
 #if COLOURS

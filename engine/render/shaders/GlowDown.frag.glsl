@@ -1,3 +1,4 @@
+// Bloom: what is brighter than white, in a quarter of the size.
 in vec2 vUv;
 uniform sampler2D baseMap;
 // object 0: one pixel of the source
