@@ -26,7 +26,11 @@ void Flares::Draw()
     for (const Flare* flare : RenderList::flares)
         if (flare->intensity > 0 && view.layers & LayerBit(flare->node->layer))
             Add(*flare); // below 0: seen from behind
-    if (corners.empty()) return;
+    if (corners.empty()) {
+        if (Shaders::Built(ShaderKind::Flare, 0)) return;
+        corners.resize(3); // nothing to see, but the program is better built now than when the first car brakes
+        batches.push_back({GpuStore::Prepare(*star), 0, 3});
+    }
     gl.BindFramebuffer(GL_FRAMEBUFFER, view.buffers->colour.framebuffer);
     Shaders::Use(ShaderKind::Flare);
     pen.UseTexture(unitDepthMap, view.buffers->depth.texture);
