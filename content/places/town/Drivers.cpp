@@ -46,6 +46,7 @@ void AddPolice(const StreetMap& map, Ref<Node> town, Ref<Node> drivers)
 {
     constexpr size_t most = 3;
     constexpr float apart = 150; // m
+    constexpr float reach = 250; // m, to a wanted player; with less, he would be left alone in most streets
     std::vector<Vec3> parked, police;
     town->EachInTree<BoxCollider>(Which::All, [&](BoxCollider& box) {
         if (box.node->name == "Standing car") parked.push_back(box.node->Position());
@@ -61,6 +62,7 @@ void AddPolice(const StreetMap& map, Ref<Node> town, Ref<Node> drivers)
             continue;
         const Ref<Node> car = Instantiate(LoadAsset<Node>("AI Vehicles/Police"), place.at + Vec3{0, 0.5f, 0},
                                           LookAlong(place.way), manager);
+        car->Get<TARV_AI_Cop>()->detectorRadius = reach;
         car->Get<TARV_NetworkBinding>()->sceneId = sceneViewIds::firstPoliceCar + int(police.size());
         police.push_back(place.at);
     }

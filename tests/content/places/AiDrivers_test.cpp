@@ -222,7 +222,9 @@ TEST_F(AiDrivers, PoliceTurnRoundAtTheirPostsAndTouchNothing)
 {
     EnterTownWithoutTraffic();
     const Ref<TARV_Player> player = TARV_GameplayManager::Instance()->player;
-    for (const Ref<TARV_AI_Cop>& cop : TARV_CopsManager::Instance()->allCops) {
+    const std::vector<Ref<TARV_AI_Cop>>& cops = TARV_CopsManager::Instance()->allCops;
+    for (const Ref<TARV_AI_Cop>& cop : cops) cop->detectorRadius = 100; // or the others would leave theirs, too
+    for (const Ref<TARV_AI_Cop>& cop : cops) {
         VOKA::Transport(player->CarController(), cop->node->PointToWorld({-6, 0, -55}), cop->node->Rotation());
         const double end = Clock::time + 20;
         for (; Clock::time < end && Distance(cop->node->Position(), player->node->Position()) > 20; OneFrame())
