@@ -4,7 +4,9 @@
 // A label in the world that always faces the player.
 class VOKA_UI_3DText : public VOKA_UIComponent {
 public:
-    void Frame() override;
+    static constexpr int executionOrder = 10; // after the cameras, which may have cut to another view
+
+    void AfterFrame() override;
 
     FIELDS(VOKA_UIComponent)
 };

@@ -16,6 +16,7 @@
 #include "vehicle/input_camera_hud/camera/VOKA_HoodCamera.h"
 #include "vehicle/input_camera_hud/camera/VOKA_PhotoMode.h"
 #include "vehicle/input_camera_hud/camera/VOKA_WheelCamera.h"
+#include "vehicle/input_camera_hud/hud/VOKA_UI_3DText.h"
 #include "vehicle/input_camera_hud/input/VOKA_InputManager.h"
 #include "vehicle/replay/VOKA_ReplayDirector.h"
 
@@ -146,6 +147,20 @@ TEST_F(Cameras, ThePlayerStepsThroughTheModesThatThereAre)
     NewCar(true, {8, 0.47f, 0}); // with mounts both are in the row
     rig->cameraSwitchCount = 0;
     EXPECT_EQ(step(7), "1234500");
+}
+
+TEST_F(Cameras, SignsFaceAnotherViewAtOnce)
+{
+    NewCar();
+    Eye()->tag = "MainCamera";
+    const Ref<Node> sign = NewNode("Sign");
+    sign->Add<VOKA_UI_3DText>();
+    Run(0.5f);
+    const Vec3 ahead = Eye()->Forward();
+    rig->ChangeCamera(Mode::WHEEL);
+    OneFrame();
+    EXPECT_GT(Angle(Eye()->Forward(), ahead), 5);
+    EXPECT_LT(Angle(Eye()->Forward(), sign->Forward()), 0.1f) << "or its back could show for a frame";
 }
 
 TEST_F(Cameras, OrbitBeginsAtThePresentViewAndReturns)
