@@ -18,6 +18,12 @@ void UiClip::Play()
     Apply();
 }
 
+void UiClip::Finish()
+{
+    time = std::max(Length(alpha), Length(scale));
+    Apply();
+}
+
 void UiClip::Apply()
 {
     if (!alpha.keys.empty()) node->Get<UiGroup>()->SetAlpha(alpha.At(time));

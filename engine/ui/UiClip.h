@@ -10,6 +10,7 @@ public:
     Curve alpha, scale; // over seconds; without keys untouched
 
     void Play(); // from the start
+    void Finish();
     bool Playing() const { return playing; }
     static void UpdateAll(); // once a frame
 

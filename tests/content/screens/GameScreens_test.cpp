@@ -10,6 +10,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/TextGraphic.h"
+#include "engine/ui/UiGroup.h"
 #include "featurelab_demo/lab/VOKA_FeatureLabUI.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
@@ -313,6 +314,9 @@ TEST_F(GameScreens, APhotoHoldsNothingOfTheScreens)
         log.faults.clear();
         Tap(KeyCode::Escape);
         EXPECT_TRUE(Seen("Money") && Clock::timeScale == 1 && !Audio::paused);
+        Press("Pause");
+        Press("Photo");
+        EXPECT_EQ(Seen("Saved")->Get<UiGroup>()->Alpha(), 0) << "it tells of the last photo";
         if (!phone) EndGame();
     }
 }

@@ -38,6 +38,7 @@ void VOKA_UI_PhotoMode::SetPhotoUIActive(bool on)
         Show(hideWhilePhotoMode[i], !on && (i >= priorActiveStates.size() || priorActiveStates[i]));
     }
     Show(photoModeOverlay, on);
+    if (const Ref<UiClip> notice = savedLabel ? savedLabel->node->InParents<UiClip>() : nullptr) notice->Finish();
     Show(mobileJoysticksRoot, on && VOKASettings() && VOKASettings()->mobileControllerEnabled);
 }
 
