@@ -135,7 +135,7 @@ TEST_F(AiDrivers, PoliceChaseAndArrestAWantedPlayer)
     EnterTownWithoutTraffic();
     const Ref<TARV_Player> player = TARV_GameplayManager::Instance()->player;
     const std::vector<Ref<TARV_AI_Cop>>& cops = TARV_CopsManager::Instance()->allCops;
-    ASSERT_EQ(cops.size(), 3u);
+    ASSERT_EQ(cops.size(), 5u);
     // Onto the lap, 60 m from one of them
     Ref<TARV_AI_Cop> cop = cops[0];
     size_t near = 0;
