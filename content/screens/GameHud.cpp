@@ -153,7 +153,8 @@ void AddWarnings(TARV_UI_Manager& hud, Ref<Node> screen)
     hud.garageLabel = garage;
 }
 
-// The picture comes out of the dark when a countdown begins: the car may have been put elsewhere.
+// The picture comes out of the dark when a countdown begins, as the car may have been put elsewhere, and when an arrest
+// is over.
 void AddFade(TARV_UI_Manager& hud, Ref<Node> screen)
 {
     const Ref<Image> dark = NewImage("Fade", screen, {0, 0, 0, 1});

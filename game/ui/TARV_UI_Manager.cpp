@@ -186,6 +186,7 @@ void TARV_UI_Manager::PlayerReleased(Ref<TARV_Player> player)
 {
     Write(policeFineText, "");
     Show(bustedLabel, false);
+    if (fade) fade->Play(); // meanwhile the police leave
 }
 void TARV_UI_Manager::PlayerWrecked(Ref<TARV_Player>) { Show(wreckedLabel, true); }
 

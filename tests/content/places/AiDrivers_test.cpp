@@ -188,6 +188,38 @@ TEST_F(AiDrivers, PoliceChaseAndArrestAWantedPlayer)
     for (const std::string& line : log.faults) ADD_FAILURE() << line;
 }
 
+TEST_F(AiDrivers, PoliceLeaveOnceTheyAreDone)
+{
+    EnterTownWithoutTraffic();
+    const Ref<TARV_GameplayManager> gameplay = TARV_GameplayManager::Instance();
+    const Ref<TARV_Player> player = gameplay->player;
+    const std::vector<Ref<TARV_AI_Cop>>& cops = TARV_CopsManager::Instance()->allCops;
+    std::vector<Vec3> posts;
+    for (const Ref<TARV_AI_Cop>& cop : cops) {
+        posts.push_back(cop->node->Position());
+        EXPECT_FALSE(cop->CarController()->Lights()->brakeLights) << "parked";
+    }
+    const Vec3 beside = cops[0]->node->PointToWorld({-3, 0, -40});
+    VOKA::Transport(player->CarController(), beside, cops[0]->node->Rotation());
+    player->felony = 60;
+    while (!player->busted && Clock::time < 40) OneFrame();
+    ASSERT_TRUE(player->busted);
+    EXPECT_GT(Distance(cops[0]->node->Position(), posts[0]), 10);
+    EXPECT_TRUE(cops[0]->CarController()->Lights()->brakeLights) << "it stands in the lane";
+    Pass(1);
+    gameplay->PayFineToBeFree();
+    OneFrame();
+    for (size_t i = 0; i < cops.size(); ++i)
+        EXPECT_LT(Distance(cops[i]->node->Position(), posts[i]), 1) << i << ": he would touch it when he drives off";
+
+    player->felony = 60;
+    Pass(1);
+    ASSERT_TRUE(player->inPursue);
+    player->Wrecked();
+    Pass(0.5f);
+    EXPECT_FALSE(player->inPursue) << "nobody chases a wreck, but his screen flashes red and blue";
+}
+
 TEST_F(AiDrivers, PoliceFollowWhoeverLeavesTheStreets)
 {
     EnterTownWithoutTraffic();
