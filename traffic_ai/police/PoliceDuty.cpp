@@ -5,6 +5,7 @@
 #include "game/core/TARV_Player.h"
 #include "traffic_ai/driver/VOKA_AI.h"
 #include "traffic_ai/police/TARV_AI_Cop.h"
+#include "traffic_ai/traffic/JamClearing.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/replay/VOKA_ReplayCapture.h"
@@ -15,6 +16,7 @@ void PoliceDuty::Started()
     cop = node->Get<TARV_AI_Cop>();
     post = node->Position();
     facing = node->Rotation();
+    Every<&PoliceDuty::LeaveJam>(1, 1);
     Every<&PoliceDuty::ReturnUnseen>(1, 1);
 }
 
@@ -33,6 +35,17 @@ void PoliceDuty::Frame()
     if (!cop) return;
     if (shownInPursuit) shownInPursuit->SetActive(cop->InPursue());
     LeaveWhoIsFree();
+}
+
+void PoliceDuty::LeaveJam()
+{
+    constexpr int patience = 2;               // s
+    constexpr float crawling = 5, reach = 15; // km/h, m
+    const bool drives = cop && cop->InPursue() && cop->ShouldRunAI() && !VOKA_ReplayDirector::IsActive;
+    const bool stuck = drives && cop->AI() && !cop->AI()->stopNow && cop->CarController()->absoluteSpeed() < crawling;
+    heldUp = stuck ? heldUp + 1 : 0;
+    if (heldUp < patience) return;
+    if (const Ref<JamClearing> jams = Any<JamClearing>()) jams->ClearAround(node->Position(), reach);
 }
 
 // He would touch it when he drives off, and be wanted again. His screen is dark for a moment: he doesn't see it vanish.

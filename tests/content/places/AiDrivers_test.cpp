@@ -16,6 +16,7 @@
 #include "traffic_ai/driver/VOKA_AI.h"
 #include "traffic_ai/driver/VOKA_AIDynamicObstacleAvoidance.h"
 #include "traffic_ai/police/TARV_CopsManager.h"
+#include "traffic_ai/traffic/NIVO_CarController.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Axle.h"
@@ -286,6 +287,33 @@ TEST_F(AiDrivers, PoliceKeepUpAlongAStraightStreet)
     EXPECT_LT(Distance(cop->node->Position(), player->node->Position()), 45);
     EXPECT_GT(cop->CarController()->speed, 40);
     EXPECT_EQ(hits, 0);
+}
+
+TEST_F(AiDrivers, PoliceAreHeldUpOnlyByCarsThatThePlayerSees)
+{
+    LoadSceneNow("Town");
+    const Ref<NIVO_TrafficSpawner> spawner = Any<NIVO_TrafficSpawner>();
+    spawner->maximumActiveVehicles = 0;
+    while (spawner->spawnedTrafficVehicles.empty()) OneFrame();
+    for (const Ref<NIVO_CarController>& car : spawner->spawnedTrafficVehicles) spawner->DeactivateVehicle(car);
+    const Ref<TARV_Player> player = TARV_GameplayManager::Instance()->player;
+    const std::vector<Ref<TARV_AI_Cop>>& cops = TARV_CopsManager::Instance()->allCops;
+    for (const Ref<TARV_AI_Cop>& cop : cops) cop->detectorRadius = cop == cops[0] ? 100 : 0;
+    const Ref<NIVO_CarController> wreck = spawner->spawnedTrafficVehicles[0];
+    const Vec3 way = Normalized(lap[70] - lap[10]), up{0, 0.5f, 0};
+    for (const bool seen : {true, false}) {
+        player->felony = 0;
+        VOKA::Transport(player->CarController(), lap[50] + up, LookAlong(seen ? -way : way));
+        VOKA::Transport(cops[0]->CarController(), lap[10] + up, LookAlong(way));
+        wreck->node->SetPose(lap[14] + up, LookAlong(way));
+        wreck->node->SetActive(true);
+        wreck->crashed = true;
+        Pass(2); // the camera follows
+        player->felony = 60;
+        Pass(6);
+        EXPECT_TRUE(cops[0]->InPursue());
+        EXPECT_EQ(Distance(wreck->node->Position(), lap[14]) < 3, seen); // it may be back elsewhere
+    }
 }
 
 TEST_F(AiDrivers, BackOutWhenStuckAndHandTheCarBack)
