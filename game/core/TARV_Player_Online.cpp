@@ -74,7 +74,12 @@ void TARV_Player::ApplyDamageRPC(float damage)
 void TARV_Player::RPC_SetBusted(bool value)
 {
     busted = value;
-    if (value && isLocalPlayer) VOKA::SetControl(CarController(), false);
+    if (isLocalPlayer) {
+        if (value) VOKA::SetControl(CarController(), false);
+        return;
+    }
+    networkBusted = value;
+    if (!value) felony = networkFelony = 0; // at once: the police leave while his screen is still dark
 }
 
 void TARV_Player::RPC_RepairVehicle()
