@@ -7,7 +7,7 @@
 class Pen;
 struct ThingPose;
 
-class MeshParts {
+class MeshPen {
 public:
     struct Part {
         const GpuMesh& mesh;
@@ -17,7 +17,7 @@ public:
         bool Empty() const { return sifted && indices.empty(); }
     };
 
-    explicit MeshParts(Pen&);
+    explicit MeshPen(Pen&);
     Part Sift(Mesh&, int slot, const ThingPose&, const TriangleSieve::Lens& ofWorld, bool twoSided); // until the next
     void Draw(const Part&);
 
