@@ -101,6 +101,7 @@ TownPlan MakeDistrict()
     hill.bridgeFrom = 346, hill.bridgeTo = 408;
     hill.name = "Hill Road";
     plan.streets.push_back(hill);
+    plan.noLeftTurns = {hill.from, hill.to}; // busy, and without lights
 
     using Use = TownPlan::Use;
     plan.blocks = {{{-20, 0}, Use::Square},    {{-240, 170}, Use::Park}, {{90, 230}, Use::Yard},

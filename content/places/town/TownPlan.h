@@ -49,6 +49,7 @@ struct TownPlan {
     std::vector<Street> streets;
     std::vector<Block> blocks; // all others hold houses
     std::vector<Signpost> signposts;
+    std::vector<int> noLeftTurns; // junctions where traffic that turns left would jam
     std::vector<Mission> missions;
     std::vector<int> round; // junctions of a drive that shows the town; the player starts on its first street
 
