@@ -263,6 +263,7 @@ void DeviceState::Reset()
     fingers.clear();
     events.clear();
     queued.clear();
+    unfinished.clear();
     rawStick[0] = rawStick[1] = mouseMovement = {};
     scroll = tilt = 0;
     typing = mayType = keyboardRests = actionsRest = capturing = padUsedLast = false;
