@@ -167,6 +167,9 @@ TEST_F(TownReplay, TheCarIsDrivenOnAsItWasDriven)
 TEST_F(TownReplay, ACrashedCarIsTheSameAfterwards)
 {
     const Ref<VOKA_Damage> damage = car->Damage();
+    director->Buffer()->Clear();
+    Press(KeyCode::P); // why it can't start is shown where the tip comes later
+    EXPECT_NE(Any<VOKA_UI_ReplayDemoHint>()->statusText->GetText(), "");
     feed.Key(KeyCode::W, true);
     Pass(5);
     feed.Key(KeyCode::D, true);
