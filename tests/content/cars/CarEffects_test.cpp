@@ -6,12 +6,16 @@
 #include "engine/audio/Source.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Decal.h"
+#include "engine/render/Environment.h"
 #include "engine/render/Flare.h"
 #include "engine/render/Light.h"
+#include "engine/render/MeshBuilder.h"
 #include "engine/render/Model.h"
 #include "engine/render/Render.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "traffic_ai/traffic/NIVO_CarController.h"
+#include "vehicle/customization/VOKA_Customizer.h"
+#include "vehicle/customization/VOKA_VehicleUpgrade_SirenManager.h"
 #include "vehicle/damage/VOKA_Damage.h"
 #include "vehicle/effects/VOKA_Audio.h"
 #include "vehicle/effects/VOKA_Exhaust.h"
@@ -87,6 +91,41 @@ TEST_F(CarEffects, TheSirenFlashesRedAndBlueByTurns)
     }
     EXPECT_TRUE(lit[0][0] > 8 && lit[1][1] > 8);
     EXPECT_EQ(lit[0][1] + lit[1][0], 0);
+}
+
+// Flashes over a large part of the picture can give people with photosensitive epilepsy a seizure.
+TEST_F(CarEffects, PoliceLampsDontFlashTheStreet)
+{
+    if (!Render::StartOffScreen(Render::Width(), Render::Height())) GTEST_SKIP() << "no graphics";
+    NewNode("Night")->Add<Environment>()->SetNight();
+    MeshBuilder road;
+    road.Box({60, 0.1f, 60});
+    const Ref<Model> street = NewNode("Street")->Add<Model>();
+    street->mesh = road.Build();
+    street->materials = {Material::Create("Lit")};
+    eye->SetPose({0, 5, -9}, Euler(25, 0, 0));
+    Bring("Sedan");
+    car->Customizer()->SirenManager()->UpgradeWithoutSave(1);
+    const Ref<VOKA_PoliceLights> lamps = car->node->InTree<VOKA_PoliceLights>();
+    ASSERT_TRUE(lamps);
+    lamps->SetEnabled(false);
+    for (const Ref<Light>& lamp : {lamps->redLights.at(0), lamps->blueLights.at(0)}) {
+        std::vector<uint8_t> pictures[2];
+        for (const int lit : {0, 1}) {
+            lamp->intensity = float(lit);
+            OneFrame();
+            OneFrame();
+            pictures[lit] = Render::Read();
+        }
+        lamp->intensity = 0;
+        size_t flashing = 0; // pixels
+        for (size_t i = 0; i < pictures[0].size(); i += 4)
+            flashing +=
+                std::abs(pictures[1][i] - pictures[0][i]) + std::abs(pictures[1][i + 2] - pictures[0][i + 2]) > 40;
+        EXPECT_GT(flashing, 10u) << "the lamp itself";
+        EXPECT_LT(flashing, pictures[0].size() / 4 / 20) << "and little beside it";
+    }
+    Render::Stop();
 }
 
 TEST_F(CarEffects, LowBeamsLightTheDialsAndAreThrownOntoTheRoad)
