@@ -215,7 +215,7 @@ void AddGameHud()
     AddCountDown(*hud, layer);
     AddMissionClock(*hud, layer);
     AddMinimap(layer);
-    AddLessons(screen);
+    AddLessons(NewScreen("Tips", 1)); // over the car's HUD: on a phone its switches would hide a tip's heading
     AddMissionButton(NewLayer("Prompts", screen, ScreenRole::Touch));
     AddWarnings(*hud, screen);
 
