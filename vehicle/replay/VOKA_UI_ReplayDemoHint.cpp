@@ -41,11 +41,11 @@ void VOKA_UI_ReplayDemoHint::OnReplayEnded()
     Refresh();
 }
 
-void VOKA_UI_ReplayDemoHint::Tell(const std::string& text)
+void VOKA_UI_ReplayDemoHint::Tell(const std::string& text, float seconds)
 {
     if (!statusText) return;
     statusText->SetText(text);
-    statusUntil = Clock::unscaledTime + double(statusSeconds);
+    statusUntil = Clock::unscaledTime + double(seconds);
 }
 
 void VOKA_UI_ReplayDemoHint::OnCollision(Ref<VOKA_CarController> vehicle, const Contact& collision)
@@ -54,7 +54,8 @@ void VOKA_UI_ReplayDemoHint::OnCollision(Ref<VOKA_CarController> vehicle, const 
         LengthSquared(collision.impulse) < crashPromptImpulse * crashPromptImpulse || vehicle != PlayerVehicle())
         return;
     const Ref<VOKA_ReplayDirector> replay = director ? director : VOKA_ReplayDirector::Current;
-    if (replay && !Net().InRoom() && replay->allowResume && replay->ResumesRemaining() != 0) Tell(CrashPrompt());
+    if (replay && !Net().InRoom() && replay->allowResume && replay->ResumesRemaining() != 0)
+        Tell(CrashPrompt(), crashPromptSeconds);
 }
 
 std::string VOKA_UI_ReplayDemoHint::CrashPrompt() const
@@ -73,7 +74,7 @@ void VOKA_UI_ReplayDemoHint::Frame()
     if (director && director->State() != VOKA_ReplayDirector::ReplayState::Replaying &&
         !director->LastStartMessage().empty() && director->LastStartMessage() != shownMessage) {
         shownMessage = director->LastStartMessage();
-        Tell(shownMessage);
+        Tell(shownMessage, statusSeconds);
     }
     if (!statusText || statusUntil < 0 || Clock::unscaledTime <= statusUntil) return;
     statusText->SetText("");

@@ -172,6 +172,7 @@ TEST_F(TownReplay, ACrashedCarIsTheSameAfterwards)
     EXPECT_NE(Any<VOKA_UI_ReplayDemoHint>()->statusText->GetText(), "");
     feed.Key(KeyCode::W, true);
     Pass(5);
+    EXPECT_EQ(Any<VOKA_UI_ReplayDemoHint>()->statusText->GetText(), "") << "only the tip takes longer to read";
     feed.Key(KeyCode::D, true);
     for (int i = 0; i < 400 && damage->repaired; i++) OneFrame();
     bool told = false; // it may begin with a scrape
