@@ -266,6 +266,8 @@ FileResult Files::SetLastWriteTime(const std::string& path, int64_t utcTicks)
     return failure == 0 ? FileResult{} : Failure(path, "dated", failure);
 }
 
+bool Files::WasRefused(const std::string& path) { return FileMover::Get().RefusalOf(RealPath(path)) != 0; }
+
 void Files::DeleteUnfinished(const std::string& folder)
 {
     const auto deleteLeftOver = [](const std::string& path) {

@@ -36,6 +36,10 @@ FileResult Delete(const std::string& path);                                    /
 int64_t LastWriteTime(const std::string& path); // UTC ticks; 0 without the file
 FileResult SetLastWriteTime(const std::string& path, int64_t utcTicks);
 
+// The disk took what was last written there, and refused it later. The next write tells the same, though it is on its
+// way; who has nothing more to write asks here, and writes the same again.
+bool WasRefused(const std::string& path);
+
 void DeleteUnfinished(const std::string& folder); // what killed programs left there
 void Settle();                                    // all written files are in place
 

@@ -70,7 +70,8 @@ private:
     static bool LoadRest(const std::string& json);
     static void SetDefaultValues();
     static void DeletePreferences();
-    static bool MaySaveByItself() { return isDirty && !saveData.firstGameplay; }
+    static bool HasChanges();
+    static bool MaySaveByItself() { return HasChanges() && !saveData.firstGameplay; }
 
     void ApplyToCameras();
     Routine AutoSave();
