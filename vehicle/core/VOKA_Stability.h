@@ -109,6 +109,7 @@ public:
     void ResetESPTelemetry();
     float GetESPReferenceSteerAngle(); // degrees
     float GetWheelForceFactor();
+    void BeginAnew(); // after the car was put into another moment
     void Reload() override;
 
     void Started() override;

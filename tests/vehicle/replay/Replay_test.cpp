@@ -384,17 +384,19 @@ TEST_F(Replay, ResumesFromTheShownMoment)
 {
     TestDriver driver(car);
     driver.Drive(4, {1});
+    driver.Drive(1, {.throttleInput = 1, .steerInput = 1}); // a slide, to be undone
     ASSERT_EQ(director->StartReplay(), Result::Started);
     director->Seek(2);
     const VOKA_ReplayVehicleFrame shown = director->Buffer()->Vehicle(director->Playback()->Frame(), 0);
     EXPECT_TRUE(director->ResumeFromReplay());
     EXPECT_TRUE(Identical(car->Rigid()->Position(), shown.position));
     EXPECT_TRUE(Identical(car->Rigid()->Velocity(), shown.velocity));
-    EXPECT_NEAR(director->LastResumeDiscardedSeconds(), 1.98f, 0.05f);
-    driver.Drive(1, {1});
+    EXPECT_NEAR(director->LastResumeDiscardedSeconds(), 2.98f, 0.05f);
+    driver.Drive(4, {1});
     EXPECT_GT(car->Rigid()->Position().z, shown.position.z + 5);
+    EXPECT_NEAR(car->Rigid()->Position().x, shown.position.x, 0.2f) << "the driving aids steer against the slide";
     ASSERT_EQ(director->StartReplay(), Result::Started);
-    EXPECT_NEAR(director->TimelineLength(), 3, 0.1f); // across the moment of the resume
+    EXPECT_NEAR(director->TimelineLength(), 6, 0.1f); // across the moment of the resume
 }
 
 TEST_F(Replay, ACarThatWasFarAwayLeavesSkidMarksWhereItGoesOn)
