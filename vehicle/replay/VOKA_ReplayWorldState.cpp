@@ -90,6 +90,7 @@ void VOKA_ReplayWorldState::RecordVehicle(Ref<VOKA_CarController> car, const VOK
     }
     if ((r.engine = car->Engine())) {
         r.rpm = r.engine->engineRPM;
+        r.turboPsi = r.engine->turboChargePsi;
         r.engineRunning = r.engine->engineRunning;
         r.engineStarting = r.engine->engineStarting;
         r.rpmOverride = r.engine->overrideEngineRPM;

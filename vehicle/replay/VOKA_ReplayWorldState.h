@@ -58,7 +58,7 @@ public:
         float gearInput = 0;
         bool gearOverride = false, shifting = false;
         Ref<VOKA_Engine> engine;
-        float rpm = 0;
+        float rpm = 0, turboPsi = 0;
         bool engineRunning = false, engineStarting = false, rpmOverride = false;
 
         Ref<VOKA_AI> ai;

@@ -191,6 +191,7 @@ void VOKA_ReplayWorldState::RestoreDrivetrain(const VehicleRecord& vehicle, cons
         engine->replayCutFuel = false;
         engine->OverrideRPM(kept ? engine->engineRPM : vehicle.rpm);
         if (!kept) engine->engineRunning = vehicle.engineRunning;
+        if (!kept) engine->turboChargePsi = vehicle.turboPsi;
     }
     if (vehicle.gearbox || vehicle.engine)
         pendingRelease.push_back({vehicle.gearbox, vehicle.engine, vehicle.gearOverride, vehicle.rpmOverride});
