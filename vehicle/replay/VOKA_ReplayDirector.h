@@ -173,6 +173,7 @@ private:
     void Changed() { OnStateChanged.Raise(Ref<VOKA_ReplayDirector>(this)); }
     void Refresh();
     void RefreshSoon() { nextRefreshTime = 0; } // new cars and lost parts are not recorded a second late
+    void OnSpawned(Ref<VOKA_CarController> car);
     void RecordStep();
 
     VOKA_ReplayStartResult Refuse(VOKA_ReplayStartResult result, std::string message);

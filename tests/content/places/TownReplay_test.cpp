@@ -403,6 +403,11 @@ TEST_F(TownReplay, CarsWithADriverAreRecordedFromTheirFirstStep)
         ASSERT_GE(slot, 0);
         EXPECT_LE(director->Capture()->SlotFirstFrame(slot), first + 1);
     }
+
+    VOKA::Transport(rivals[2], {0, 500, 0}, {}); // far ahead, while the player loses a wheel
+    car->Damage()->DetachWheel(car->AllWheelColliders()[0]);
+    Pass(0.1f);
+    EXPECT_GE(director->Capture()->SlotOf(rivals[2]), 0) << "the start would be lost to a police car";
 }
 
 TEST_F(TownReplay, ATowedTrailerNeverHidesItsCar)
