@@ -34,7 +34,7 @@ TEST_F(Rooms, AreCreatedListedJoinedAndRefused)
     };
     bob.Heard();
     const Try tries[] = {
-        {[&] { return bob.CreateRoom("Town"); }, "CreateFailed", "A room with this name already exists"},
+        {[&] { return bob.CreateRoom("town"); }, "CreateFailed", "A room with this name already exists"},
         {[&] { return bob.JoinRoom("Nowhere"); }, "JoinFailed", "Room does not exist"},
         {[&] {
              return bob.JoinRandomRoom({{"scene", 3.f}});
