@@ -64,6 +64,7 @@ void VOKA_ReplayCapture::Expect(Ref<VOKA_CarController> newcomer) { newcomers.pu
 
 void VOKA_ReplayCapture::RefreshParticipants()
 {
+    constexpr float near = 100; // m
     const Ref<VOKA_SceneManager> scene = director.CachedSceneManager();
     if (!scene) return;
     const Ref<VOKA_CarController> player = scene->activePlayerVehicle;
@@ -83,9 +84,12 @@ void VOKA_ReplayCapture::RefreshParticipants()
     for (int i = 0; i < std::min(candidateCount, int(slots.size())); i++) {
         const Ref<VOKA_CarController> car = candidates[size_t(i)].car;
         if (SlotOf(car) >= 0) continue;
-        if (std::ranges::find(newcomers, car) != newcomers.end()) GuaranteeSlotFor(car);
+        const bool isNew = std::ranges::find(newcomers, car) != newcomers.end();
+        if (isNew) GuaranteeSlotFor(car);
         const int free = FreeSlot();
-        if (free < 0) break;
+        if (free < 0) continue;
+        // A race takes its rivals away when it ends. Its replay still shows them all, rather than a distant police car.
+        if (!isNew && candidates[size_t(i)].distance > near * near && ModelOfRemoved(free)) continue;
         AssignSlot(free, car, buffer.NextFrame());
     }
     std::fill_n(candidates.begin(), candidateCount, Candidate{});

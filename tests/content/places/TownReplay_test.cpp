@@ -408,6 +408,12 @@ TEST_F(TownReplay, CarsWithADriverAreRecordedFromTheirFirstStep)
     car->Damage()->DetachWheel(car->AllWheelColliders()[0]);
     Pass(0.1f);
     EXPECT_GE(director->Capture()->SlotOf(rivals[2]), 0) << "the start would be lost to a police car";
+
+    for (const Ref<VOKA_CarController>& each : rivals) Destroy(each->node); // the race is over
+    Pass(1.5f);
+    int shown = 0;
+    for (int slot = 0; slot < director->maxVehicles; slot++) shown += bool(director->Capture()->ModelOfRemoved(slot));
+    EXPECT_EQ(shown, 3) << "its replay would lack a rival";
 }
 
 TEST_F(TownReplay, ATowedTrailerNeverHidesItsCar)
