@@ -367,7 +367,7 @@ void VOKA_RealtimeSync::ApplyRemoteInputsAndState()
 
 float VOKA_RealtimeSync::GetTargetWheelRPM(int index) const
 {
-    return index >= 0 && size_t(index) < wheelRPMs.size() ? wheelRPMs[size_t(index)] : 0;
+    return index >= 0 && size_t(index) < wheelRPMs.size() ? wheelRPMs[size_t(index)] * Lasting() : 0;
 }
 
 // ---- wheels of the copy ----
