@@ -158,3 +158,38 @@ TEST_F(Picture, ASignInTheWorldIsReadAlongItsForwardAxis)
     EXPECT_GT(at({1.4f, 0.5f, 0})[2], at({1.4f, 0.5f, 0})[0] + 50) << "blue on the right";
     SavePicture("ui-sign.png");
 }
+
+TEST_F(Picture, WordsOnADistantSignAreNeitherBrokenNorBlurred)
+{
+    const Ref<Camera> camera = NewNode("Camera")->Add<Camera>();
+    camera->drawSky = false;
+    const Ref<Canvas> sign = NewCanvas("Sign", {}, CanvasKind::World);
+    sign->node->SetLocalScale({0.01f, 0.01f, 0.01f});
+    const Ref<PlainText> text = NewText("Text", sign->node, "Town Sprint", 40, looks::text, Align::Middle);
+    text->Rect().SetSizeDelta({400, 60});
+    text->node->SetLocalScale({1.3f, 1.3f, 1});
+
+    constexpr int width = 320, height = 180;
+    const auto picture = [&](int finer) { // each pixel is the mean of so many each way
+        Render::Resize(width * finer, height * finer);
+        OneFrame();
+        const std::vector<uint8_t> pixels = Render::Read();
+        std::vector<float> means(size_t(width * height));
+        for (int y = 0; y < height * finer; ++y)
+            for (int x = 0; x < width * finer; ++x)
+                means[size_t(y / finer * width + x / finer)] +=
+                    float(pixels[size_t(y * width * finer + x) * 4]) / float(finer * finer);
+        return means;
+    };
+    float wrong = 0;
+    constexpr float distances[] = {3.2f, 3.8f, 4.5f, 5.4f, 6.4f, 7.6f}; // letters of 25 to 10 pixels
+    for (const float away : distances) {
+        camera->node->SetPosition({0, 0, -away});
+        const std::vector<float> seen = picture(1), wanted = picture(4);
+        float difference = 0, light = 0;
+        for (size_t i = 0; i < seen.size(); ++i) difference += std::fabs(seen[i] - wanted[i]), light += wanted[i];
+        ASSERT_GT(light, 0);
+        wrong += difference / light / float(std::size(distances));
+    }
+    EXPECT_LT(wrong, 0.25f);
+}
