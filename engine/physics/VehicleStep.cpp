@@ -61,7 +61,10 @@ void WheelStage::VehicleStep::Run()
     for (size_t i = 0; i < vehicle.wheels.size(); ++i) {
         PhysicsWheel& wheel = *vehicle.wheels[i];
         if (wheel.substeps.call > substeps->call) substeps = &wheel.substeps;
-        if (!wheel.IsActiveAndEnabled()) continue;
+        if (!wheel.IsActiveAndEnabled()) {
+            wheel.Stop(); // a speed given to it meanwhile would be out of date when it comes back
+            continue;
+        }
         SprungWheel& s = sprung.emplace_back();
         s.staticLoad = memory.loads[i];
         Footing& footing = footings.emplace_back();

@@ -523,6 +523,7 @@ TEST_F(Wheels, RollAlongWhenSwitchedOnAtSpeed)
     EXPECT_EQ(car.wheels[2]->Rpm(), 0);
     EXPECT_FALSE(car.wheels[2]->GetGroundHit(untouched));
     EXPECT_EQ(untouched.force, -1);
+    car.wheels[2]->SetRpm(0); // as a replay does with a lost wheel
     RunSteps(5);
     const Vec3 before = car.body->Velocity();
     car.wheels[2]->SetEnabled(true);
