@@ -252,6 +252,27 @@ TEST_F(Contact_, ABrushedPostHoldsNobodyBack)
     }
 }
 
+TEST_F(Contact_, NoCarIsWedgedIntoAGap)
+{
+    for (float tooNarrow : {0.04f, 0.1f, 0.18f})
+        for (float behind : {0.f, 0.3f}) { // one side begins farther on
+            const float middle = 5.9f - tooNarrow / 2;
+            const Ref<Node> sides[] = {Block({-middle, 2, 25}, {10, 4, 10}),
+                                       Block({middle, 2, 25 + behind}, {10, 4, 10})};
+            for (float speed : {8.f, 17.f, 33.f, 69.f})
+                for (int i = 0; i < 10; ++i) {
+                    SCOPED_TRACE(testing::Message() << tooNarrow << " m too narrow, " << behind << " m behind, "
+                                                    << speed << " m/s, place " << i);
+                    Ref<Body> car = Car({0, 2, 15.05f + 0.12f * float(i)}, 0, "car");
+                    car->SetVelocity({0, 0, speed});
+                    Steps(60);
+                    EXPECT_LT(car->Position().z, 19); // its nose looks in
+                    DestroyNow(car->node);
+                }
+            for (const Ref<Node>& side : sides) DestroyNow(side);
+        }
+}
+
 TEST_F(Contact_, CarsWrittenIntoEachOtherArePushedApart)
 {
     Ref<Body> a = Car({0, 2, 0}, 0, "a"), b = Car({1.5f, 2, 0}, 0, "b"); // 0.3 m into each other
