@@ -272,7 +272,7 @@ TEST_F(Contact_, NoCarIsWedgedIntoAGap)
                 for (int i = 0; i < 10; ++i) {
                     SCOPED_TRACE(testing::Message() << tooNarrow << " m too narrow, " << behind << " m behind, "
                                                     << speed << " m/s, place " << i);
-                    Ref<Body> car = Car({0, 2, 15.05f + 0.12f * float(i)}, 0, "car");
+                    Ref<Body> car = Car({0, 2, 15 + 0.12f * float(i)}, 0, "car"); // one just touches after a step
                     car->SetVelocity({0, 0, speed});
                     Steps(60);
                     EXPECT_LT(car->Position().z, 19); // its nose looks in
