@@ -8,12 +8,22 @@ constexpr btScalar fastestRecovery = 10; // m/s, of old penetration
 constexpr btScalar unseen = 0.002;       // m of penetration that stay: pushing them out would keep stacks swaying
 constexpr btScalar hardlyApart = 0.0001; // m: still counts as touching, or contacts would flicker
 
+bool JustCame(const btPersistentManifold& m)
+{
+    for (int p = 0; p < m.getNumContacts(); ++p)
+        if (m.getContactPoint(p).m_lifeTime > 0) return false;
+    return true;
+}
+
+// Of a part that joins others in a touch, the normal may point aside, however squarely it hits.
 btScalar FastestClosing(const btPersistentManifold& m)
 {
+    const bool joins = JustCame(m);
     btScalar fastest = 0;
     for (int p = 0; p < m.getNumContacts(); ++p) {
         const btManifoldPoint& point = m.getContactPoint(p);
-        fastest = btMax(fastest, -Closing(m, point.getPositionWorldOnB()).dot(point.m_normalWorldOnB));
+        const btVector3 closing = Closing(m, point.getPositionWorldOnB());
+        fastest = btMax(fastest, joins ? closing.length() : -closing.dot(point.m_normalWorldOnB));
     }
     return fastest;
 }
