@@ -12,7 +12,7 @@ struct FirstTouch { // of this step
     btVector3 way{0, 0, 0}; // of the first against the second, in the last step
     bool found = false;     // the meeting
     Meeting meeting{};
-    bool late = false; // another part of the same body was there before
+    bool late = false; // not in this step: another part of the same body was there before, or it only brushes
 };
 
 constexpr btScalar slowWay = 0.02; // m in one step: slower approaches need no care
