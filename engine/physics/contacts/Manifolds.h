@@ -17,6 +17,13 @@ inline ColliderCore* ColliderBehind(const btCollisionObject& o, int child)
     return o.getUserIndex() == tagCollider ? static_cast<ColliderCore*>(o.getUserPointer()) : nullptr;
 }
 
+// What stands still and is near this body; none when the manifold is another body's.
+inline const ColliderCore* StaticBeside(const btCollisionObject& body, const btPersistentManifold& m)
+{
+    if (m.getBody0() != &body && m.getBody1() != &body) return nullptr;
+    return ColliderBehind(m.getBody0() == &body ? *m.getBody1() : *m.getBody0(), -1);
+}
+
 struct ManifoldSides { // its colliders
     ColliderCore *first, *second;
     explicit ManifoldSides(const btPersistentManifold& m)
