@@ -207,6 +207,7 @@ private:
     void SetUpright();
     void Rays();
     void SideRays();
+    void StopBeforePlayer();
     bool IsMine(const RayHit& hit) const;
     bool WaitsForSomebodyWithReason() const;
     bool IsRedAhead() const;
