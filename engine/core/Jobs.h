@@ -2,18 +2,14 @@
 // Work for other threads. It touches plain values only: no node, no component, no asset.
 #include <cstddef>
 #include <cstdint>
-#include <cstdlib>
 #include <exception>
 #include <functional>
 #include <memory>
 #include <mutex>
-#include <new>
 #include <optional>
-#include <span>
 #include <stdexcept>
 #include <stop_token>
 #include <string>
-#include <type_traits>
 #include <utility>
 
 int ProcessorCount();          // that this program may use (a container can have fewer than the machine), or --cores
@@ -45,51 +41,6 @@ template<class Work> JobHandle StartParallelJob(Work& work, int count, int batch
     };
     return StartParallelJob(range, &work, count, batch, after);
 }
-
-// --- Buffers: plain values that jobs share, zeroed, freed by hand. ---
-
-template<class T> class Buffer {
-    static_assert(std::is_trivially_copyable_v<T>);
-
-public:
-    Buffer() = default;
-    explicit Buffer(int length)
-        : data(static_cast<T*>(std::calloc(static_cast<size_t>(length), sizeof(T)))), length(length)
-    {
-        if (!data && length > 0) throw std::bad_alloc();
-    }
-    Buffer(Buffer&& other) noexcept : data(std::exchange(other.data, nullptr)), length(std::exchange(other.length, 0))
-    {
-    }
-    Buffer& operator=(Buffer&& other) noexcept
-    {
-        std::swap(data, other.data);
-        std::swap(length, other.length);
-        return *this;
-    }
-    ~Buffer() { Free(); }
-
-    void Free() // twice is harmless
-    {
-        std::free(data);
-        data = nullptr;
-        length = 0;
-    }
-    bool Created() const { return data != nullptr; }
-    int Length() const { return length; }
-    int64_t Bytes() const { return int64_t{length} * static_cast<int64_t>(sizeof(T)); }
-    T& operator[](int i) { return data[i]; }
-    const T& operator[](int i) const { return data[i]; }
-    T* begin() { return data; }
-    T* end() { return data + length; }
-    const T* begin() const { return data; }
-    const T* end() const { return data + length; }
-    operator std::span<T>() { return {data, static_cast<size_t>(length)}; }
-
-private:
-    T* data = nullptr;
-    int length = 0;
-};
 
 // --- Tasks: long work that nobody waits for. They own copies of their input and may outlive whoever began them. ---
 
