@@ -6,6 +6,7 @@
 #include "vehicle/damage/VOKA_Octree.h"
 #include <array>
 #include <memory>
+#include <stop_token>
 
 class Mesh;
 class Model;
