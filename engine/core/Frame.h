@@ -20,8 +20,6 @@ enum class Phase { // where other folders hook in their work, in this order
     Layout,
     Panels,
     Draw,
-    Capture,
-    FrameDone, // after the frame-end routines, before memory is freed
     Count
 };
 void AtPhase(Phase, void (*work)()); // in the order of adding
