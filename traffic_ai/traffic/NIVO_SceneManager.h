@@ -25,7 +25,6 @@ public:
 
     void Created() override;
     void Enabled() override;
-    void Disabled() override;
 
     FIELDS(NIVO_Singleton<NIVO_SceneManager>, spawner)
 
