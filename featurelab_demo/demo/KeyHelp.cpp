@@ -65,8 +65,6 @@ void KeyHelp::Started()
     boundControlsChanged.Add<&KeyHelp::AddRows>(this);
 }
 
-void KeyHelp::Destroyed() { boundControlsChanged.Remove<&KeyHelp::AddRows>(this); }
-
 void KeyHelp::AddRows()
 {
     forPad = PlaysWithPad();

@@ -14,7 +14,6 @@ public:
 
     void Started() override; // builds what it shows below its node, which covers a canvas of its own
     void Frame() override;
-    void Destroyed() override;
 
     FIELDS(Component, withGameKeys)
 

@@ -40,7 +40,6 @@ public:
 
     void Started() override;
     void Frame() override;
-    void Destroyed() override;
 
     FIELDS(VOKA_GenericComponent, startOpen)
 

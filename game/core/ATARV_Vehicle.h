@@ -38,7 +38,6 @@ public:
 
     void Created() override;
     void Enabled() override;
-    void Disabled() override;
 
     FIELDS(ATARV_Component, waypointPath, health, damageMP, finished, controlLockedByTARV, skipVelocityResetOnEnable,
            autoDisable)

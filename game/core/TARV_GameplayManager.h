@@ -138,7 +138,6 @@ private:
     void RPC_ClearSpawnPosition(int actorNumber, const MessageInfo& info);
 
     // ---- who is in the room, and how the player is doing (_Online.cpp) ----
-    void ListenToNetwork(bool on);
     void OnNetworkPlayerJoined(std::string_view playerName);
     void OnNetworkPlayerLeft(std::string_view playerName);
     void CleanupDisconnectedPlayers();

@@ -4,7 +4,6 @@
 #include "engine/net/Client.h"
 #include "game/core/NamedLog.h"
 #include "game/core/TARV.h"
-#include "game/core/TARV_Events.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_Player.h"
 #include "game/core/TARV_Settings.h"
@@ -13,19 +12,6 @@
 Ref<NetView> TARV_GameplayManager::RealtimeViewComp()
 {
     return realtimeView ? realtimeView : realtimeView = node->InParents<NetView>();
-}
-
-void TARV_GameplayManager::ListenToNetwork(bool on)
-{
-    const auto listen = [&]<auto Method>(auto& event)
-    {
-        if (on) event.template Add<Method>(this);
-        else event.template Remove<Method>(this);
-    };
-    listen.operator()<&TARV_GameplayManager::OnNetworkRoomJoined>(TARV_Events::OnNetworkRoomJoined);
-    listen.operator()<&TARV_GameplayManager::OnNetworkRoomLeft>(TARV_Events::OnNetworkRoomLeft);
-    listen.operator()<&TARV_GameplayManager::OnNetworkPlayerJoined>(TARV_Events::OnNetworkPlayerJoined);
-    listen.operator()<&TARV_GameplayManager::OnNetworkPlayerLeft>(TARV_Events::OnNetworkPlayerLeft);
 }
 
 // ---- the player's state, for all to read ----

@@ -30,8 +30,6 @@ void RoomTab::OnInitialize()
     TARV_Events::OnNetworkConnected.Add<&RoomTab::OnNetworkConnected>(this);
 }
 
-void RoomTab::Destroyed() { TARV_Events::OnNetworkConnected.Remove<&RoomTab::OnNetworkConnected>(this); }
-
 void RoomTab::WireButtons()
 {
     Wire<&RoomTab::OnConnect>(connectButton, this);

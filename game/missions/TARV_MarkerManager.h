@@ -15,7 +15,6 @@ public:
 
     void Created() override { GetAllMarkers(); }
     void Enabled() override;
-    void Disabled() override;
 
     FIELDS(ATARV_Manager, allMultiplayerMissionMarkers)
 

@@ -34,11 +34,7 @@ public:
 
     void Created() override;
     void Enabled() override;
-    void Disabled() override
-    {
-        ATARV_Vehicle::Disabled();
-        UnlockControl();
-    }
+    void Disabled() override { UnlockControl(); }
     void Frame() override;
     void ContactBegan(const Contact& collision) override;
     void SetDefaults() override;

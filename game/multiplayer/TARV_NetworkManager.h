@@ -72,7 +72,6 @@ public:
     void Created() override;
     void Enabled() override;
     void Started() override;
-    void Disabled() override;
 
     void ServerConnected() override;
     void ServerDisconnected(Cause cause) override;
