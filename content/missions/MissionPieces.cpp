@@ -247,10 +247,7 @@ Ref<Node> AddGateZone(const char* name, Vec3 onTheRoad, float yaw, float half, R
     const Ref<Node> gate = NewNode(name, mission);
     gate->SetPose(onTheRoad, Euler(0, yaw, 0));
     gate->layer = LayerNamed("TARV_Checkpoint");
-    const Ref<BoxCollider> zone = gate->Add<BoxCollider>();
-    zone->trigger = true;
-    zone->size = {(half + besideTheRoad) * 2, gateHeight, 2};
-    zone->centre = {0, gateHeight / 2, 0};
+    AddBoxCollider(gate, {(half + besideTheRoad) * 2, gateHeight, 2}, {0, gateHeight / 2, 0})->trigger = true;
     return gate;
 }
 

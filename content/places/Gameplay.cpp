@@ -77,10 +77,7 @@ static void AddBoardBehind(Text3D& text) // coloured letters alone get lost agai
 Ref<Node> MarkZone(Node& zone, const ZoneSign& sign)
 {
     constexpr float radius = 2.5f, width = 0.16f, height = 0.05f; // m
-    const Ref<BoxCollider> box = zone.Add<BoxCollider>();
-    box->trigger = true;
-    box->size = {radius * 1.6f, 3, radius * 1.6f};
-    box->centre = {0, 1.5f, 0};
+    AddBoxCollider(&zone, {radius * 1.6f, 3, radius * 1.6f}, {0, 1.5f, 0})->trigger = true;
 
     MeshBuilder ring;
     ring.colour = sign.colour;

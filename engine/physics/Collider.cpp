@@ -19,6 +19,12 @@ Box Collider::Bounds() const { return LocalBounds().Moved(node->LocalToWorld());
 Vec3 Collider::ClosestPoint(Vec3 point) const { return Bounds().ClosestPoint(point); }
 
 Box BoxCollider::LocalBounds() const { return Box::Around(centre, size); }
+Ref<BoxCollider> AddBoxCollider(Ref<Node> node, Vec3 size, Vec3 centre)
+{
+    const Ref<BoxCollider> box = node->Add<BoxCollider>();
+    box->size = size, box->centre = centre;
+    return box;
+}
 Box SphereCollider::LocalBounds() const { return Box::Around(centre, Vec3::One() * (2 * radius)); }
 Box CapsuleCollider::LocalBounds() const
 {

@@ -56,6 +56,8 @@ protected:
     Box LocalBounds() const override;
 };
 
+Ref<BoxCollider> AddBoxCollider(Ref<Node>, Vec3 size, Vec3 centre = {});
+
 class SphereCollider : public Collider {
 public:
     Vec3 centre;

@@ -57,9 +57,7 @@ void AddRing(MeshBuilder& mesh, Colour colour, float inner, float outer, float h
 void AddStand(Ref<Node> hall)
 {
     constexpr float radius = 3.25f, top = hallStandHeight;
-    const Ref<BoxCollider> ground = hall->Add<BoxCollider>();
-    ground->size = {2 * hallHalf, 2, 2 * hallHalf};
-    ground->centre = {0, top - 1, 0};
+    AddBoxCollider(hall, {2 * hallHalf, 2, 2 * hallHalf}, {0, top - 1, 0});
 
     MeshBuilder stand;
     stand.smoothSides = 96;

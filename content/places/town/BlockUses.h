@@ -13,7 +13,6 @@ struct BlockSite {
     Dice& dice;
 
     Vec3 At(float x, float z) const; // a place by shares of the block's width and depth, 0 to 1
-    void AddBox(Vec3 centre, Vec3 size) const;
 };
 
 void BuildCourtyard(const BlockSite&);             // trees behind the houses

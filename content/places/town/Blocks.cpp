@@ -117,12 +117,6 @@ Vec3 BlockSite::At(float x, float z) const
     return Lerp(Lerp(o[first], o[fourth], x), Lerp(o[second], o[third], x), z) + Vec3{0, kerbHeight, 0};
 }
 
-void BlockSite::AddBox(Vec3 centre, Vec3 size) const
-{
-    const Ref<BoxCollider> box = node->Add<BoxCollider>();
-    box->centre = centre, box->size = size;
-}
-
 void BuildBlocks(const StreetMap& map, Ref<Node> town)
 {
     const Ref<Node> blocks = NewNode("Blocks", town);

@@ -124,11 +124,8 @@ void AddZone(const Lap& lap, size_t first, size_t last, float speed, Ref<Node> p
     const Vec3 from = lap.points[first], to = lap.points[last];
     const Ref<Node> place = NewNode("VOKA_AIBrakeZone", parent);
     place->SetPose((from + to) * 0.5f + Vec3{0, 1, 0}, LookAlong(to - from));
-    const Ref<BoxCollider> box = place->Add<BoxCollider>();
-    box->trigger = true;
-    box->size = {7, 4, Distance(from, to) + 1};
-    const Ref<VOKA_AIBrakeZone> zone = place->Add<VOKA_AIBrakeZone>();
-    zone->targetSpeed = speed * 3.6f;
+    AddBoxCollider(place, {7, 4, Distance(from, to) + 1})->trigger = true;
+    place->Add<VOKA_AIBrakeZone>()->targetSpeed = speed * 3.6f;
 }
 
 // Wherever the speed has to be lower than a racer's: pieces of up to 16 m that are straight enough for a box.

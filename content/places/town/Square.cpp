@@ -3,6 +3,7 @@
 #include "content/places/town/Greenery.h"
 #include "content/places/town/StreetThings.h"
 #include "engine/math/Rotation.h"
+#include "engine/physics/Collider.h"
 
 namespace {
 void AddFountain(const BlockSite& site, Vec3 middle)
@@ -34,9 +35,9 @@ void AddFountain(const BlockSite& site, Vec3 middle)
             {0, 6.3f}},
            50);
     mesh.At({});
-    site.AddBox(middle + Vec3{0, 0.3f, 0}, {13.2f, 1.2f, 7});
-    site.AddBox(middle + Vec3{0, 0.3f, 0}, {7, 1.2f, 13.2f});
-    site.AddBox(middle + Vec3{0, 3, 0}, {1.4f, 6, 1.4f});
+    AddBoxCollider(site.node, {13.2f, 1.2f, 7}, middle + Vec3{0, 0.3f, 0});
+    AddBoxCollider(site.node, {7, 1.2f, 13.2f}, middle + Vec3{0, 0.3f, 0});
+    AddBoxCollider(site.node, {1.4f, 6, 1.4f}, middle + Vec3{0, 3, 0});
 }
 
 void AddFlowerBed(const BlockSite& site, Vec3 place, Vec3 out, Colour flowers)
@@ -52,7 +53,7 @@ void AddFlowerBed(const BlockSite& site, Vec3 place, Vec3 out, Colour flowers)
         mesh.Sphere(0.26f, at + Vec3{0, 0.28f, 0});
         mesh.smoothSides = 16;
     }
-    site.AddBox(place + Vec3{0, 0.3f, 0}, {2.6f, 0.6f, 2.6f});
+    AddBoxCollider(site.node, {2.6f, 0.6f, 2.6f}, place + Vec3{0, 0.3f, 0});
 }
 
 void AddCafeTable(MeshBuilder& mesh, Vec3 at, Colour cloth)
@@ -101,6 +102,6 @@ void BuildSquare(const BlockSite& site)
     }
     for (const float z : {0.12f, 0.88f}) {
         AddPosterColumn(site.mesh, site.At(0.62f, z));
-        site.AddBox(site.At(0.62f, z) + Vec3{0, 1.5f, 0}, {1.1f, 3, 1.1f});
+        AddBoxCollider(site.node, {1.1f, 3, 1.1f}, site.At(0.62f, z) + Vec3{0, 1.5f, 0});
     }
 }

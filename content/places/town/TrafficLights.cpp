@@ -71,9 +71,9 @@ void BuildTrafficLight(Node& root)
     light->triggerCollider = NewNode("Stop", &root)->Add<BoxCollider>();
     light->triggerCollider->trigger = true;
 
-    const Ref<BoxCollider> post = NewNode("Post", &root)->Add<BoxCollider>();
-    post->node->Add<NIVO_SetLayer>()->layerName = slimLayer; // the light moves all below it to the one that stops cars
-    post->centre = {0, 1.8f, 0}, post->size = {0.16f, 3.6f, 0.16f};
+    const Ref<Node> post = NewNode("Post", &root);
+    AddBoxCollider(post, {0.16f, 3.6f, 0.16f}, {0, 1.8f, 0});
+    post->Add<NIVO_SetLayer>()->layerName = slimLayer; // the light moves all below it to the one that stops cars
 }
 
 void AddTrafficLight(Ref<Node> parent, const StreetMap::Road& road, const StreetMap::Junction::Arm& arm,
