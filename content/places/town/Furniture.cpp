@@ -35,15 +35,15 @@ public:
         for (float way = from; way < to; way += step, ++place) {
             if (place % 4 == 0) {
                 if (std::min(way - from, to - way) > 8) AddLamp(way, 22); // at both ends stands one of the four
-            } else if (place % 2 == 0 && road.plan->lanesForward > 1) AddStreetTree(way);
+            } else if (place % 2 == 0 && road.plan->lanes > 1) AddStreetTree(way);
             else if (place % 9 == 1)
                 AddProp(PropKind::Bench, Foot(way, road.Outer() - 0.7f), HeadingDegrees(ToRoad(way)), parent, hidden);
-            else if (place % 9 == 3 && road.plan->lanesForward > 1) AddFlowers(way);
+            else if (place % 9 == 3 && road.plan->lanes > 1) AddFlowers(way);
             else if (place % 9 == 5)
                 AddProp(PropKind::Bin, Foot(way, road.Outer() - 0.6f), dice.Range(0.f, 360.f), parent, hidden);
         }
         if (road.plan->parking > 0) ParkCars();
-        if (road.plan->lanesForward > 1) AddStop((from + to) / 2 + 3.5f);
+        if (road.plan->lanes > 1) AddStop((from + to) / 2 + 3.5f);
         AddSign(side > 0 ? to + 1.5f : from - 1.5f);
         hidden->Add(AddMesh(parent, "Street side", things, true), 320);
         hidden->Add(AddMesh(parent, smallThings, small, true), smallReach);

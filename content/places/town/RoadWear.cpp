@@ -42,7 +42,7 @@ void AddRoadWear(MeshBuilder& mesh, const StreetMap::Road& road, float from, flo
         return std::pair{s.at + s.right * offset, Cross(s.right, Vec3::Up())};
     };
     const auto lane = [&] {
-        const int number = dice.Range(0, std::max(road.plan->lanesForward, 1));
+        const int number = dice.Range(0, road.plan->lanes);
         return (dice.Chance(0.5f) ? 1.f : -1.f) * (float(number) + 0.5f) * road.plan->laneWidth;
     };
     if (dice.Chance(0.5f)) { // the wheels' tracks run on over it

@@ -30,7 +30,7 @@ void StreetMap::LayRoad(const TownPlan::Street& street)
 {
     Road road;
     road.plan = &street;
-    road.half = float(std::max(street.lanesForward, street.lanesBackward)) * street.laneWidth + street.parking;
+    road.half = float(street.lanes) * street.laneWidth + street.parking;
 
     std::vector<Vec3> points{plan.junctions[street.from]};
     points.insert(points.end(), street.bends.begin(), street.bends.end());
@@ -214,7 +214,7 @@ std::vector<StreetMap::Lane> StreetMap::Lanes() const
     for (int r = 0; r < int(roads.size()); ++r) {
         const TownPlan::Street& street = *roads[r].plan;
         for (const bool forward : {true, false})
-            for (int n = 0; n < (forward ? street.lanesForward : street.lanesBackward); ++n)
+            for (int n = 0; n < street.lanes; ++n)
                 lanes.push_back({LaneLine(roads[r], forward, n), r, forward, forward ? street.from : street.to,
                                  forward ? street.to : street.from, street.speedLimit, n});
     }

@@ -24,7 +24,7 @@ public:
     Markings(const Road& markedRoad, bool crossAtStart, bool crossAtEnd)
         : road(markedRoad), street(*markedRoad.plan), atStart(crossAtStart), atEnd(crossAtEnd)
     {
-        const bool wide = street.lanesForward > 1;
+        const bool wide = street.lanes > 1;
         if (wide) Line(-0.14f, 0.11f, false), Line(0.14f, 0.11f, false);
         else Line(0, 0.13f, true);
         for (const float side : {-1.f, 1.f}) {

@@ -26,7 +26,7 @@ void AddGrid(TownPlan& plan)
                                          "Market Street", "Park Street",   "North Ring"};
     const auto add = [&](int from, int to, bool wide, bool ring, const char* name) {
         TownPlan::Street street{.from = from, .to = to, .name = name};
-        if (wide) street.lanesForward = street.lanesBackward = 2, street.pavement = 5;
+        if (wide) street.lanes = 2, street.pavement = 5;
         else if (ring) street.laneWidth = 4, street.speedLimit = 60;
         else street.parking = 2.2f;
         plan.streets.push_back(street);

@@ -8,8 +8,8 @@
 // Hills.cpp, Boundary.cpp and OpenGround.cpp: without its hill road the ground there has a hole.
 struct TownPlan {
     struct Street {
-        int from = 0, to = 0; // junctions; "forward" runs that way
-        int lanesForward = 1, lanesBackward = 1;
+        int from = 0, to = 0;               // junctions; "forward" runs that way
+        int lanes = 1;                      // each way
         float laneWidth = 3.4f;             // m
         float parking = 0;                  // m, strip on both sides for standing cars
         float pavement = 3.6f;              // m; 0 = a country road
