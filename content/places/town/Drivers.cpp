@@ -20,7 +20,7 @@ KerbPlace GapBetweenParkedCars(const StreetMap::Road& road, const std::vector<Ve
     KerbPlace best;
     for (float way = road.line.front().way + 8; way < road.line.back().way - 8; way += 1) {
         const StreetMap::Station s = road.On(way);
-        const Vec3 forward = Cross(s.right, Vec3::Up()), place = s.at + s.right * (road.half - road.plan->parking / 2);
+        const Vec3 forward = s.Forward(), place = s.at + s.right * (road.half - road.plan->parking / 2);
         float room = 1;
         for (const Vec3& car : parked)
             if (std::fabs(Dot(car - place, s.right)) < 2.5f) {

@@ -73,8 +73,8 @@ private:
     }
     void AddSign(float way) // seen by those who come towards the crossing
     {
-        const Vec3 foot = Foot(way, road.half + 0.45f), right = road.On(way).right;
-        AddProp(PropKind::CrossingSign, foot, HeadingDegrees(Vec3{-right.z, 0, right.x} * side), parent, hidden);
+        const Vec3 foot = Foot(way, road.half + 0.45f);
+        AddProp(PropKind::CrossingSign, foot, HeadingDegrees(road.On(way).Forward() * side), parent, hidden);
     }
     void AddLamp(float way, float range)
     {
@@ -119,15 +119,13 @@ private:
         const float height = dice.Range(6.5f, 8.5f);
         AddTreeCollider(parent, foot, height, AddTree(things, TreeKind::Round, foot, height, dice));
     }
-    void ParkCars()
+    void ParkCars() // traffic keeps right
     {
         const float to = road.line.back().way - 12;
         for (float way = road.line.front().way + 12; way < to; way += dice.Range(5.6f, 6.4f)) {
             if (dice.Chance(0.42f)) continue;
-            const StreetMap::Station s = road.On(way);
             const Vec3 foot = Foot(way, road.half - road.plan->parking / 2 + dice.Range(-0.08f, 0.12f));
-            const Quat turn = LookAlong(Vec3{-s.right.z, 0, s.right.x} * side) *
-                              Euler(0, dice.Range(-1.5f, 1.5f), 0); // traffic keeps right
+            const Quat turn = LookAlong(road.On(way).Forward() * side) * Euler(0, dice.Range(-1.5f, 1.5f), 0);
             AddParkedCar(foot, turn, parent, *hidden, dice);
         }
     }
@@ -181,8 +179,7 @@ void AddRoadPosts(const Road& road, Ref<Node> parent, Ref<HiddenThings> hidden)
         if (way > road.plan->bridgeFrom - 8 && way < road.plan->bridgeTo + 8) continue;
         const StreetMap::Station s = road.On(way);
         for (const float side : {-1.f, 1.f})
-            AddRoadPost(mesh, s.at + s.right * (side * (road.half + 1)) - Vec3{0, 0.1f, 0},
-                        LookAlong(Vec3{-s.right.z, 0, s.right.x}));
+            AddRoadPost(mesh, s.at + s.right * (side * (road.half + 1)) - Vec3{0, 0.1f, 0}, LookAlong(s.Forward()));
     }
     hidden->Add(AddMesh(parent, "Road posts", mesh), 400);
 }
@@ -197,7 +194,7 @@ void AddSignposts(const StreetMap& map, Ref<Node> parent, Ref<HiddenThings> hidd
             const StreetMap::Station s = road.On(forward ? road.line.back().way - 20 : road.line.front().way + 20);
             const float side = forward ? 1.f : -1.f;
             const Vec3 foot = s.at + s.right * (side * (road.half + 0.7f)) + Vec3{0, kerbHeight, 0};
-            const Quat turn = LookAlong(Vec3{-s.right.z, 0, s.right.x} * side);
+            const Quat turn = LookAlong(s.Forward() * side);
             std::vector<float> arrows;
             for (const TownPlan::Signpost::Line& line : sign.lines) arrows.push_back(line.turn);
             Vec3 place = AddSignpost(mesh, foot, turn, arrows);

@@ -247,7 +247,7 @@ void BuildBridge(const StreetMap::Road& road, Ref<Node> parent)
     for (const float share : {0.3f, 0.7f}) {
         const StreetMap::Station s = road.On(Lerp(from, to, share));
         mesh.colour = {0.66f, 0.64f, 0.61f, 1};
-        mesh.At(s.at, LookAlong(Vec3{-s.right.z, 0, s.right.x})).Box({half * 1.5f, 22, 1.6f}, {0, -11.8f, 0});
+        mesh.At(s.at, LookAlong(s.Forward())).Box({half * 1.5f, 22, 1.6f}, {0, -11.8f, 0});
     }
     mesh.At({});
     AddMesh(parent, "Bridge", mesh, true);

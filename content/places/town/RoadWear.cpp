@@ -39,7 +39,7 @@ void AddRoadWear(MeshBuilder& mesh, const StreetMap::Road& road, float from, flo
     const bool inTown = road.plan->pavement > 0;
     const auto place = [&](float offset) {
         const StreetMap::Station s = road.On(dice.Range(from + 4, to - 4));
-        return std::pair{s.at + s.right * offset, Cross(s.right, Vec3::Up())};
+        return std::pair{s.at + s.right * offset, s.Forward()};
     };
     const auto lane = [&] {
         const int number = dice.Range(0, road.plan->lanes);

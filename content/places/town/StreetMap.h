@@ -10,6 +10,7 @@ public:
     struct Station {    // a place on a street's centre line
         Vec3 at, right; // right is flat and of length 1
         float way = 0;  // m from the street's first junction
+        Vec3 Forward() const { return {-right.z, 0, right.x}; }
     };
     struct Road {
         const TownPlan::Street* plan = nullptr;
