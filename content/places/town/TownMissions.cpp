@@ -167,13 +167,6 @@ Ref<TARV_MissionObjectivePosition> AddStartPlaces(const Site& site, Ref<Node> pa
         site.line.PutCar(alone->Child(i), site.plan.start - row * float(i / 2), middle + (i % 2 ? -column : column));
     return start;
 }
-
-void Bind(Node& node, int sceneId, NetView::Sync synchronization)
-{
-    const Ref<TARV_NetworkBinding> binding = node.Add<TARV_NetworkBinding>();
-    binding->sceneId = sceneId;
-    binding->synchronization = int(synchronization);
-}
 } // namespace
 
 void BuildMissions(const StreetMap& map, Ref<Node> town, Ref<HiddenThings> hidden)
@@ -202,7 +195,7 @@ void BuildMissions(const StreetMap& map, Ref<Node> town, Ref<HiddenThings> hidde
         mission->transportToThisLocation = AddStartPlaces(site, places);
         const Ref<Node> sign =
             AddMissionSign({plan.sign.x, kerbHeight, plan.sign.y}, {plan.name, plan.text}, mission, signs);
-        Bind(*site.node, viewId++, NetView::Sync::Off);
-        Bind(*sign, viewId++, NetView::Sync::UnreliableOnChange);
+        TARV_NetworkBinding::Ensure(*site.node, TARV_NetworkBinding::Use::Calls)->sceneId = viewId++;
+        sign->Add<TARV_NetworkBinding>()->sceneId = viewId++;
     }
 }
