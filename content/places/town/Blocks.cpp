@@ -103,18 +103,11 @@ void AddHull(Ref<Node> node, std::vector<Vec3> points)
 
 Vec3 BlockSite::At(float x, float z) const
 {
-    const std::vector<Vec3> o = block.Outline();
-    const size_t n = o.size();
-    size_t first = 0; // the south-western corner
-    for (size_t i = 1; i < n; ++i)
-        if (o[i].x + o[i].z < o[first].x + o[first].z) first = i;
-    size_t second = first, third = first, fourth = first;
-    for (size_t i = 0; i < n; ++i) {
-        if (o[i].z - o[i].x > o[second].z - o[second].x) second = i;
-        if (o[i].x + o[i].z > o[third].x + o[third].z) third = i;
-        if (o[i].x - o[i].z > o[fourth].x - o[fourth].z) fourth = i;
-    }
-    return Lerp(Lerp(o[first], o[fourth], x), Lerp(o[second], o[third], x), z) + Vec3{0, kerbHeight, 0};
+    const std::vector<Vec3> outline = block.Outline();
+    const auto corner = [&](float east, float north) {
+        return *std::ranges::max_element(outline, {}, [&](Vec3 p) { return p.x * east + p.z * north; });
+    };
+    return Lerp(Lerp(corner(-1, -1), corner(1, -1), x), Lerp(corner(-1, 1), corner(1, 1), x), z) + top;
 }
 
 void BuildBlocks(const StreetMap& map, Ref<Node> town)
