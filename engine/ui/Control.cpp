@@ -14,7 +14,7 @@ bool Control::IsInteractable() const
 {
     if (!interactable) return false;
     for (const UiRect* r = UiRect::Of(*node); r; r = r->Parent())
-        if (const UiGroup* group = r->parts.group.Pointer(); group && group->IsEnabled() && !group->interactable)
+        if (const UiGroup* group = r->parts.group.Pointer(); group && group->IsEnabled() && !group->Interactable())
             return false;
     return true;
 }
@@ -60,7 +60,6 @@ bool Control::Fade(float seconds)
 
 void Control::UpdateAll()
 {
-    UiGroup::TellControls();
     for (size_t i = 0; i < changing.size(); ++i) {
         const Ref<Control> control = changing[i];
         if (!control) continue;

@@ -42,7 +42,7 @@ public:
     void Deselected(PointerEvent&) override;
 
     void StateChanged();     // fades to the state's tint
-    static void UpdateAll(); // once a frame: what fades or slides, groups that were switched
+    static void UpdateAll(); // once a frame: what fades or slides
 
 protected:
     bool Presses(const PointerEvent& e) const { return e.button == PointerButton::Primary && IsInteractable(); }

@@ -7,19 +7,19 @@ public:
     static constexpr bool onePerNode = true;
     using NeedsAlso = Needs<UiRect>;
 
-    bool interactable = true;
     bool blocksPointer = true; // off: pointers pass through everything below
+    bool Interactable() const { return interactable; }
+    void SetInteractable(bool);
     float Alpha() const { return alpha; }
     void SetAlpha(float); // a factor on everything below; reads back as written
 
     UiGroup();
     void Enabled() override;
     void Disabled() override;
-    static void TellControls(); // those below groups whose `interactable` was written
 
 private:
+    bool interactable = true;
     float alpha = 1;
-    bool knownInteractable = true;
 
     FIELDS(Component, interactable, blocksPointer, alpha)
 };

@@ -89,7 +89,9 @@ Routine VOKA_CarSelectionExample::WarmUp(Ref<VOKA_CarController> car)
 
 void VOKA_CarSelectionExample::SetMenuInteractable(bool on)
 {
-    if (menuCanvasGroup) menuCanvasGroup->interactable = menuCanvasGroup->blocksPointer = on;
+    if (!menuCanvasGroup) return;
+    menuCanvasGroup->SetInteractable(on);
+    menuCanvasGroup->blocksPointer = on;
 }
 
 // ---- browsing ----

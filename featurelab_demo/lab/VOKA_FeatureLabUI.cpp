@@ -138,7 +138,7 @@ void VOKA_FeatureLabUI::RefreshRow(Row& row)
 {
     const bool available = row.entry->IsAvailable(lab->Context());
     row.group->SetAlpha(available ? 1 : 0.45f);
-    row.ctrlGroup->interactable = available;
+    row.ctrlGroup->SetInteractable(available);
     if (row.slider) row.slider->SetInteractable(available); // it stands below the other controls
     row.cardReset->SetInteractable(available);
     row.cardReason->SetText(available ? std::string() : row.entry->availabilityReason);

@@ -6,5 +6,6 @@ inline void ShowGroup(Ref<UiGroup> group, bool visible)
 {
     if (!group) return;
     group->SetAlpha(visible ? 1 : 0);
-    group->interactable = group->blocksPointer = visible;
+    group->SetInteractable(visible);
+    group->blocksPointer = visible;
 }

@@ -91,7 +91,8 @@ void Chat::UpdateChatVisibility()
     if (!InRoom()) isChatVisible = false;
     if (!canvasGroup) return;
     canvasGroup->SetAlpha(isChatVisible ? 1 : 0);
-    canvasGroup->interactable = canvasGroup->blocksPointer = isChatVisible;
+    canvasGroup->SetInteractable(isChatVisible);
+    canvasGroup->blocksPointer = isChatVisible;
 }
 
 void Chat::UpdateVisibilityForMode()

@@ -167,7 +167,7 @@ TEST_F(Pointers, WhoGetsTheClick)
             UiRect::Of(*button->node)->SetAnchoredPosition({0, 400});
         }
         if (c.cover == NotInteractable) button->SetInteractable(false);
-        if (c.cover == GroupNotInteractable) parent->node->Add<UiGroup>()->interactable = false;
+        if (c.cover == GroupNotInteractable) parent->node->Add<UiGroup>()->SetInteractable(false);
         if (c.cover == Faded) parent->node->Add<UiGroup>()->SetAlpha(0);
         const Vec3 at = button->node->Position();
         feed->MouseTo({at.x, at.y});
