@@ -51,15 +51,7 @@ void Draw(const UiPainter& painter)
 void PaintOverlay()
 {
     const float scale = Render::OverlayScale();
-    static UiPainter larger; // for pictures with more pixels than the screen
-    for (const Ref<Canvas>& canvas : OverlayCanvases()) {
-        if (scale == 1) {
-            Draw(canvas->Painted());
-            continue;
-        }
-        canvas->PaintInto(larger, scale);
-        Draw(larger);
-    }
+    for (const Ref<Canvas>& canvas : OverlayCanvases()) Draw(canvas->Painted(scale));
     static UiPainter focus;
     focus.Begin(scale, false);
     focus.place = {.right = {scale, 0}, .up = {0, scale}};
