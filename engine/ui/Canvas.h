@@ -23,9 +23,7 @@ public:
 
     float Scale() const;     // pixels per unit of an overlay; 1 in the world
     float TextScale() const; // pixels per unit of its letters
-    void MarkChanged() { changed = true, ++changes; }
-    static uint32_t Changes() { return changes; } // of all canvases so far
-    static void CountChange() { ++changes; }
+    void MarkChanged() { changed = true; }
 
     Canvas();
     void Enabled() override;
@@ -42,7 +40,6 @@ private:
     void PaintTree(UiRect&, const UiPlace&, float alpha, const Area* clip);
 
     UiPainter painter;
-    inline static uint32_t changes = 0;
     bool changed = true, covers = false;
     int generation = 0;
     float paintedSharpness = 0;

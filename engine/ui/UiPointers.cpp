@@ -205,12 +205,8 @@ void UiPointers::MoveTo(Pointer& p, Vec2 to)
 
 void UiPointers::Settle(Pointer& p)
 {
-    const bool still = p.movement.x == 0 && p.movement.y == 0;
-    if ((p.event.id == -1 || p.down) && !(still && p.seen == Canvas::Changes())) {
-        p.seen = Canvas::Changes();
-        Hover(p, p.overPanel && !p.down ? Ref<Node>() : NodeAt(p.event.position));
-    }
-    if (still) return;
+    if (p.event.id == -1 || p.down) Hover(p, p.overPanel && !p.down ? Ref<Node>() : NodeAt(p.event.position));
+    if (p.movement.x == 0 && p.movement.y == 0) return;
     PointerEvent event = p.event;
     event.delta = std::exchange(p.movement, {});
     const Ref<Node> target = p.dragNode;

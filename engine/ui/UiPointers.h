@@ -26,7 +26,6 @@ private:
         std::vector<Ref<Node>> entered; // it and all above
         Ref<Node> downNode, clickNode, dragNode;
         Vec2 pressedAt, movement; // movement since the last drag event
-        uint32_t seen = ~0u;      // Canvas::Changes() when `over` was looked for
     };
     Pointer& Find(int id);
     void Hear(const InputEvent&);
