@@ -163,8 +163,7 @@ Ref<VOKA_UI_RebindInput> AddCell(Ref<Node> line, const Key& row, Ref<InputAction
     if (!binding) return {};
     const Ref<Button> button = NewButton(pad ? "Pad" : "Key", line, "");
     PlaceInColumn(*button->node, pad);
-    const Ref<Image> icon = NewImage("ActionBindingIcon", button->node);
-    icon->catchesPointer = false;
+    const Ref<Image> icon = NewDecoration("ActionBindingIcon", button->node);
     Place(icon->Rect(), {0.5f, 0.5f}, {}, {34, 34});
     icon->node->SetActive(false);
 

@@ -21,8 +21,7 @@ void Bind(Ref<Button> button, Type type, bool showsState = false)
     const Ref<VOKA_UI_DashboardButton> acts = button->node->Add<VOKA_UI_DashboardButton>();
     acts->buttonType = type;
     if (!showsState) return;
-    const Ref<Image> ring = NewImage("On", button->node, looks::accent);
-    ring->catchesPointer = false;
+    const Ref<Image> ring = NewDecoration("On", button->node, looks::accent);
     ring->Rect().Fill();
     ring->SetFilled(FillKind::Radial);
     ring->SetRing(4);

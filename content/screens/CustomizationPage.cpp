@@ -104,9 +104,8 @@ void AddPicker(Ref<Node> panel, const char* title, VOKA_ColorPickerBySliders::Co
 
 Ref<Image> AddPicture(Button& button, Ref<Sprite> picture, Colour colour = {}) // before its label
 {
-    const Ref<Image> image = NewImage("Picture", button.node, colour);
+    const Ref<Image> image = NewDecoration("Picture", button.node, colour);
     image->SetSprite(picture);
-    image->catchesPointer = false;
     Place(image->Rect(), {0, 0.5f}, {picture ? 4.f : 12.f, 0}, picture ? Vec2{48, 36} : Vec2{24, 24});
     button.ink->Rect().SetOffsetMin({48, 0});
     button.ink->Rect().SetOffsetMax({-6, 0});

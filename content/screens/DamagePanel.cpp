@@ -20,13 +20,11 @@ Ref<Slider> AddGauge(Ref<Node> parent, const char* name, Icon icon, float y, Col
 
 void AddDamagePanel(Ref<Node> root, Ref<Node> parent)
 {
-    constexpr float length = 210; // of the car
-    const Ref<Image> panel = NewPanel("Damage", parent);
-    panel->SetColour(screenShade);
-    panel->catchesPointer = false;
-    const float scale = Application::phone ? 0.62f : 0.76f; // it stands beside the map
-    if (Application::phone) Place(panel->Rect(), {0, 1}, {280, -104}, {190, 300});
-    else Place(panel->Rect(), {0, 0}, {270, hudMargin}, {190, 300});
+    constexpr float length = 210;          // of the car
+    const bool phone = Application::phone; // it stands beside the map
+    const Ref<Image> panel =
+        NewShade("Damage", parent, {0, phone ? 1.f : 0.f}, phone ? Vec2{280, -104} : Vec2{270, hudMargin}, {190, 300});
+    const float scale = phone ? 0.62f : 0.76f;
     panel->node->SetLocalScale({scale, scale, 1});
 
     const Ref<VOKA_SportyDamageUI> damage = root->Add<VOKA_SportyDamageUI>();

@@ -199,9 +199,8 @@ void AddMinimap(Ref<Node> screen)
     picture->Rect().Fill(rim / 2);
     picture->catchesPointer = false;
     if (const Ref<TARV_Minimap_Camera> camera = manager->MinimapCamera()) picture->camera = camera->Cam();
-    const Ref<Image> ring = NewImage("Rim", frame->node, {0.03f, 0.035f, 0.05f, 1});
+    const Ref<Image> ring = NewDecoration("Rim", frame->node, {0.03f, 0.035f, 0.05f, 1});
     ring->Rect().Fill();
-    ring->catchesPointer = false;
     ring->SetFilled(FillKind::Radial);
     ring->SetRing(rim);
     // The map turns under the player, who always heads up.

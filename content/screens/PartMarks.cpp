@@ -8,8 +8,7 @@
 
 static Ref<Image> NewCover(const char* name, Ref<Node> parent, Colour colour)
 {
-    const Ref<Image> image = NewImage(name, parent, colour);
-    image->catchesPointer = false;
+    const Ref<Image> image = NewDecoration(name, parent, colour);
     image->Rect().Fill();
     return image;
 }

@@ -18,9 +18,8 @@ void Place(UiRect& rect, Vec2 anchor, Vec2 at, Vec2 size)
 
 Ref<Image> NewIcon(std::string name, Ref<Node> parent, Icon icon, Vec2 at, float size, Colour colour)
 {
-    const Ref<Image> image = NewImage(std::move(name), parent, colour);
+    const Ref<Image> image = NewDecoration(std::move(name), parent, colour);
     image->SetSprite(IconPicture(icon));
-    image->catchesPointer = false;
     Place(image->Rect(), {0.5f, 0.5f}, at, {size, size});
     return image;
 }

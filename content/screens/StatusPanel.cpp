@@ -32,8 +32,7 @@ Ref<Image> AddMeter(Ref<Node> parent, const char* name, float y, Colour colour)
     Place(label->Rect(), {0, 0}, {inset, y - 6}, {nameWidth, 22});
     Ref<Image> bar;
     for (const bool full : {false, true}) {
-        bar = NewImage(full ? "Full" : "Track", parent, full ? colour : looks::track);
-        bar->catchesPointer = false;
+        bar = NewDecoration(full ? "Full" : "Track", parent, full ? colour : looks::track);
         bar->SetRadius(5);
         Place(bar->Rect(), {1, 0}, {-inset, y}, {size.x - 2 * inset - nameWidth, 10});
     }
@@ -46,8 +45,7 @@ Ref<Node> AddSirenLamp(Ref<Node> panel)
     const Ref<UiRect> lamp = NewRect("Siren", panel);
     Place(*lamp, {0, 1}, {inset, -22}, {60, 20});
     const auto half = [&](const char* name, float side, Colour colour) {
-        const Ref<Image> light = NewImage(name, lamp->node, colour);
-        light->catchesPointer = false;
+        const Ref<Image> light = NewDecoration(name, lamp->node, colour);
         light->SetRadius(6);
         Place(light->Rect(), {side, 0.5f}, {}, {28, 20});
         return light;

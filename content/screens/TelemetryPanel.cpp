@@ -100,10 +100,8 @@ void Build(Node& root)
     canvas->leastScale = 0.5f; // small elsewhere: the car should stay in view
     AddScreenPart(&root, ScreenRole::Readout);
     const Ref<VOKA_Telemetry> telemetry = root.Add<VOKA_Telemetry>();
-    const Ref<Image> panel = NewPanel("Texts", &root);
+    const Ref<Image> panel = NewShade("Texts", &root, {0, 1}, {hudMargin, top}, {width, height});
     panel->SetColour(sheetColour);
-    panel->catchesPointer = false;
-    Place(panel->Rect(), {0, 1}, {hudMargin, top}, {width, height});
     AddStack(panel->node, Axis::Horizontal, 8, 12)->expandWidth = false;
     AddTexts(*telemetry, panel->node);
     AddGraph(&root, "Engine RPM", 0, {0, 9000}, {Channel::EngineRPM});

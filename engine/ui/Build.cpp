@@ -8,6 +8,13 @@ Ref<Image> NewImage(std::string name, Ref<Node> parent, Colour colour)
     return image;
 }
 
+Ref<Image> NewDecoration(std::string name, Ref<Node> parent, Colour colour)
+{
+    const Ref<Image> image = NewImage(std::move(name), parent, colour);
+    image->catchesPointer = false;
+    return image;
+}
+
 Ref<Image> NewPanel(std::string name, Ref<Node> parent)
 {
     const Ref<Image> panel = NewImage(std::move(name), parent, looks::panel);
@@ -58,13 +65,10 @@ Ref<Toggle> NewToggle(std::string name, Ref<Node> parent, std::string_view text)
 {
     constexpr Vec2 size{56, 30};
     const Ref<Image> whole = NewImage(std::move(name), parent, {0, 0, 0, 0}); // the label switches too
-    const Ref<Image> track = NewImage("Track", whole->node, looks::track);
-    const Ref<Image> lit = NewImage("Lit", track->node, looks::accent);
-    const Ref<Image> knob = NewImage("Knob", track->node, looks::text);
-    for (const Ref<Image>& image : {track, lit, knob}) {
-        image->catchesPointer = false;
-        image->SetRadius(100);
-    }
+    const Ref<Image> track = NewDecoration("Track", whole->node, looks::track);
+    const Ref<Image> lit = NewDecoration("Lit", track->node, looks::accent);
+    const Ref<Image> knob = NewDecoration("Knob", track->node, looks::text);
+    for (const Ref<Image>& image : {track, lit, knob}) image->SetRadius(100);
     track->Rect().SetAnchors({1, 0.5f}, {1, 0.5f});
     track->Rect().SetPivot({1, 0.5f});
     track->Rect().SetAnchoredPosition({});
@@ -92,8 +96,7 @@ Ref<Slider> NewSlider(std::string name, Ref<Node> parent, float min, float max, 
 {
     const Ref<Image> whole = NewImage(std::move(name), parent, {0, 0, 0, 0});
     const auto track = [&](const char* part, Ref<Node> below, Colour colour) {
-        const Ref<Image> image = NewImage(part, below, colour);
-        image->catchesPointer = false;
+        const Ref<Image> image = NewDecoration(part, below, colour);
         image->SetRadius(looks::trackHeight / 2);
         return image;
     };
@@ -142,8 +145,7 @@ Ref<Dropdown> NewDropdown(std::string name, Ref<Node> parent, std::vector<std::s
     caption->Rect().SetOffsetMax({-looks::padding * 2.5f, 0});
     // An arrow that needs no picture: two bars.
     for (const float side : {-1.f, 1.f}) {
-        const Ref<Image> bar = NewImage("Arrow", back->node, looks::dimText);
-        bar->catchesPointer = false;
+        const Ref<Image> bar = NewDecoration("Arrow", back->node, looks::dimText);
         bar->Rect().SetAnchors({1, 0.5f}, {1, 0.5f});
         bar->Rect().SetAnchoredPosition({-looks::padding * 1.5f + side * 3.2f, 0});
         bar->Rect().SetSizeDelta({10, 2.4f});
@@ -203,8 +205,7 @@ Ref<ScrollView> NewScrollView(std::string name, Ref<Node> parent, float spacing)
     way->SetPivot({1, 0.5f});
     way->SetAnchoredPosition({});
     way->SetSizeDelta({barWidth, 0});
-    const Ref<Image> bar = NewImage("Part", way->node, looks::track);
-    bar->catchesPointer = false;
+    const Ref<Image> bar = NewDecoration("Part", way->node, looks::track);
     bar->SetRadius(barWidth / 2);
     bar->Rect().Fill();
 

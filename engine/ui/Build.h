@@ -10,7 +10,8 @@
 #include <vector>
 
 Ref<Image> NewImage(std::string name, Ref<Node> parent, Colour = {});
-Ref<Image> NewPanel(std::string name, Ref<Node> parent); // a surface with round corners
+Ref<Image> NewDecoration(std::string name, Ref<Node> parent, Colour = {}); // pointers pass through it
+Ref<Image> NewPanel(std::string name, Ref<Node> parent);                   // a surface with round corners
 Ref<PlainText> NewText(std::string name, Ref<Node> parent, std::string_view text, float size = looks::body,
                        Colour = looks::text, Align = Align::Left);
 

@@ -99,8 +99,7 @@ Ref<Node> KeyHelp::AddRow(Ref<Node> parent, std::string_view keys, std::string_v
         const std::string_view key = cut == std::string_view::npos ? keys : keys.substr(cut + 1);
         keys = cut == std::string_view::npos ? std::string_view() : keys.substr(0, cut);
 
-        const Ref<Image> cap = NewImage("Key", row->node, {0.93f, 0.94f, 0.96f, 1});
-        cap->catchesPointer = false;
+        const Ref<Image> cap = NewDecoration("Key", row->node, {0.93f, 0.94f, 0.96f, 1});
         cap->SetRadius(6);
         const Ref<PlainText> letter = NewText("Letter", cap->node, key, looks::small, looks::onAccent, Align::Middle);
         letter->SetBold(true);

@@ -74,8 +74,7 @@ struct StatBar {
 StatBar AddStatBar(Ref<Node> card, const char* name, float y)
 {
     const auto bar = [&](const char* part, Colour colour) {
-        const Ref<Image> image = NewImage(part, card, colour);
-        image->catchesPointer = false;
+        const Ref<Image> image = NewDecoration(part, card, colour);
         Place(image->Rect(), {0, 1}, {16, y - 25}, {240, 6});
         image->SetFilled(FillKind::Horizontal, FillStart::Left);
         return image;

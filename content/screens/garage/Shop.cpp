@@ -42,8 +42,7 @@ Ref<Button> NewTile(const std::string& name, Ref<Node> row)
 
 Ref<Image> AddShape(Button& tile, Colour colour, Vec2 size, Vec2 shift = {})
 {
-    const Ref<Image> image = NewImage("Picture", tile.node, colour);
-    image->catchesPointer = false;
+    const Ref<Image> image = NewDecoration("Picture", tile.node, colour);
     Place(image->Rect(), {0.5f, 0.5f}, pictureAt + shift, size);
     return image;
 }
