@@ -86,10 +86,9 @@ Ref<Node> AddNotice(const char* name, Ref<Node> screen, const char* title, Colou
 
 void AddGleam(Ref<Node> button) // runs over it when the pointer comes
 {
-    const Ref<UiRect> window = NewRect("Gleam", button);
-    window->Fill();
-    window->node->Add<UiMask>();
-    const Ref<Image> gleam = NewDecoration("Light", window->node, {1, 1, 1, 0.35f});
+    const Ref<Node> window = NewGroup("Gleam", button);
+    window->Add<UiMask>();
+    const Ref<Image> gleam = NewDecoration("Light", window, {1, 1, 1, 0.35f});
     gleam->Rect().SetSizeDelta({46, 2 * looks::rowHeight});
     gleam->node->SetLocalAngles({0, 0, -20});
     button->Add<TARV_UI_SliderHighlighter>()->slider = gleam;

@@ -11,10 +11,9 @@ constexpr float dial = 330; // units across
 
 Ref<Node> AddStyle(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent, const char* name)
 {
-    const Ref<UiRect> root = NewRect(name, parent);
-    root->Fill();
-    dashboard.gaugeStyleRoots.push_back(root->node);
-    return root->node;
+    const Ref<Node> root = NewGroup(name, parent);
+    dashboard.gaugeStyleRoots.push_back(root);
+    return root;
 }
 
 Ref<Image> AddDisc(Ref<Node> parent, const char* name, float size, Colour colour, float blur = 0)

@@ -86,11 +86,10 @@ Ref<Node> MenuSheet::Tab(const char* name)
     const Ref<Image> mark = NewImage("Mark", button->node, looks::accent);
     Span(mark->Rect(), {0, 0}, {1, 0}, {}, {0, 4});
 
-    const Ref<UiRect> page = NewRect(pageName, pages);
-    page->Fill();
-    AddStack(page->node, Axis::Vertical, 12);
-    tabs->Get<TabBar>()->Add(*button, page->node, mark->node);
-    return page->node;
+    const Ref<Node> page = NewGroup(pageName, pages);
+    AddStack(page, Axis::Vertical, 12);
+    tabs->Get<TabBar>()->Add(*button, page, mark->node);
+    return page;
 }
 
 Ref<Dropdown> AddChoiceRow(Ref<Node> tab, const char* name, std::vector<std::string> options)

@@ -81,18 +81,23 @@ Ref<Node> NewScreen(std::string name, int order)
     canvas->order = order;
     FitToScreens(*canvas);
     canvas->Fit();
-    const Ref<UiRect> safe = NewRect("Safe area", canvas->node);
-    safe->Fill();
-    safe->node->Add<VOKA_UI_MobileSafeArea>();
-    return safe->node;
+    const Ref<Node> safe = NewGroup("Safe area", canvas->node);
+    safe->Add<VOKA_UI_MobileSafeArea>();
+    return safe;
+}
+
+Ref<Node> NewGroup(std::string name, Ref<Node> parent)
+{
+    const Ref<UiRect> layer = NewRect(std::move(name), parent);
+    layer->Fill();
+    return layer->node;
 }
 
 Ref<Node> NewLayer(std::string name, Ref<Node> parent, ScreenRole role)
 {
-    const Ref<UiRect> layer = NewRect(std::move(name), parent);
-    layer->Fill();
-    AddScreenPart(layer->node, role);
-    return layer->node;
+    const Ref<Node> layer = NewGroup(std::move(name), parent);
+    AddScreenPart(layer, role);
+    return layer;
 }
 
 void LeadsBack(Ref<Button> button) { BackButtons::Add(button); }

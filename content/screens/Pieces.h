@@ -25,7 +25,9 @@ Ref<Button> WithClick(Ref<Button>); // it sounds when pressed
 // 1280x720, as in a small window or on a phone: lay out for that.
 Ref<Node> NewScreen(std::string name, int order = 0);
 void FitToScreens(Canvas&); // gives another canvas that scale
-// Covers its parent and shows as the role says: put a feature's pieces of the HUD into one.
+
+Ref<Node> NewGroup(std::string name, Ref<Node> parent); // covers its parent and shows nothing itself
+// A group that shows as the role says: put a feature's pieces of the HUD into one.
 Ref<Node> NewLayer(std::string name, Ref<Node> parent, ScreenRole);
 
 // A page in the middle of the screen that fades in and out, a stack of rows; switched off. It is a Menu to the owner

@@ -86,11 +86,9 @@ void AddStatusPanel(TARV_UI_Manager& hud, Ref<Node> layer)
     hud.moneyText = money;
     hud.sirenLightsImage = AddSirenLamp(panel);
 
-    const Ref<UiRect> condition = NewRect("Condition", panel);
-    condition->Fill();
-    hud.damageLabel = condition->node;
-    hud.damageFillImage = AddMeter(condition->node, "Health", 42, looks::good);
-    hud.felonyFillImage = AddMeter(condition->node, "Wanted", 17, looks::bad);
+    const Ref<Node> condition = hud.damageLabel = NewGroup("Condition", panel);
+    hud.damageFillImage = AddMeter(condition, "Health", 42, looks::good);
+    hud.felonyFillImage = AddMeter(condition, "Wanted", 17, looks::bad);
 
     hud.ingamePointsStuntText = AddScore(panel, "Air pts", -1);
     hud.ingamePointsDriftText = AddScore(panel, "Drift pts", 0);

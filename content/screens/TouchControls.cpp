@@ -72,10 +72,7 @@ Ref<VOKA_UI_Joystick> AddStick(const char* name, Ref<Node> parent, Vec2 anchor, 
 
 Ref<Node> AddTouchControls(Ref<Node> root, Ref<Node> parent)
 {
-    const Ref<UiRect> controls = NewRect("Touch controls", parent);
-    controls->Fill();
-    const Ref<Node> node = controls->node;
-    AddScreenPart(node, ScreenRole::Touch);
+    const Ref<Node> node = NewLayer("Touch controls", parent, ScreenRole::Touch);
     const Ref<VOKA_MobileInputs> hub = root->Add<VOKA_MobileInputs>();
     hub->mobileCanvas = node;
     hub->left = AddPedal("Left", node, Icon::ArrowLeft, {0, 0}, {30, 40}, {150, 150});
@@ -86,6 +83,6 @@ Ref<Node> AddTouchControls(Ref<Node> root, Ref<Node> parent)
     hub->brake = AddPedal("Brake", node, Icon::Brake, {1, 0}, {-190, 30}, {156, 150});
     hub->ebrake = AddPedal("Handbrake", node, Icon::Handbrake, {1, 0}, {-220, 196}, {96, 96}, {1, 0.45f, 0.4f, 1});
     hub->nos = AddPedal("Nitrous", node, Icon::Nitrous, {1, 0}, {-52, 244}, {96, 96}, {0.35f, 0.75f, 1, 1});
-    AddLayoutEditor(root, parent, controls);
+    AddLayoutEditor(root, parent, UiRect::Of(*node));
     return node;
 }

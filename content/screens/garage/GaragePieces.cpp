@@ -2,13 +2,6 @@
 #include "content/sounds/Sounds.h"
 #include "game/ui/TARV_UI_KeyInvoker.h"
 
-Ref<Node> NewGroup(std::string name, Ref<Node> parent)
-{
-    const Ref<UiRect> layer = NewRect(std::move(name), parent);
-    layer->Fill();
-    return layer->node;
-}
-
 Ref<Image> NewCard(std::string name, Ref<Node> parent, Vec2 anchor, Vec2 at, Vec2 size)
 {
     const Ref<Image> card = NewPanel(std::move(name), parent);
