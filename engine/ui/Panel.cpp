@@ -21,22 +21,13 @@ void Panel::Fill() { layer.Add(PanelLayer::Kind::Fill); }
 
 void Panel::Label(std::string_view text, const Style& style, Extent extent)
 {
-    PanelLayer::Piece& piece = layer.Add(PanelLayer::Kind::Label);
-    layer.Write(piece, text);
-    piece.style = style;
-    piece.extent = extent;
-    piece.enabled = enabled;
+    layer.AddText(PanelLayer::Kind::Label, text, style, extent, enabled);
 }
 
 bool Panel::Button(std::string_view text, Extent extent)
 {
     const uint64_t id = layer.Identify(text, PanelLayer::Kind::Button);
-    PanelLayer::Piece& piece = layer.Add(PanelLayer::Kind::Button);
-    layer.Write(piece, text);
-    piece.style = skin.button;
-    piece.extent = extent;
-    piece.enabled = enabled;
-    piece.id = id;
+    layer.AddText(PanelLayer::Kind::Button, text, skin.button, extent, enabled).id = id;
     return enabled && layer.TakeClick(id);
 }
 
@@ -45,12 +36,9 @@ bool Panel::Toggle(std::string_view text, bool& on)
     const uint64_t id = layer.Identify(text, PanelLayer::Kind::Toggle);
     const bool pressed = enabled && layer.TakeClick(id);
     if (pressed) on = !on;
-    PanelLayer::Piece& piece = layer.Add(PanelLayer::Kind::Toggle);
-    layer.Write(piece, text);
-    piece.style = skin.label;
-    piece.on = on;
-    piece.enabled = enabled;
+    PanelLayer::Piece& piece = layer.AddText(PanelLayer::Kind::Toggle, text, skin.label, {}, enabled);
     piece.id = id;
+    piece.on = on;
     return pressed;
 }
 
@@ -58,12 +46,7 @@ bool Panel::Edit(std::string& text, Extent extent)
 {
     const uint64_t id = layer.Identify("", PanelLayer::Kind::Edit);
     const bool changed = enabled && layer.EditText(text, id);
-    PanelLayer::Piece& piece = layer.Add(PanelLayer::Kind::Edit);
-    layer.Write(piece, text);
-    piece.style = skin.button;
-    piece.extent = extent;
-    piece.enabled = enabled;
-    piece.id = id;
+    layer.AddText(PanelLayer::Kind::Edit, text, skin.button, extent, enabled).id = id;
     return changed;
 }
 

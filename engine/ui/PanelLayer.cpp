@@ -106,11 +106,17 @@ PanelLayer::Piece& PanelLayer::Add(Kind kind)
     return pieces.back();
 }
 
-void PanelLayer::Write(Piece& piece, std::string_view text)
+PanelLayer::Piece& PanelLayer::AddText(Kind kind, std::string_view text, const Style& style, Extent extent,
+                                       bool enabled)
 {
+    Piece& piece = Add(kind);
     piece.textAt = uint32_t(words.size());
     piece.textLength = uint32_t(text.size());
     words += text;
+    piece.style = style;
+    piece.extent = extent;
+    piece.enabled = enabled;
+    return piece;
 }
 
 // By bench, area, label and count of equal labels: a new button above does not shift a press to its neighbour.

@@ -44,7 +44,7 @@ private:
     void EndArea();
     Piece& Add(Kind);
     uint64_t Identify(std::string_view label, Kind);
-    void Write(Piece&, std::string_view);
+    Piece& AddText(Kind, std::string_view, const Style&, Extent, bool enabled);
     std::string_view TextOf(const Piece& p) const { return std::string_view(words).substr(p.textAt, p.textLength); }
     bool TakeClick(uint64_t id);
     bool EditText(std::string&, uint64_t id);
