@@ -11,7 +11,6 @@
 
 #include <algorithm>
 
-int GpuStore::context = 0;
 uint64_t GpuStore::frame = 0;
 double GpuStore::seconds = 0;
 
@@ -21,7 +20,7 @@ std::vector<GpuTexture*> textures;
 
 void Free(GpuMesh& mesh)
 {
-    if (mesh.vertexArray && mesh.context == GpuStore::context) {
+    if (mesh.vertexArray) {
         const GLuint buffers[] = {mesh.shape, mesh.look, mesh.indices};
         gl.DeleteBuffers(3, buffers);
         gl.DeleteVertexArrays(1, &mesh.vertexArray);
@@ -31,7 +30,7 @@ void Free(GpuMesh& mesh)
 
 void Free(GpuTexture& texture)
 {
-    if (texture.name && texture.context == GpuStore::context) {
+    if (texture.name) {
         gl.DeleteTextures(1, &texture.name);
         if (texture.framebuffer) gl.DeleteFramebuffers(1, &texture.framebuffer);
     }
@@ -151,12 +150,11 @@ const GpuMesh& GpuStore::Prepare(Mesh& mesh)
     if (!mesh.gpu) mesh.gpu = std::make_unique<GpuMesh>();
     GpuMesh& gpu = *mesh.gpu;
     gpu.lastUsed = frame;
-    const bool isNew = !gpu.vertexArray || gpu.context != context;
+    const bool isNew = !gpu.vertexArray;
     if (!isNew && !mesh.changed) return gpu;
 
     const Stopwatch watch;
     if (isNew) {
-        gpu.context = context;
         GLuint buffers[3];
         gl.GenBuffers(3, buffers);
         gpu.shape = buffers[0], gpu.look = buffers[1], gpu.indices = buffers[2];
@@ -216,7 +214,7 @@ uint32_t GpuStore::Prepare(Texture& texture)
     if (!texture.gpu) texture.gpu = std::make_unique<GpuTexture>();
     GpuTexture& gpu = *texture.gpu;
     gpu.lastUsed = frame;
-    const bool isNew = !gpu.name || gpu.context != context;
+    const bool isNew = !gpu.name;
     const bool resized = isNew || gpu.width != texture.width || gpu.height != texture.height;
     const bool large = texture.mipLevels && std::max(texture.width, texture.height) >= 512;
     const int detail = large ? Clamp(Render::settings.textureDetail, 0, 3) : 0;
@@ -225,11 +223,7 @@ uint32_t GpuStore::Prepare(Texture& texture)
     if (!resized && changedRows <= 0 && gpu.settings == settings) return gpu.name;
 
     const Stopwatch watch;
-    if (isNew) {
-        gpu.context = context;
-        gpu.framebuffer = 0;
-        gl.GenTextures(1, &gpu.name);
-    }
+    if (isNew) gl.GenTextures(1, &gpu.name);
     gl.ActiveTexture(GL_TEXTURE0 + unitUploads);
     gl.BindTexture(GL_TEXTURE_2D, gpu.name);
     UploadPixels(texture, resized, texture.changedFrom, changedRows);
@@ -261,15 +255,8 @@ void GpuStore::FreeUnused()
         if (texture->lastUsed + frames < frame && !texture->framebuffer) Free(*texture);
 }
 
-void GpuStore::Open()
-{
-    static int contextsMade = 0;
-    context = ++contextsMade;
-}
-
 void GpuStore::Close()
 {
     for (GpuMesh* mesh : meshes) Free(*mesh);
     for (GpuTexture* texture : textures) Free(*texture);
-    context = 0;
 }

@@ -40,7 +40,6 @@ Render::FrameFigures figures;
 
 bool OpenGraphics(const char* way)
 {
-    GpuStore::Open();
     drawer = std::make_unique<Drawer>();
     const auto text = [](GLenum name) {
         const GLubyte* t = gl.GetString(name);
@@ -236,12 +235,10 @@ void Render::StartWithout(int width, int height)
 void Render::Stop()
 {
     Captures::Finish();
-    if (mode != RenderMode::None && (!surface || surface->MakeCurrent())) {
-        drawer.reset();
-        GpuStore::Close();
-        if (!surface) gl.CloseOffScreen();
-    }
+    if (surface) surface->MakeCurrent();
     drawer.reset();
+    GpuStore::Close();
+    gl.CloseOffScreen();
     pictureWaits = false;
     if (screen) DestroyNow(screen);
     mode = RenderMode::None;

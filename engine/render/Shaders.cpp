@@ -2,7 +2,6 @@
 
 #include "engine/core/Log.h"
 #include "engine/render/Gl.h"
-#include "engine/render/GpuStore.h"
 #include "engine/render/HandedValues.h"
 #include "engine/render/Material.h"
 #include "engine/render/ShaderText.h"
@@ -82,7 +81,6 @@ Program Build(ShaderKind kind, int variant)
 {
     const ShaderText text = ShaderText::Of(kind, variant);
     Program program;
-    program.context = GpuStore::context;
     bool fine = false;
     if (gl.inSoftware) {
         const HandedValues handed(text.vertex, text.fragment, HandedLamps(kind, variant));
@@ -163,15 +161,12 @@ void Shaders::Reset(int shader, Material& material)
 const Program& Shaders::Use(ShaderKind kind, int variant)
 {
     Program& program = programs[size_t(kind)][variant];
-    if (program.context != GpuStore::context) program = Build(kind, variant);
+    if (!program.name) program = Build(kind, variant);
     gl.UseProgram(program.name);
     return program;
 }
 
-bool Shaders::Built(ShaderKind kind, int variant)
-{
-    return programs[size_t(kind)][variant].context == GpuStore::context;
-}
+bool Shaders::Built(ShaderKind kind, int variant) { return programs[size_t(kind)][variant].name != 0; }
 
 bool Shaders::Works(ShaderKind kind) { return Use(kind).works; }
 
@@ -179,7 +174,7 @@ void Shaders::Forget()
 {
     for (auto& variants : programs)
         for (Program& program : variants) {
-            if (program.name && program.context == GpuStore::context) gl.DeleteProgram(program.name);
+            if (program.name) gl.DeleteProgram(program.name);
             program = {};
         }
 }
