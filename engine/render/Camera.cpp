@@ -21,19 +21,7 @@ Ref<Camera> Camera::Main()
     return first;
 }
 
-void Camera::CopySettings(const Camera& other)
-{
-    fieldOfView = other.fieldOfView;
-    nearPlane = other.nearPlane, farPlane = other.farPlane;
-    orthographic = other.orthographic, orthographicSize = other.orthographicSize;
-    order = other.order;
-    layers = other.layers;
-    target = other.target;
-    drawShadows = other.drawShadows;
-    antiAliasing = other.antiAliasing;
-    drawSky = other.drawSky;
-    background = other.background;
-}
+void Camera::CopySettings(const Camera& other) { CopyFields(this, &other, Class().Fields(other)); }
 
 Vec2 Camera::TargetSize() const
 {

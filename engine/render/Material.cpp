@@ -93,17 +93,7 @@ Ref<Material> Material::Create(std::string_view shaderName)
     return material;
 }
 
-Ref<Material> Material::Copy(Ref<Material> source)
-{
-    if (!source) return {};
-    Ref<Material> copy = NewAsset<Material>(source->name);
-    copy->blend = source->blend;
-    copy->twoSided = source->twoSided;
-    copy->shader = source->shader;
-    copy->keywords = source->keywords;
-    copy->values = source->values;
-    return copy;
-}
+Ref<Material> Material::Copy(Ref<Material> source) { return source ? new Material(*source) : nullptr; }
 
 std::string_view Material::Shader() const { return Shaders::Name(shader); }
 
