@@ -16,6 +16,8 @@
 #include "game/multiplayer/TARV_UI_ChatPanel.h"
 #include "game/multiplayer/TARV_UI_MultiplayerPanel.h"
 #include "game/replay/TARV_ReplayUI.h"
+#include "game/ui/TARV_TutorialManager.h"
+#include "game/ui/TARV_TutorialPopup.h"
 #include "game/ui/TARV_UI_Informer.h"
 #include "tests/content/screens/DeveloperGame.h"
 #include "vehicle/core/VOKA.h"
@@ -73,6 +75,12 @@ struct OnAPhone : AsPhone, DeveloperGame, testing::WithParamInterface<int> { // 
             feed.Touch(0, phase, PointOf(*control->node, {0.5f, 0.5f}));
             Pass(0.04f);
         }
+    }
+    static void Hear(const char* text) // from a friend
+    {
+        const Ref<TARV_UI_ChatPanel> chat = TARV::GetChatPanel();
+        const Ref<Node> line = Instantiate(chat->chatMessagePrefab, chat->messageContainer);
+        line->Get<TARV_UI_ChatMessage>()->Initialize("Ann", text, {}, 10);
     }
 };
 
@@ -151,18 +159,28 @@ TEST_P(OnAPhone, NoSlipOfTheThumbEndsGameRoomOrStartsAMission)
 
 TEST_P(OnAPhone, MuchChatLeavesTheSteeringFree)
 {
-    const Ref<TARV_UI_ChatPanel> chat = TARV::GetChatPanel();
-    for (int i = 0; i < 8; ++i) {
-        const Ref<Node> line = Instantiate(chat->chatMessagePrefab, chat->messageContainer);
-        line->Get<TARV_UI_ChatMessage>()->Initialize("Ann", "Come to the square, the race begins in a minute!", {}, 10);
-    }
+    for (int i = 0; i < 8; ++i) Hear("Come to the square, the race begins in a minute!");
     Pass(0.1f);
+    const Ref<TARV_UI_ChatPanel> chat = TARV::GetChatPanel();
     const Node& window = *chat->messageContainer->Parent();
     EXPECT_TRUE(window.Get<UiMask>());
     EXPECT_GT(PointOf(window, {0, 0}).y, PointOf(*VOKA_MobileInputs::Instance()->left->node, {0, 1}).y);
     const Node& last = *chat->messageContainer->Child(7);
     EXPECT_GE(PointOf(last, {0, 0}).y, PointOf(window, {0, 0}).y - 1);
     EXPECT_LE(PointOf(last, {0, 1}).y, PointOf(window, {0, 1}).y + 1);
+}
+
+TEST_P(OnAPhone, LessonsHideNoNewLineOfAFriend)
+{
+    const TARV_TutorialManager& lessons = *TARV_TutorialManager::Instance();
+    ASSERT_TRUE(lessons.currentPopupInstance) << "the first one comes with the town";
+    Hear("Where are you?");
+    lessons.currentPopupInstance->OnSkipMessageButtonClicked();
+    ASSERT_FALSE(lessons.tutorialQueue.empty());
+    Pass(9);
+    EXPECT_FALSE(lessons.currentPopupInstance);
+    Pass(2);
+    EXPECT_TRUE(lessons.currentPopupInstance);
 }
 
 TEST_P(OnAPhone, TheDevelopersPanelsFit)
