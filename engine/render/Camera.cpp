@@ -8,7 +8,6 @@
 
 #include <algorithm>
 
-Camera::~Camera() { std::erase(RenderList::cameras, this); }
 void Camera::Enabled() { RenderList::cameras.push_back(this); }
 void Camera::Disabled() { std::erase(RenderList::cameras, this); }
 

@@ -27,7 +27,6 @@ public:
     Colour background{0, 0, 0, 1};
     Ref<LitAsOne> leftOut; // of the picture, not of the shadows in it
 
-    ~Camera() override;
     void Enabled() override;
     void Disabled() override;
 

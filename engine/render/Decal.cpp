@@ -2,6 +2,5 @@
 
 #include "engine/render/RenderList.h"
 
-Decal::~Decal() { RenderList::Remove(RenderList::decals, this); }
-void Decal::Enabled() { RenderList::Add(RenderList::decals, this); }
-void Decal::Disabled() { RenderList::Remove(RenderList::decals, this); }
+void Decal::Enabled() { RenderList::decals.push_back(this); }
+void Decal::Disabled() { std::erase(RenderList::decals, this); }

@@ -17,13 +17,8 @@ public:
     float drawDistance = 500; // m
     bool scaleWithNode = true;
 
-    ~Decal() override;
     void Enabled() override;
     void Disabled() override;
 
     FIELDS(Component, material, size, pivot, fade, drawDistance, scaleWithNode)
-
-private:
-    friend class RenderList;
-    int listIndex = -1;
 };

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-Environment::~Environment() { std::erase(RenderList::environments, this); }
 void Environment::Enabled() { RenderList::environments.push_back(this); }
 void Environment::Disabled() { std::erase(RenderList::environments, this); }
 

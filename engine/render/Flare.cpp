@@ -2,6 +2,5 @@
 
 #include "engine/render/RenderList.h"
 
-Flare::~Flare() { RenderList::Remove(RenderList::flares, this); }
-void Flare::Enabled() { RenderList::Add(RenderList::flares, this); }
-void Flare::Disabled() { RenderList::Remove(RenderList::flares, this); }
+void Flare::Enabled() { RenderList::flares.push_back(this); }
+void Flare::Disabled() { std::erase(RenderList::flares, this); }

@@ -17,13 +17,8 @@ public:
     bool attenuateByShape = false; // fades when the spot light on its node is seen from the side
     float maxDistance = 300;       // m
 
-    ~Flare() override;
     void Enabled() override;
     void Disabled() override;
 
     FIELDS(Component, intensity, size, colour, picture, attenuateByShape, maxDistance)
-
-private:
-    friend class RenderList;
-    int listIndex = -1;
 };

@@ -2,6 +2,5 @@
 
 #include "engine/render/RenderList.h"
 
-Light::~Light() { RenderList::Remove(RenderList::lights, this); }
-void Light::Enabled() { RenderList::Add(RenderList::lights, this); }
-void Light::Disabled() { RenderList::Remove(RenderList::lights, this); }
+void Light::Enabled() { RenderList::lights.push_back(this); }
+void Light::Disabled() { std::erase(RenderList::lights, this); }

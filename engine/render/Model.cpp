@@ -2,8 +2,6 @@
 
 #include "engine/render/RenderList.h"
 
-Model::~Model() { RenderList::Remove(this); }
-
 void Model::Enabled() { RenderList::Add(this); }
 
 void Model::Disabled() { RenderList::Remove(this); }

@@ -50,7 +50,7 @@ void ParticleSystem::Step(float dt)
     }
 }
 
-Particles::~Particles() { ParticleSystem::Remove(this); }
+Particles::~Particles() { Particles::Disabled(); } // it may have been played without ever waking
 
 void Particles::Enabled()
 {

@@ -8,6 +8,8 @@
 #include "engine/render/LitAsOne.h"
 #include "engine/render/Model.h"
 
+#include <algorithm>
+
 std::vector<Thing> RenderList::things;
 std::vector<ThingPose> RenderList::poses;
 std::vector<ThingSource> RenderList::sources;
@@ -44,8 +46,16 @@ void RenderList::Remove(Model* model)
     model->node->Unwatch(watcherRender);
 }
 
-void RenderList::Add(Renderer* painter) { Add(painters, painter); }
-void RenderList::Remove(Renderer* painter) { Remove(painters, painter); }
+void RenderList::Add(Renderer* painter)
+{
+    if (std::ranges::find(painters, painter) == painters.end()) painters.push_back(painter);
+}
+
+void RenderList::Remove(Renderer* painter)
+{
+    const auto found = std::ranges::find(painters, painter);
+    if (found != painters.end()) *found = painters.back(), painters.pop_back();
+}
 
 void RenderList::Place(int index)
 {

@@ -59,20 +59,6 @@ public:
     static void Remove(Model*);
     static void Add(Renderer*);
     static void Remove(Renderer*);
-    template<class T> static void Add(std::vector<T*>& list, T* entry)
-    {
-        if (entry->listIndex >= 0) return;
-        entry->listIndex = int(list.size());
-        list.push_back(entry);
-    }
-    template<class T> static void Remove(std::vector<T*>& list, T* entry)
-    {
-        if (entry->listIndex < 0) return;
-        list.back()->listIndex = entry->listIndex;
-        list[entry->listIndex] = list.back();
-        list.pop_back();
-        entry->listIndex = -1;
-    }
 
     static void Refresh();        // takes over moved nodes, exchanged meshes and new bounds
     static uint32_t boundsWrites; // counts calls of Mesh::UpdateBounds

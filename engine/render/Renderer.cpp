@@ -5,7 +5,6 @@
 
 Renderer::~Renderer()
 {
-    RenderList::Remove(this);
     for (Ref<Material> material : own) Destroy(material);
 }
 

@@ -38,7 +38,5 @@ public:
     FIELDS(Component, materials, castsShadows, receivesShadows, fixed, onlyShadow)
 
 private:
-    friend class RenderList;
     std::vector<Ref<Material>> own;
-    int listIndex = -1;
 };

@@ -21,7 +21,6 @@ void FixedLamps::Prepare()
     lamps.clear();
     for (const Light* light : RenderList::lights)
         if (light->overGround > 0 && light->intensity > 0) lamps.push_back(light);
-    std::sort(lamps.begin(), lamps.end()); // their list changes its order as cars come and go
     shine = !lamps.empty() && Render::settings.maxLights > 0;
     if (std::exchange(painted, lamps) != lamps) Paint();
     view.values.lampPlace = place;
