@@ -5,7 +5,7 @@
 #include <span>
 
 class Pen;
-struct ThingPose;
+struct Thing;
 
 class MeshPen {
 public:
@@ -18,7 +18,7 @@ public:
     };
 
     explicit MeshPen(Pen&);
-    Part Sift(Mesh&, int slot, const ThingPose&, const TriangleSieve::Lens& ofWorld, bool twoSided); // until the next
+    Part Sift(const Thing&, int slot, const TriangleSieve::Lens& ofWorld, bool twoSided); // valid until the next
     void Draw(const Part&);
 
 private:

@@ -5,10 +5,10 @@
 #include <cstdint>
 
 class MeshPen;
-class Mesh;
 class Material;
 class Pen;
 class PictureView;
+struct Box;
 struct Thing;
 
 class ShadowMap {
@@ -23,9 +23,9 @@ private:
     void Resize();
     void Aim();
     void Begin();
-    bool Sees(const Thing&) const;
-    void DrawThing(size_t index);
-    void DrawPart(Mesh&, int slot, const Material*, size_t index);
+    bool Sees(const Box&) const;
+    void Draw(const Thing&);
+    void DrawPart(const Thing&, int slot, const Material*);
 
     Pen& pen;
     MeshPen& parts;

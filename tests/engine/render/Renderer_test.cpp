@@ -131,7 +131,7 @@ TEST_F(RendererTest, TheStrongestLampsReachAThing)
     RenderList::CollectLamps(lamps, nullptr);
     EXPECT_EQ(lamps.size(), 310u);
     uint16_t chosen[8];
-    const Thing car{{0, 0, 0}, {1, 0.7f, 2}};
+    const Box car = Box::Around({}, {2, 1.4f, 4});
     ASSERT_EQ(RenderList::Strongest(lamps, car, 8, chosen), 8);
     for (int i = 0; i < 8; ++i) EXPECT_EQ(lamps[chosen[i]].light, lit[8 - size_t(i)].Pointer()) << i;
     EXPECT_EQ(RenderList::Strongest(lamps, car, 0, chosen), 0);
