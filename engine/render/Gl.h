@@ -35,7 +35,6 @@
     X(DepthMask)                                                                                                       \
     X(Disable)                                                                                                         \
     X(DrawArrays)                                                                                                      \
-    X(DrawBuffers)                                                                                                     \
     X(DrawElements)                                                                                                    \
     X(Enable)                                                                                                          \
     X(EnableVertexAttribArray)                                                                                         \

@@ -5,19 +5,20 @@
 
 DrawnPicture::DrawnPicture(DrawnKind kind, int width, int height)
 {
-    const bool depth = kind == DrawnKind::Depth;
-    const GLint filter = kind == DrawnKind::Smooth ? GL_LINEAR : GL_NEAREST;
+    const bool shadow = kind == DrawnKind::Shadow, depth = shadow || kind == DrawnKind::Depth;
+    const GLint filter = shadow || kind == DrawnKind::Smooth ? GL_LINEAR : GL_NEAREST;
     gl.GenTextures(1, &texture);
     gl.ActiveTexture(GL_TEXTURE0 + unitUploads);
     gl.BindTexture(GL_TEXTURE_2D, texture);
     if (depth)
-        gl.TexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH_COMPONENT24, width, height, 0, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT,
-                      nullptr);
+        gl.TexImage2D(GL_TEXTURE_2D, 0, shadow ? GL_DEPTH_COMPONENT16 : GL_DEPTH_COMPONENT24, width, height, 0,
+                      GL_DEPTH_COMPONENT, GL_UNSIGNED_INT, nullptr);
     else gl.TexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
     gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
     gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
     gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
     gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    if (shadow) gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
     gl.GenFramebuffers(1, &framebuffer);
     gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     gl.FramebufferTexture2D(GL_FRAMEBUFFER, depth ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture,

@@ -9,7 +9,8 @@
 #include <span>
 #include <vector>
 
-enum class DrawnKind { Smooth, Pixels, Depth }; // colours that are read between their pixels, or one by one; depths
+// Colours that are read between their pixels, or one by one; depths; depths that are compared with others when read.
+enum class DrawnKind { Smooth, Pixels, Depth, Shadow };
 
 // A picture to draw into and to read from.
 struct DrawnPicture {

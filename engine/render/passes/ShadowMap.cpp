@@ -17,35 +17,14 @@ ShadowMap::ShadowMap(Pen& p, MeshPen& m, PictureView& v) : pen(p), parts(m), vie
 
 void ShadowMap::Draw()
 {
-    Resize();
+    const int wanted = Clamp(Render::settings.shadowMapSize, 256, 2048);
+    if (std::exchange(size, wanted) != wanted) map = std::make_unique<DrawnPicture>(DrawnKind::Shadow, size, size);
     Aim();
     Begin();
     for (const Thing& thing : RenderList::things)
         if (Sees(thing.box)) Draw(thing);
     gl.Disable(GL_POLYGON_OFFSET_FILL);
-    pen.UseTexture(unitShadowMap, texture);
-}
-
-void ShadowMap::Resize()
-{
-    const int wanted = Clamp(Render::settings.shadowMapSize, 256, 2048);
-    if (wanted == size) return;
-    size = wanted;
-    if (!texture) gl.GenTextures(1, &texture), gl.GenFramebuffers(1, &framebuffer);
-    gl.ActiveTexture(GL_TEXTURE0 + unitUploads);
-    gl.BindTexture(GL_TEXTURE_2D, texture);
-    gl.TexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH_COMPONENT16, size, size, 0, GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT,
-                  nullptr);
-    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
-    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
-    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL);
-    gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-    gl.FramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, texture, 0);
-    const GLenum none = GL_NONE;
-    gl.DrawBuffers(1, &none);
+    pen.UseTexture(unitShadowMap, map->texture);
 }
 
 // A square on the ground ahead of the camera, seen from the sun. Its place moves by whole pixels of the map, so that
@@ -79,7 +58,7 @@ void ShadowMap::Aim()
 void ShadowMap::Begin()
 {
     view.Upload();
-    gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+    gl.BindFramebuffer(GL_FRAMEBUFFER, map->framebuffer);
     gl.Viewport(0, 0, size, size);
     gl.Disable(GL_BLEND);
     gl.Disable(GL_SCISSOR_TEST);

@@ -2,7 +2,7 @@
 // What the sun sees of the ground ahead of the camera. All that it doesn't see lies in the shade.
 #include "engine/math/Vec.h"
 #include "engine/render/TriangleSieve.h"
-#include <cstdint>
+#include "engine/render/passes/GlObjects.h"
 
 class MeshPen;
 class Material;
@@ -20,7 +20,6 @@ public:
     float reach = 0; // m from the camera; 0: no shadows
 
 private:
-    void Resize();
     void Aim();
     void Begin();
     bool Sees(const Box&) const;
@@ -30,7 +29,7 @@ private:
     Pen& pen;
     MeshPen& parts;
     PictureView& view;
-    uint32_t texture = 0, framebuffer = 0;
+    std::unique_ptr<DrawnPicture> map;
     int size = 0; // pixels each way
     TriangleSieve::Lens fromSun{};
 
