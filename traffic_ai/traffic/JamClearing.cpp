@@ -29,9 +29,10 @@ void JamClearing::Check()
             continue;
         }
         stay.time += period;
-        if (stay.time >= (IsInSight(*spawner, place, sight) ? patienceInSight : patience) &&
-            !spawner->IsNearPlayer(place, beside))
-            spawner->DeactivateVehicle(car);
+        if (!car->stoppedForReason && !car->staysBehind) stay.wedged += period;
+        if (stay.time < (IsInSight(*spawner, place, sight) ? patienceInSight : patience)) continue;
+        if (!spawner->IsNearPlayer(place, beside)) spawner->DeactivateVehicle(car);
+        else if (stay.wedged >= patience && !car->crashed) car->BreakDown();
     }
 }
 

@@ -432,6 +432,33 @@ TEST_F(Pool, ButNoneBesideAPlayer)
     EXPECT_EQ(Active(), 0);
 }
 
+TEST_F(Pool, WedgedBesideAPlayerACarBreaksDown)
+{
+    spawner->node->Add<JamClearing>();
+    spawner->maximumActiveVehicles = 1;
+    spawner->node->SetActive(true);
+    Seconds(4);
+    spawner->maximumActiveVehicles = 0;
+    const Car car = NIVO_SceneManager::Instance()->allVehicles[0];
+    car->disableAfterCrash = 20;
+    car->Rigid()->SetKinematic(true);
+    spawner->node->SetPosition(car->node->Position() + Vec3{20, 0, 0});
+    const Ref<Node> light = NewNode("Red light");
+    light->SetPose(car->node->PointToWorld({0, 0, car->bounds.front + 2}), car->node->Rotation());
+    light->Add<BoxCollider>()->size = {4, 4, 0.3f};
+    light->SetLayerInTree(LayerNamed("NIVO_TrafficLight"));
+    Seconds(100);
+    DestroyNow(light);
+    Seconds(40);
+    ASSERT_EQ(Active(), 1);
+    EXPECT_FALSE(car->crashed) << "it had a reason to wait";
+    Seconds(10);
+    EXPECT_TRUE(car->crashed);
+    EXPECT_EQ(Active(), 1);
+    Seconds(20);
+    EXPECT_EQ(Active(), 0);
+}
+
 TEST_F(Pool, CanKeepToWhatLiesBeforeTheCamera)
 {
     spawner->mainCamera = NewNode("Camera")->Add<Camera>();
