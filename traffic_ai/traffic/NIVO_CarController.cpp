@@ -200,7 +200,7 @@ void NIVO_CarController::Takeover()
     else if (!stoppedForReason || passingObstacle) stoppedTime += Clock::deltaTime; // passing, it doesn't look ahead
     // Passing lasts as long as anything is beside it: a car that is wedged there would push on for ever.
     if (stoppedTime < timeNeededToTakeover * (passingObstacle ? 2 : 1)) return;
-    staysBehind = !passingObstacle && seesPlayer && IsNarrowAhead();
+    staysBehind = !passingObstacle && seesPlayer && IsOnItsWay() && IsNarrowAhead();
     const bool queues = staysBehind || (!passingObstacle && IsRedAhead()); // behind a car that isn't traffic
     if (queues || passingObstacle) stoppedTime = 0;
     if (!queues) Run(ReverseOut());
