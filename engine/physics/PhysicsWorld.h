@@ -60,6 +60,4 @@ private:
     void Damp(float dt);
     bool Supported(BodyCore&); // something solid is within 2 cm
     void ReadBack(float dt);
-
-    uint32_t rearrangeAt = 0; // step by which a new scene has reached the broad phase's tree of resting things
 };
