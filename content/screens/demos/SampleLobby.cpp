@@ -4,7 +4,6 @@
 #include "engine/core/Assets.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/ScreenPart.h"
-#include "featurelab_demo/demo/OnlineDemoExit.h"
 #include "game/multiplayer/TARV_NetworkBinding.h"
 #include "game/multiplayer/lobby/VOKA_RealtimeManager.h"
 #include "game/multiplayer/lobby/VOKA_RealtimeUIChatLine.h"
