@@ -15,7 +15,7 @@ uint64_t GpuStore::frame = 0;
 double GpuStore::seconds = 0;
 
 namespace {
-std::vector<GpuMesh*> meshes; // of all contexts
+std::vector<GpuMesh*> meshes;
 std::vector<GpuTexture*> textures;
 
 void Free(GpuMesh& mesh)
