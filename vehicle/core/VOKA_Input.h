@@ -134,6 +134,7 @@ private:
     void ProcessRecord();
     void CopyRecord();
     void ApplyAids(VOKA_CarController& car);
+    void LetBrakesWin(VOKA_CarController& car);
     void CounterSteer(VOKA_CarController& car);
     void LimitSteering(VOKA_CarController& car);
     void ApplyCruiseControl(VOKA_CarController& car);
