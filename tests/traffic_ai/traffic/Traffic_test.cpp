@@ -559,6 +559,19 @@ TEST_F(Pool, InARoomTheMasterDrives)
     foreign->ContactBegan(hit);
     EXPECT_FALSE(foreign->crashed) << "its master may not have felt that";
 
+    // It drives, stands for a second, and is hit: its master tells the new speed before the first movement.
+    CarMotion told{{0, 1, 0}, {}};
+    float fastest = 0; // m in a step
+    for (int step = 0; step < 200; ++step) {
+        told.velocity.z = step < 100 || step >= 150 ? 6 : 0;
+        if (step != 150) told.position.z += told.velocity.z * 0.02f;
+        foreign->node->Get<NIVO_CarControllerRealtimeSync>()->Receive(told, Net().ServerTime());
+        const float before = foreign->node->Position().z;
+        pass(0.02f);
+        fastest = std::max(fastest, foreign->node->Position().z - before);
+    }
+    EXPECT_LT(fastest, 0.2f);
+
     bob.Disconnect();
     pass(3);
     EXPECT_FALSE(foreign);
