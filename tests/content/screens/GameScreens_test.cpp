@@ -8,6 +8,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/PostEffects.h"
 #include "engine/render/Render.h"
+#include "engine/render/Texture.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/TextGraphic.h"
@@ -20,6 +21,8 @@
 #include "game/missions/TARV_MarkerManager.h"
 #include "game/missions/TARV_Marker_MultiplayerMission.h"
 #include "game/missions/TARV_MissionMarkerInputHandler.h"
+#include "game/ui/TARV_MinimapManager.h"
+#include "game/ui/TARV_Minimap_Camera.h"
 #include "game/ui/TARV_SoundtrackManager.h"
 #include "game/ui/TARV_TutorialManager.h"
 #include "game/ui/TARV_TutorialPopup.h"
@@ -439,6 +442,21 @@ TEST_F(GameScreens, TheHudTellsOfThePlayer)
     player->health = 100;
     hud->AfterFrame();
     EXPECT_FALSE(Seen("Wrecked"));
+}
+
+TEST_F(GameScreens, TheMapIsAsSharpAsTheScreen)
+{
+    Enter();
+    const Ref<Camera> eye = TARV_MinimapManager::Instance()->MinimapCamera()->Cam();
+    const int usual = eye->target->Width();
+    feed.ScreenChanged(3840, 2160);
+    Pass(0.1f);
+    const Ref<RenderTarget> larger = eye->target;
+    EXPECT_GT(larger->Width(), 400);
+    feed.ScreenChanged(1280, 720);
+    Pass(0.1f);
+    EXPECT_EQ(eye->target->Width(), usual);
+    EXPECT_FALSE(larger) << "It takes memory for good.";
 }
 
 TEST_F(GameScreens, TouchControlsAreMovedWhileTheGameStaysPaused)
