@@ -4,7 +4,7 @@
 #include "engine/ui/Build.h"
 #include "engine/ui/ScreenPart.h"
 
-inline constexpr Colour screenShade{0.03f, 0.035f, 0.05f, 0.74f}; // behind what lies over the picture of the game
+inline constexpr Colour screenShade{0.03f, 0.035f, 0.05f, 0.8f};  // behind what lies over the picture of the game
 inline constexpr Colour sheetColour{0.055f, 0.06f, 0.08f, 0.97f}; // of menus
 inline constexpr Colour chosenColour{0.78f, 0.36f, 0, 1};         // of the one button of a row that is in effect
 inline constexpr float hudMargin = 24;                            // from the edges of the screen
