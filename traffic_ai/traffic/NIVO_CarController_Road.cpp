@@ -45,6 +45,7 @@ bool NIVO_CarController::IsOnItsWay() const
 void NIVO_CarController::FindLane()
 {
     constexpr float turning = 5; // m that a lane at right angles counts as farther away
+    constexpr float ahead = 4;   // m to its next waypoint: the lane may turn back at one that is passed at once
     const Vec3 place = node->Position(), forward = node->Forward();
     float least = infinity;
     for (Ref<NIVO_Waypoint> from : NIVOSceneManager()->allWaypoints)
@@ -53,7 +54,7 @@ void NIVO_CarController::FindLane()
             const Vec3 a = from->node->Position(), b = to->node->Position();
             const float along = Dot(Normalized(b - a), forward);
             const float cost = DistanceToLine(place, a, b) + turning * (1 - along);
-            if (along <= 0 || cost >= least) continue;
+            if (along <= 0 || Dot(b - place, forward) < ahead || cost >= least) continue;
             least = cost;
             SetWaypoint(to);
             pastWaypoint = from;
