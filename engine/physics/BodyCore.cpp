@@ -140,8 +140,9 @@ void BodyCore::PlaceFromNode(bool jump)
 
 void BodyCore::Place(const BodyPose& to, bool jump)
 {
+    constexpr float farthest = 4; // m in a step; beyond it the body was put elsewhere, and isn't drawn on the way there
+    if (jump || Distance(pose.position, to.position) > farthest) earlier = later = to;
     pose = to;
-    if (jump) earlier = later = to;
     PutRigid();
     PlaceObjects();
     posed = true;

@@ -338,13 +338,19 @@ TEST_F(Body_, ThePictureIsBlendedBetweenSteps)
             node->Get<::Body>()->SetVelocity({0, 0, 50});
         }
     };
-    car->node->Add<Pinner>();
+    const Ref<Pinner> pinner = car->node->Add<Pinner>();
     Steps(41);
     last = car->node->Position().z;
     for (int i = 0; i < 12; ++i) {
         Steps(1);
         EXPECT_NEAR(car->node->Position().z - last, 0.25f, 0.002f);
         last = car->node->Position().z;
+    }
+    pinner->step = 1000; // as a friend's car that he has put elsewhere
+    for (int i = 0; i < 8; ++i) {
+        Steps(1);
+        const float z = car->node->Position().z;
+        EXPECT_TRUE(z < last + 2 || z > 1000) << "seen on the way there, at " << z;
     }
     Clock::timeScale = 0;
     Steps(1);
