@@ -112,7 +112,7 @@ void AddDigital(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
 void AddMinimal(VOKA_UI_ModernDashboard& dashboard, Ref<Node> parent)
 {
     const Ref<Node> style = AddStyle(dashboard, parent, "Minimal");
-    NewIcon("Shade", style, Icon::Glow, {}, dial * 1.1f, {0, 0, 0, 0.62f});
+    AddDisc(style, "Shade", dial, screenShade, 40);
     AddColouredRim(style, dial * 0.74f, 0.5f);
 }
 
