@@ -305,6 +305,18 @@ TEST_F(Cameras, WhatStandsBetweenMovesTheViewNearer)
     }
 }
 
+TEST_F(Cameras, AViewThatGivesUpInReverseStillLooksWhereTheCarGoes)
+{
+    const Ref<VOKA_CarController> car = NewCar();
+    TestDriver driver(car);
+    driver.Drive(4, {.brakeInput = 1});
+    ASSERT_EQ(car->direction, -1);
+    rig->ChangeCamera(Mode::TRUCKTRAILER); // there is no trailer
+    OneFrame();
+    EXPECT_EQ(rig->cameraMode, Mode::TPS);
+    EXPECT_LT(Apart(ViewYaw(), driver.Yaw() + 180), 5);
+}
+
 TEST_F(Cameras, WhoDrivesCloseBehindDoesNotFillThePicture)
 {
     const Ref<VOKA_CarController> follower = NewCar(false, {0, 0.47f, -30});
