@@ -129,6 +129,10 @@ TEST_P(OnAPhone, FingersTurnAndZoomTheOrbitAndDriveOn)
     Touch(Any<VOKA_UI_ReplayPanel>()->mobile.resumeButton);
     EXPECT_FALSE(VOKA::IsReplayActive());
     EXPECT_EQ(director->ResumesUsed(), 1);
+    finger(0, TouchPhase::Began, PointOf(*VOKA_MobileInputs::Instance()->throttle->node, {0.5f, 0.5f}));
+    Pass(0.3f);
+    EXPECT_EQ(Car()->throttleInput_P, 1) << "while the replay's bar still fades out";
+    finger(0, TouchPhase::Ended, {});
 }
 
 TEST_P(OnAPhone, NoSlipOfTheThumbEndsGameRoomOrStartsAMission)

@@ -2,6 +2,7 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Node.h"
 #include "engine/math/Numbers.h"
+#include "engine/ui/ScreenPart.h"
 #include "engine/ui/UiGroup.h"
 
 void VOKA_UI_PageFader::Created()
@@ -13,13 +14,23 @@ void VOKA_UI_PageFader::Created()
 void VOKA_UI_PageFader::Enabled()
 {
     StopRoutines();
-    if (canvasGroup) Run(FadeIn());
+    if (!canvasGroup) return;
+    TakePart(true);
+    Run(FadeIn());
+}
+
+// While it fades out, keys and fingers already reach what lies behind it.
+void VOKA_UI_PageFader::TakePart(bool on)
+{
+    canvasGroup->blocksPointer = on;
+    if (const Ref<ScreenPart> page = node->Get<ScreenPart>()) page->SetEnabled(on);
 }
 
 void VOKA_UI_PageFader::FadeOutAndDisable()
 {
     if (!canvasGroup || !node->ActiveInTree()) return node->SetActive(false);
     StopRoutines();
+    TakePart(false);
     Run(FadeOut());
 }
 

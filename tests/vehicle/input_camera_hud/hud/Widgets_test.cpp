@@ -1,6 +1,7 @@
 // Small things of menus and HUD: feedback of buttons, fading pages, themes, option drop-downs.
 #include "engine/core/Preferences.h"
 #include "engine/render/Texture.h"
+#include "engine/ui/ScreenOwner.h"
 #include "tests/vehicle/ScreenTest.h"
 #include "vehicle/core/VOKA_Events.h"
 #include "vehicle/input_camera_hud/hud/ShortText.h"
@@ -91,6 +92,7 @@ TEST_F(Widgets, PagesFadeWhileTheGameStands)
     const Ref<UiGroup> group = page->Add<UiGroup>();
     group->SetAlpha(0.8f);
     const Ref<VOKA_UI_PageFader> fader = page->Add<VOKA_UI_PageFader>();
+    const Ref<ScreenPart> part = AddScreenPart(page, ScreenRole::Menu);
     Clock::timeScale = 0;
     OneFrame();
     page->SetActive(true);
@@ -100,7 +102,9 @@ TEST_F(Widgets, PagesFadeWhileTheGameStands)
     Frames(6);
     EXPECT_FLOAT_EQ(group->Alpha(), 0.8f);
 
+    EXPECT_EQ(ScreenOwner::Top(), part);
     fader->FadeOutAndDisable();
+    EXPECT_FALSE(ScreenOwner::Top()) << "whoever steers again at once would go straight on";
     Frames(5);
     EXPECT_NEAR(group->Alpha(), 0.4f, 0.01f);
     Frames(6);
@@ -110,6 +114,7 @@ TEST_F(Widgets, PagesFadeWhileTheGameStands)
     page->SetActive(false);
     fader->FadeOutAndDisable();
     page->SetActive(true);
+    EXPECT_EQ(ScreenOwner::Top(), part);
     Frames(12);
     EXPECT_FLOAT_EQ(group->Alpha(), 0.8f);
 }
