@@ -77,6 +77,7 @@ Ref<Node> AddTouchControls(Ref<Node> root, Ref<Node> parent)
     hub->mobileCanvas = node;
     hub->left = AddPedal("Left", node, Icon::ArrowLeft, {0, 0}, {30, 40}, {150, 150});
     hub->right = AddPedal("Right", node, Icon::ArrowRight, {0, 0}, {200, 40}, {150, 150});
+    hub->left->opposite = hub->right, hub->right->opposite = hub->left;
     hub->steeringWheel = AddWheel(node);
     hub->joystick = AddStick("Stick", node, {0, 0}, {50, 30}, 230);
     hub->throttle = AddPedal("Throttle", node, Icon::Gas, {1, 0}, {-30, 30}, {140, 200});

@@ -135,6 +135,23 @@ TEST_P(OnAPhone, FingersTurnAndZoomTheOrbitAndDriveOn)
     finger(0, TouchPhase::Ended, {});
 }
 
+TEST_P(OnAPhone, AThumbThatSlidesToTheOtherArrowSteersThere)
+{
+    const Ref<VOKA_MobileInputs> hub = VOKA_MobileInputs::Instance();
+    const auto steerAfter = [&](TouchPhase phase, Vec2 at) {
+        feed.Touch(0, phase, at);
+        Pass(0.5f);
+        return hub->steerInput;
+    };
+    const Vec2 left = PointOf(*hub->left->node, {0.5f, 0.5f}), right = PointOf(*hub->right->node, {0.5f, 0.5f});
+    EXPECT_EQ(steerAfter(TouchPhase::Began, left), -1);
+    EXPECT_EQ(steerAfter(TouchPhase::Moved, right), 1);
+    EXPECT_EQ(steerAfter(TouchPhase::Moved, right + Vec2{0, 300}), 1) << "beside it, it still holds";
+    EXPECT_EQ(steerAfter(TouchPhase::Moved, left), -1);
+    EXPECT_EQ(steerAfter(TouchPhase::Moved, left + Vec2{0, 300}), -1);
+    EXPECT_EQ(steerAfter(TouchPhase::Ended, left + Vec2{0, 300}), 0);
+}
+
 TEST_P(OnAPhone, NoSlipOfTheThumbEndsGameRoomOrStartsAMission)
 {
     VOKA::Transport(TARV_MarkerManager::Instance()->allMultiplayerMissionMarkers[0]->node->Position() + Vec3::Up(), {});

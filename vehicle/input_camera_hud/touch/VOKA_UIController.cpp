@@ -3,8 +3,21 @@
 #include "engine/core/Node.h"
 #include "engine/math/Numbers.h"
 #include "engine/ui/Button.h"
+#include <utility>
 
 void VOKA_UIController::Created() { button = node->Get<Button>(); }
+
+bool VOKA_UIController::LetGo(int byFinger) { return finger == byFinger && std::exchange(isPressing, false); }
+
+void VOKA_UIController::PointerEnter(PointerEvent& event)
+{
+    if (opposite && opposite->LetGo(event.id)) PointerDown(event);
+}
+void VOKA_UIController::PointerUp(PointerEvent& event)
+{
+    LetGo(event.id);
+    if (opposite) opposite->LetGo(event.id);
+}
 
 void VOKA_UIController::Frame()
 {

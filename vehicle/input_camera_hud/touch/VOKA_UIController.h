@@ -11,16 +11,20 @@ public:
     float input = 0;                    // 0..1
     float sensitivity = 5, gravity = 5; // a second, rising and falling
     bool isPressing = false;
+    Ref<VOKA_UIController> opposite; // a thumb that slides over from there changes sides
 
     void Created() override;
     void Enabled() override { Release(); }
     void Disabled() override { Release(); }
     void Frame() override;
-    void PointerDown(PointerEvent& event) override { isPressing = true; }
-    void PointerUp(PointerEvent& event) override { isPressing = false; }
+    void PointerDown(PointerEvent& event) override { finger = event.id, isPressing = true; }
+    void PointerEnter(PointerEvent& event) override;
+    void PointerUp(PointerEvent& event) override; // also of a thumb that has left
 
-    FIELDS(VOKA_UIComponent, sensitivity, gravity)
+    FIELDS(VOKA_UIComponent, sensitivity, gravity, opposite)
 
 private:
     void Release() { input = 0, isPressing = false; }
+    bool LetGo(int byFinger);
+    int finger = 0; // the last one that came
 };
