@@ -1,6 +1,8 @@
 // Two players in a room: the game itself, and a second one whose messages the test sends.
 #include "engine/math/Rotation.h"
 #include "engine/net/Client.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Contact.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
 #include "game/core/TARV_SceneManager.h"
@@ -193,6 +195,29 @@ TEST_F(Online, ACarThatIsHandedOverRunsItsOwnDrivetrain)
     ASSERT_TRUE(NetView::Find(1001)->Transfer(*Net().CurrentRoom()->Find(1)));
     Pass(0.3f);
     EXPECT_NEAR(car->node->Position().x, 80, 1) << "until its new owner is heard, it stays where it was given away";
+}
+
+TEST_F(Online, ADrivingCarThatIsPushedStaysWhereItsOwnerDrives)
+{
+    Meet();
+    bob.SendSpawn(1001, {Ownership::Fixed}, false, "Player Vehicles/First car", {10, 0.5f, 0}, {});
+    Pass(0.3f);
+    VOKA_RealtimeSync& copy = *NetView::Find(1001)->node->Get<VOKA_RealtimeSync>();
+    Body& body = *copy.node->Get<Body>();
+    const ContactPoint tail{{}, Vec3::Forward()};
+    const Contact push{.points = {&tail, 1}, .other = Car()->node->InTree<Collider>()};
+    const Vec3 speed{0, 0, 20};
+    body.SetPosition({13, 0.5f, 0}); // 3 m beside its owner's way
+    body.SetVelocity(speed);
+    for (int step = 0; step < 50; ++step) {
+        copy.networkLag = 0.05f;
+        copy.ApplyLagCompensation({10, 0.5f, float(step) * 0.4f}, {}, speed, {});
+        copy.lastUpdateTime = Clock::time;
+        Car()->Rigid()->SetVelocity(speed * 1.1f);
+        copy.ContactStayed(push);
+        Step();
+    }
+    EXPECT_LT(body.Position().x, 12);
 }
 
 TEST_F(Online, AnotherPlayersCarComesAndGoesWithItsOwner)
