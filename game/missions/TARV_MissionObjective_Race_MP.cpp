@@ -134,7 +134,10 @@ int Race::UpdateRacePositions()
             std::swap(positioners[i], positioners[i - 1]);
     const auto own = std::ranges::find(positioners, OwnPositioner());
     if (own == positioners.end()) return 0;
-    currentTarget = (*own)->currentWaypoint->node->Position();
+    const TARV_RacePositioner& lap = **own;
+    currentTarget = arrowReach > 0
+                        ? waypointPath->PointAhead(lap.node->Position(), lap.currentWaypointIndex, arrowReach)
+                        : lap.currentWaypoint->node->Position();
     return int(own - positioners.begin()) + 1;
 }
 

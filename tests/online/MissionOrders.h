@@ -10,7 +10,9 @@
 #include "game/missions/TARV_MissionObjective_Pursuit_MP.h"
 #include "game/missions/TARV_MissionObjective_Race_Finisher_MP.h"
 #include "game/missions/TARV_MissionObjective_Race_MP.h"
+#include "game/missions/TARV_RacePositioner.h"
 #include "tests/online/harness/Games.h"
+#include "traffic_ai/driver/VOKA_Waypoint.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_CarController.h"
 
@@ -56,7 +58,7 @@ inline void CrossTheLine(Ref<VOKA_CarController> car, float aside)
     Roll(car, line.Position() + line.Right() * aside, line.Forward(), 4, 12);
 }
 
-inline void StepTowardsWin() // to whatever the arrow points at
+inline void StepTowardsWin() // to the next waypoint, or whatever else the arrow points at
 {
     const Ref<VOKA_CarController> car = orders::Me().CarController();
     const Vec3 target = Mission()->currentTarget;
@@ -68,7 +70,8 @@ inline void StepTowardsWin() // to whatever the arrow points at
     }
     if (!Mission().As<Race>()) return Roll(car, target, car->node->Forward(), 0, 0);
     if (Prop(Net().Local().props, "totalDistance", 0.f) > 1200) return CrossTheLine(car, 0);
-    Roll(car, target, target - car->node->Position(), 3, 0);
+    const Vec3 next = orders::Me().node->Get<TARV_RacePositioner>()->currentWaypoint->node->Position();
+    Roll(car, next, next - car->node->Position(), 3, 0);
 }
 
 // ---- in the test ----

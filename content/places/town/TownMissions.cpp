@@ -125,6 +125,7 @@ Ref<ATARV_Mission> AddRace(const Site& site)
         RacingLine(site.map, site.plan.way, racePace).AddPath(start + RacingLine::waypointEvery + 3, site.node);
     race->finisher = AddFinishLine(site.line.At(finish, middle), site.line.Yaw(finish), site.node);
     race->finisher->lapShare = 0.8f;
+    race->arrowReach = 95; // waypoints are too close to show a turn in time; less than from one junction to the next
     float way = start + 8, side = column;
     for (const char* car : {"Rival Sedan", "Rival Hatchback", "Rival Coupe"}) { // the fastest one in front
         race->aiRacerPrefabs.push_back(MissionCar(car));
