@@ -4,8 +4,6 @@
 #include "engine/core/Heap.h"
 #include "engine/core/NumberText.h"
 #include "engine/math/Numbers.h"
-#include "engine/render/Camera.h"
-#include "engine/render/PostEffects.h"
 #include "engine/render/Render.h"
 #include "engine/ui/Optional.h"
 #include "engine/ui/OptionalControls.h"
@@ -13,6 +11,7 @@
 #include "game/core/TARV_Events.h"
 #include "game/core/TARV_SaveGameManager.h"
 #include "game/devtools/AuthorsView.h"
+#include "game/ui/PictureOptions.h"
 #include "traffic_ai/traffic/NIVO_SceneManager.h"
 #include "traffic_ai/traffic/NIVO_TrafficSpawner.h"
 
@@ -74,14 +73,14 @@ void SpeedTab::SetTargetFPS(float rate)
 void SpeedTab::SetShadows(bool on)
 {
     TARV::SetShadows(on);
-    for (const Ref<Camera>& camera : All<Camera>(Which::All)) camera->drawShadows = on;
+    pictureOptions::ApplyShadows(on);
     TARV_Events::Event_OnQualityChanged();
 }
 
 void SpeedTab::SetPostProcessing(bool on)
 {
     TARV::SetImageEffects(on);
-    for (const Ref<PostEffects>& effects : All<PostEffects>()) effects->SetEnabled(on);
+    pictureOptions::ApplyImageEffects(on);
 }
 
 void SpeedTab::SetTraffic(bool on)
