@@ -82,9 +82,6 @@ void AddDrivingRows(Ref<Node> tab)
     AddAid(helpers, "Steering", ButtonType::SteeringHelper);
     AddAid(helpers, "Traction", ButtonType::TractionHelper);
     AddAid(helpers, "Anti-spin", ButtonType::AngularDragHelper);
-    tab->EachInTree<VOKA_UI_DashboardButton>(Which::All, [&](VOKA_UI_DashboardButton& aid) {
-        handling->changed.Add<&VOKA_UI_DashboardButton::CheckImage>(&aid); // a preset brings its own
-    });
 }
 
 void AddTouchRows(Dashboard& dashboard, Ref<Node> tab)
