@@ -79,6 +79,7 @@ void TARV_Player::Frame()
     if (!isLocalPlayer) return;
     ResetKeys();
     ExplainSilence();
+    ExplainReset();
 }
 
 void TARV_Player::ForgetTimers()
