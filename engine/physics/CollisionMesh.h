@@ -15,7 +15,6 @@ public:
 
     CollisionMesh();
     ~CollisionMesh() override;
-    void Changed(); // after vertices or indices were written: colliders take the new ones at the next step
 
 private:
     friend class MeshCollider;
