@@ -225,6 +225,7 @@ TEST_F(TownMissions, WhatWasMissedIsShownUntilItIsDone)
         for (const size_t done : {1, 2}) {
             pass(done);
             EXPECT_EQ(next(), std::vector<size_t>{0}) << name;
+            EXPECT_TRUE(Identical(mission->currentTarget, lights[0]->node->Position())) << name;
             EXPECT_FALSE(lights[done]->sign->IsEnabled()) << name;
         }
         pass(0);
