@@ -82,6 +82,7 @@ private:
     void OnBackClicked();
     void OnLeaveRoomClicked();
     void OnMaxPlayersChanged();
+    void OnRoomToJoinTyped();
 
     void ShowConfirmation();
     void GoOnWithoutConfirmation();
