@@ -55,6 +55,7 @@ public:
     std::vector<std::string> CheckErrors() override;
     void Created() override;
     void Started() override;
+    void Quitting() override;
     void SetDefaults() override;
 
     FIELDS(ATARV_Manager, spawnPoint)
