@@ -85,6 +85,7 @@ TEST_F(Screens, OptionsControlsAndPhotos)
     EXPECT_TRUE(Named("Waiting"));
     Tap(KeyCode::J);
     EXPECT_FALSE(Named("Waiting"));
+    EXPECT_EQ(NodeNamed("Keys")->InTree<TextGraphic>()->GetText(), "J") << "the help for beginners";
     feed.PadConnected("Gamepad");
     Press("Pad");
     Tap(KeyCode::K);
@@ -96,7 +97,6 @@ TEST_F(Screens, OptionsControlsAndPhotos)
     EXPECT_TRUE(Named("Settings"));
     Tap(KeyCode::Escape);
     EXPECT_FALSE(Named("Options") || Named("Controls"));
-    EXPECT_EQ(NodeNamed("Keys")->InTree<TextGraphic>()->GetText(), "J") << "the help for beginners";
     feed.Key(KeyCode::J, true);
     Frames(100);
     EXPECT_GT(VOKA_SceneManager::Instance()->activePlayerVehicle->speed, 5);

@@ -165,7 +165,6 @@ TEST_F(SoundTest, ImportantSoundsKeepTheirVoicesInACrowd)
     }
 }
 
-// A clip whose pitch tells how long it has been playing.
 TEST_F(SoundTest, ALoopThatSwellsFromNothingIsHeardAtOnce)
 {
     Audio::Open(AudioDevice::Memory);
@@ -180,6 +179,7 @@ TEST_F(SoundTest, ALoopThatSwellsFromNothingIsHeardAtOnce)
     EXPECT_GT(first, 0.4f * Strength(Render(1), 0, 1000));
 }
 
+// A clip whose pitch tells how long it has been playing.
 TEST_F(SoundTest, ASourceThatRegainsAVoiceJoinsWhereItShouldBe)
 {
     Audio::Open(AudioDevice::Memory);
