@@ -211,6 +211,14 @@ void VOKA_Particles::StepDamageFire()
     else damageFireInstance->StopEmitting();
 }
 
+// Also while the module sleeps: what burnt as it fell asleep would burn on.
+void VOKA_Particles::OnRepaired(Ref<VOKA_CarController> vehicle)
+{
+    if (vehicle != CarController()) return;
+    if (damageSmokeInstance) damageSmokeInstance->emission = false;
+    if (damageFireInstance) damageFireInstance->emission = false, damageFireInstance->StopEmitting();
+}
+
 void VOKA_Particles::PlayBurstAt(Ref<Particles> ps, Vec3 position)
 {
     if (!ps) return;
@@ -250,6 +258,9 @@ void VOKA_Particles::Disabled()
 {
     VOKA_Component::Disabled();
     StopScraping(); // nobody tells a sleeping module that the contact has ended
+    for (const WheelParticles& wheel : wheelParticles) wheel.DisableParticles(); // nor the slide
+    for (const Ref<Particles>& sparks : wheelSparkleList)
+        if (sparks) sparks->emission = false;
     for (const Ref<Light>& light : contactLights)
         if (light) light->SetEnabled(false);
 }
@@ -257,6 +268,7 @@ void VOKA_Particles::Disabled()
 void VOKA_Particles::Started()
 {
     VOKA_Component::Started();
+    VOKA_Events::OnVOKARepaired.Add<&VOKA_Particles::OnRepaired>(this);
     TakeTemplatesFromSettings();
     CreateCollisionSparks();
     CreateWheelParticles();

@@ -91,6 +91,7 @@ private:
     void FadeContactLights();
     void StepDamageSmoke();
     void StepDamageFire();
+    void OnRepaired(Ref<VOKA_CarController> vehicle);
 };
 
 // While it lives, damage is restored, not done.

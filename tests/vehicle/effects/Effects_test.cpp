@@ -152,6 +152,28 @@ TEST_F(EffectsTest, ADamagedEngineSmokesInFrontWhicheverWayTheCarStands)
     EXPECT_NEAR(smoke->startColour.colour.a, 0.475f, 0.001f);
 }
 
+// The level of detail switches the module off on distant cars, which can still be seen.
+TEST_F(EffectsTest, NothingSmokesForGoodOnACarThatDrivesAway)
+{
+    effects->damageFirePrefab = Emitter(true, true);
+    const Ref<VOKA_Damage> damage = NewNode("Damage", car->node)->Add<VOKA_Damage>();
+    Wake();
+    damage->zoneHealth[int(VOKA_DamageZone::Front)] = 10;
+    OneFrame();
+    const Ref<Particles> smoke = effects->damageSmokeInstance, fire = effects->damageFireInstance;
+    const Ref<Particles> tyre = Emitter(true, true)->Get<Particles>(), rim = Emitter(true, true)->Get<Particles>();
+    effects->wheelParticles = {{{}, {tyre->node->Add<VOKA_WheelSlipParticles>()}}};
+    effects->wheelSparkleList = {rim};
+    fire->emission = true;
+
+    effects->SetEnabled(false);
+    EXPECT_FALSE(tyre->emission) << "it slid as it drove away";
+    EXPECT_FALSE(rim->emission);
+    EXPECT_TRUE(smoke->emission && fire->emission) << "it goes on burning";
+    damage->RepairAtOnce();
+    EXPECT_FALSE(smoke->emission || fire->emission) << "until it is repaired";
+}
+
 TEST(TyreSmoke, FollowsSlipAndHeatOnItsOwnGround)
 {
     StartTestGame();
