@@ -1,6 +1,7 @@
 #include "engine/core/Clock.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Physics.h"
+#include "engine/render/Particles.h"
 #include "vehicle/core/VOKA_CarController.h"
 #include "vehicle/core/VOKA_SceneManager.h"
 #include "vehicle/core/VOKA_Stability.h"
@@ -89,6 +90,8 @@ void VOKA_ReplayDirector::Seek(float seconds)
 {
     if (!Replaying()) return;
     playback->SeekTo(playback->WindowStart() + RoundToInt(double(seconds / buffer->StepSeconds())));
+    for (const Ref<VOKA_CarController>& car : capture->Slots()) // their smoke belongs to another moment and place
+        if (car) car->node->EachInTree<Particles>(Which::Active, [](Particles& smoke) { smoke.Clear(); });
     SyncTransforms();
     cameraDirector->ForceCameraUpdate();
     Changed();

@@ -2,6 +2,7 @@
 #include "engine/audio/Audio.h"
 #include "engine/core/Allocations.h"
 #include "engine/physics/Physics.h"
+#include "engine/render/Particles.h"
 #include "tests/vehicle/TestVehicle.h"
 #include "vehicle/core/VOKA.h"
 #include "vehicle/core/VOKA_Events.h"
@@ -602,10 +603,13 @@ TEST_F(Replay, AFireBurnsOnWhereItWas)
     EXPECT_EQ(mechanics.fireTimer, burnt);
     EXPECT_EQ(mechanics.engineHeat01, heat);
 
+    const Ref<Particles> smoke = NewNode("Smoke", car->node)->Add<Particles>();
     Steps(150);
     const float later = mechanics.fireTimer;
     ASSERT_EQ(director->StartReplay(), Result::Started);
+    EXPECT_GT(smoke->Count(), 0);
     director->Seek(director->TimelineLength() - 2);
+    EXPECT_EQ(smoke->Count(), 0) << "it would hang where the car was, as time stands";
     ASSERT_TRUE(director->ResumeFromReplay());
     EXPECT_TRUE(mechanics.IsOnFire());
     EXPECT_NEAR(mechanics.fireTimer, later - 2, 0.05f);
