@@ -65,6 +65,8 @@ void Chat::LeaveRoomState()
     if (!std::exchange(roomVisible, false)) return;
     StopRoutines();
     HideChat();
+    for (const Ref<Node>& line : std::exchange(activeMessages, {})) // nobody in the next room said it
+        if (line) Destroy(line);
 }
 
 void Chat::ShowChat()

@@ -119,9 +119,14 @@ TEST_F(Screens, ThreePlayersTalk)
     Tap(ann, KeyCode::Enter);
     Pass(1);
     EXPECT_FALSE(ann.Run(orders::InRoom)) << "\"Restart\"";
+
+    ASSERT_FALSE(bob.Run(Chat).empty());
+    bob.Run(orders::Leave), Pass(0.5f);
+    Join(bob, "Another room");
+    EXPECT_EQ(bob.Run(Chat), Lines()) << "nobody there has said or done any of it";
 }
 
-TEST_F(Screens, APursuedCarHasATagWhileItExists)
+TEST_F(Screens, ACarHasATagWhileItExists)
 {
     Game &ann = Start({"Ann"}), &bob = Start({"Bob"});
     Join(ann), Join(bob);
@@ -138,8 +143,11 @@ TEST_F(Screens, APursuedCarHasATagWhileItExists)
     EXPECT_EQ(bob.Run(tags)[0], "Ann - HP: 100");
     EXPECT_EQ(bob.Run(tags)[1], "Suspect - HP: 40");
     ann.Run([](int id) { Net().Destroy(NetView::Find(id)->node); }, view);
-    Pass(1.3f);
+    Pass(0.2f);
     EXPECT_EQ(bob.Run(tags).size(), 1u);
+    ann.Run(orders::Leave);
+    Pass(0.2f);
+    EXPECT_TRUE(bob.Run(tags).empty()) << "it would stick to his screen";
 }
 
 TEST_F(Screens, AMarkerLeadsIntoARoomAndRestsAfterBackingOut)
