@@ -78,7 +78,7 @@ void KeyHelp::AddRows()
         AddRow(panel->node, PromptText(KeyCode::R, "buttonEast"), "Reset car");
         AddRow(panel->node, PromptText(KeyCode::Y, "buttonWest"), "Start mission");
     }
-    AddRow(panel->node, forPad ? PromptText(KeyCode::Escape, "start") : "Esc", withGameKeys ? "Pause" : "Options");
+    AddRow(panel->node, forPad ? PromptText(KeyCode::Escape, "start") : "Esc", "Menu"); // it pauses no room
     replay = add({"Optional", "Replay", "Replay"}); // the last: it leaves no gap when it goes
 }
 
