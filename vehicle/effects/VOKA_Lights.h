@@ -32,7 +32,7 @@ public:
     void RegisterLight(Ref<VOKA_Light> light);
     void GetAllLights(); // lists all lamps below
     bool NeedsLightsRebuild() const;
-    void Reload() override { indicatorTimer = 0; }
+    void Reload() override { indicatorTimer = 0, brakeLights = reverseLights = false; }
 
     void Started() override;
     void Frame() override;

@@ -69,6 +69,10 @@ TEST_F(LightsTest, FollowTheSwitches)
     car->Inputs()->autoReverse = false; // the brake stays one at standstill
     driver.Drive(0.5f, braking);
     EXPECT_NEAR(brake->currentIntensity, 2, 1e-3f);
+    lights->SetEnabled(false);
+    Settle();
+    EXPECT_NEAR(brake->currentIntensity, 0, 1e-3f) << "a distant car would brake for good";
+    lights->SetEnabled(true);
 
     lights->indicatorsLeft = true;
     int lit = 0;
