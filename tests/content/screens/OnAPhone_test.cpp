@@ -152,6 +152,18 @@ TEST_P(OnAPhone, AThumbThatSlidesToTheOtherArrowSteersThere)
     EXPECT_EQ(steerAfter(TouchPhase::Ended, left + Vec2{0, 300}), 0);
 }
 
+TEST_P(OnAPhone, NoSlipOfTheThumbEndsTheGameOrBuysACarInTheGarage)
+{
+    const Vec2 throttle = PointOf(*VOKA_MobileInputs::Instance()->throttle->node, {0.5f, 0.2f});
+    TARV::SetPlayerName("Ann");
+    Load("Garage");
+    Pass(0.5f);
+    const Ref<Node> below = NodeAt(throttle); // the thumb of somebody who drove in
+    EXPECT_TRUE(below && !below->InParents<Control>()) << below->name;
+    Touch(Visible("Next")->Get<Control>());
+    EXPECT_GT(PointOf(*Visible("Next"), {0, 0}).x - PointOf(*Visible("Buy"), {1, 0}).x, 70);
+}
+
 TEST_P(OnAPhone, NoSlipOfTheThumbEndsGameRoomOrStartsAMission)
 {
     VOKA::Transport(TARV_MarkerManager::Instance()->allMultiplayerMissionMarkers[0]->node->Position() + Vec3::Up(), {});
