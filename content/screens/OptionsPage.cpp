@@ -95,7 +95,7 @@ void AddTouchRows(Dashboard& dashboard, Ref<Node> tab)
     dashboard.editControlsButton = WithClick(NewButton("Move", row, "Move")); // a paused game stays paused
     dashboard.editControlsButton->click.Add<&VOKA_UI_MobileLayoutManager::ToggleEditMode>(layout);
     dashboard.resetControlsButton = WithClick(NewButton("Reset", row, "Reset"));
-    dashboard.resetControlsButton->click.Add<&VOKA_UI_MobileLayoutManager::RestoreDefaults>(layout);
+    dashboard.resetControlsButton->click = layout->editorOverlay->ChildNamed("Defaults")->Get<Button>()->click; // asks
 }
 
 void AddDisplayRows(Dashboard& dashboard, Ref<Node> tab)

@@ -46,7 +46,10 @@ void AddLayoutEditor(Ref<Node> root, Ref<Node> parent, Ref<UiRect> controls)
     Place(bar->Rect(), {0.5f, 1}, {0, -230}, {720, 84});
     AddStack(bar->node, Axis::Horizontal, 14, 18);
     SetWidth(NewText("Hint", bar->node, "Drag a control to move it")->node, 260);
-    NewButton("Defaults", bar->node, "Reset")->click.Add<&VOKA_UI_MobileLayoutManager::RestoreDefaults>(layout);
+    Event<> restore;
+    restore.Add<&VOKA_UI_MobileLayoutManager::RestoreDefaults>(layout);
+    const Ref<Node> question = NewResetQuestion(NewScreen("Layout question", 3), "Reset all touch controls?", restore);
+    NewButton("Defaults", bar->node, "Reset")->click.Add<&Node::SetActive>(question, true);
     NewButton("Cancel", bar->node, "Cancel")->click.Add<&VOKA_UI_MobileLayoutManager::CancelEditMode>(layout);
     NewButton("Done", bar->node, "Done", ButtonLook::Accent)
         ->click.Add<&VOKA_UI_MobileLayoutManager::ExitEditMode>(layout);

@@ -484,8 +484,11 @@ TEST_F(GameScreens, TouchControlsAreMovedWhileTheGameStaysPaused)
     EXPECT_EQ(Clock::timeScale, 0);
 
     Press("Move"), Tap(KeyCode::Escape); // leaves the editor, not the menu
-    Press("Resume");
+    Press("Reset"), Press("Cancel");     // right beside "Move"
     EXPECT_NEAR(pedal->Position().y, before.y + 105, 6);
+    Press("Reset"), Press("Reset all");
+    EXPECT_NEAR(pedal->Position().y, before.y, 1);
+    Press("Resume");
     EXPECT_TRUE(Clock::timeScale == 1 && Car()->canControl);
 }
 
