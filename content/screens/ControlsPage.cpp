@@ -148,6 +148,8 @@ Ref<VOKA_UI_RebindInput> AddCell(Ref<Node> line, const Key& row, Ref<InputAction
     const Ref<Image> icon = NewDecoration("ActionBindingIcon", button->node);
     Place(icon->Rect(), {0.5f, 0.5f}, {}, {34, 34});
     icon->node->SetActive(false);
+    if (binding->actsAfter > 0)
+        NewText("Hold", button->node, "hold", looks::small, looks::dimText, Align::Left)->Rect().Fill(12);
 
     const Ref<VOKA_UI_RebindInput> cell = button->node->Add<VOKA_UI_RebindInput>();
     cell->m_Action = action;

@@ -16,6 +16,7 @@ std::string BindingId(int number)
 struct Press {
     int id; // its first binding; the pad's is id + 1
     const char *action, *key, *pad;
+    float padHeld = 0; // s; see Binding::actsAfter
 };
 
 void AddPresses(ActionMap& map, std::initializer_list<Press> presses)
@@ -23,7 +24,7 @@ void AddPresses(ActionMap& map, std::initializer_list<Press> presses)
     for (const Press& press : presses) {
         InputAction& action = map.Add(press.action, ActionKind::Press);
         action.Bind(BindingId(press.id), press.key);
-        if (press.pad) action.Bind(BindingId(press.id + 1), press.pad);
+        if (press.pad) action.Bind(BindingId(press.id + 1), press.pad).bindings.back().actsAfter = press.padHeld;
     }
 }
 
@@ -52,7 +53,7 @@ void AddDriving(ActionMap& map)
                      {210, "Indicator Hazard", "Keyboard/z", "Gamepad/dpad/down"},
                      {212, "Gear Shift Up", "Keyboard/pageUp", "Gamepad/rightShoulder"},
                      {214, "Gear Shift Down", "Keyboard/pageDown", "Gamepad/leftShoulder"},
-                     {216, "Trail Detach", "Keyboard/t", nullptr},
+                     {216, "Trail Detach", "Keyboard/t", "Gamepad/dpad/down", 1},
                      {218, "Gear_N", "Keyboard/0", nullptr},
                      {220, "Gear_1", "Keyboard/1", nullptr},
                      {222, "Gear_2", "Keyboard/2", nullptr},

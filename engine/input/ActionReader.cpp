@@ -89,6 +89,9 @@ Vec2 ActionReader::Evaluate(const InputAction& action) const
         if ((key && devices.keyboardRests) || (devices.actionsRest && path.control < controls::RightStickUp))
             return Vec2{};
         const Binding& binding = action.bindings[i];
+        if (binding.actsAfter > 0 &&
+            Clock::unscaledTime - devices.control[path.control].downSince < double(binding.actsAfter))
+            return Vec2{};
         return devices.Read(path) * (binding.isSpeed ? binding.scale * Clock::unscaledDelta : binding.scale);
     };
     Vec2 best;

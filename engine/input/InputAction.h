@@ -22,6 +22,7 @@ struct Binding {
     float scale = 1;
     bool isSpeed = false; // `scale` is per second, for a held stick; a mouse already reports a distance
     float fullAfter = 0;  // of an axis: s that a key is held until it acts fully; 0 = at once
+    float actsAfter = 0;  // s that a button is held until it acts at all; a tap of it may be another action's
 
     const std::string& Effective() const { return overridePath.empty() ? path : overridePath; }
 };

@@ -187,6 +187,11 @@ void VOKA_Input::OnTrailerDetach()
     if (!hitch || !hitch->attachedTrailer) return;
     hitch->attachedTrailer->DetachTrailer();
     Inform("Trailer Detached");
+
+    // On a gamepad both are one button: whoever held it for the trailer didn't mean the lamps.
+    const Ref<ActionMap> presses = VOKA_InputManager::Instance()->drivingMap;
+    const Ref<InputAction> hazard = presses ? presses->Find("Indicator Hazard") : nullptr;
+    if (hazard && hazard->Value() > 0) OnPressedIndicatorLights();
 }
 
 void VOKA_Input::OnRecord()
