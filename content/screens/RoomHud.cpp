@@ -66,19 +66,21 @@ public:
     }
 };
 
+// On a phone they grow down from the map, to where the thumb steers. Else up from the field, to the buttons in the
+// corner.
 Ref<Node> AddLines(Ref<Node> chat)
 {
-    if (!Application::phone) return NewRect("Lines", chat)->node;
-    constexpr float room = 96; // down to where the thumb steers
+    const float room = Application::phone ? 96 : 450, edge = Application::phone ? 1 : 0;
     const Ref<Node> window = NewRect("Window", chat)->node;
     window->Add<UiMask>();
     SetHeight(window, room);
     const Ref<UiRect> lines = NewRect("Lines", window);
-    lines->SetAnchors({0, 1}, {1, 1});
-    lines->SetPivot({0.5f, 1});
+    lines->SetAnchors({0, edge}, {1, edge});
+    lines->SetPivot({0.5f, edge});
     lines->SetSizeDelta({});
     lines->node->Add<FitHeight>();
-    lines->node->Add<LastLines>();
+    if (Application::phone) lines->node->Add<LastLines>();
+    else window->SetSiblingIndex(0);
     return lines->node;
 }
 
@@ -94,7 +96,6 @@ void AddChat(Node& root, Ref<Node> column)
     chat->sendButton = EndButton("Send", chat->inputPanel, "Send");
     chat->messageContainer = AddLines(node);
     AddStack(chat->messageContainer, Axis::Vertical, lineGap);
-    if (!Application::phone) chat->messageContainer->SetSiblingIndex(0);
     chat->chatMessagePrefab = LoadAsset<Node>("Chat line");
 }
 

@@ -10,6 +10,7 @@
 #include "engine/ui/Button.h"
 #include "engine/ui/PressAt.h"
 #include "engine/ui/ScreenOwner.h"
+#include "engine/ui/UiGroup.h"
 #include "engine/ui/UiNavigation.h"
 #include "game/core/TARV.h"
 #include "game/core/TARV_GameplayManager.h"
@@ -116,6 +117,16 @@ TEST_F(OnlineMenu, OpensARoomAndLeavesIt)
     const bool chatShown = TARV::GetChatPanel()->isChatVisible;
     Press("Show chat");
     EXPECT_NE(TARV::GetChatPanel()->isChatVisible, chatShown);
+    for (int i = 0; i < 8; ++i) TARV_ChatManager::Instance()->ShowLocalMessage("Bob", std::string(100, 'M'), {});
+    Pass(0.1f);
+    const auto edge = [](const Node& part, float share) { // 0 its lower one, 1 its upper one
+        const Area area = UiRect::Of(part)->Rect();
+        return part.PointToWorld({0, area.y + area.height * share, 0}).y;
+    };
+    const Node &lines = *TARV::GetChatPanel()->messageContainer, &window = *lines.Parent();
+    EXPECT_GT(edge(lines, 1), edge(*Named("Pause"), 0)) << "they would cover it";
+    EXPECT_LT(edge(window, 1), edge(*Named("Pause"), 0));
+    EXPECT_TRUE(window.Get<UiMask>());
     Press("Pause");
     EXPECT_EQ(Clock::timeScale, 1); // the others drive on
     for (const char* name : {"Replay", "Saved replays"})
