@@ -72,7 +72,7 @@ void ScrollView::MoveTo(float wanted)
     if (bar->node->OwnActive() != (range > 0)) bar->node->SetActive(range > 0);
 }
 
-void ScrollView::PointerDown(PointerEvent&) { speed = 0; }
+bool ScrollView::Stop() { return std::exchange(speed, 0.f) != 0; }
 void ScrollView::BeginDrag(PointerEvent&)
 {
     dragging = true;

@@ -6,6 +6,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Control.h"
 #include "engine/ui/Graphic.h"
+#include "engine/ui/ScrollView.h"
 #include "engine/ui/TextField.h"
 #include "engine/ui/UiEvents.h"
 #include "engine/ui/UiGroup.h"
@@ -250,7 +251,9 @@ bool UiPointers::IsSecondPress(Vec2 at) const
 
 void UiPointers::Press(Pointer& p)
 {
-    const Ref<Node> hit = IsSecondPress(p.event.position) ? Ref<Node>() : NodeAt(p.event.position);
+    Ref<Node> hit = IsSecondPress(p.event.position) ? Ref<Node>() : NodeAt(p.event.position);
+    if (const Ref<ScrollView> list = hit ? hit->InParents<ScrollView>() : nullptr; list && list->Stop())
+        hit = list->node; // not meant for the row that was just there
     p.movement = {};
     Hover(p, hit);
     p.down = true;
