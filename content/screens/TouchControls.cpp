@@ -55,7 +55,7 @@ void AddLayoutEditor(Ref<Node> root, Ref<Node> parent, Ref<UiRect> controls)
         ->click.Add<&VOKA_UI_MobileLayoutManager::ExitEditMode>(layout);
     layout->editorOverlay = bar->node;
     bar->node->SetActive(false);
-    AddScreenPart(bar->node, ScreenRole::Editor)->back.Add<&VOKA_UI_MobileLayoutManager::CancelEditMode>(layout);
+    AddScreenPart(bar->node, ScreenRole::Editor)->back.Add<&VOKA_UI_MobileLayoutManager::ExitEditMode>(layout);
 }
 } // namespace
 
