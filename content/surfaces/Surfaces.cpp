@@ -142,6 +142,17 @@ Ref<Material> surfaces::Gloss()
     return material;
 }
 
+Ref<Material> surfaces::Lines()
+{
+    static Ref<Material> material;
+    if (!material) {
+        material = Material::Create("Lit");
+        material->blend = Blend::Alpha;
+        material->Set("_LineWidth", 0.014f);
+    }
+    return material;
+}
+
 Ref<Material> surfaces::Leaves()
 {
     static Ref<Material> material;

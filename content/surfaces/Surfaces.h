@@ -11,6 +11,7 @@ Ref<Material> Paving(); // slabs of half a metre
 Ref<Material> Grass();  // blades in tufts, four metres a picture; coloured by the mesh
 Ref<Material> Field();  // asphalt with a line every 10 m; one picture is 40 m
 Ref<Material> Gloss();  // painted metal and glass, coloured by the mesh
+Ref<Material> Lines();  // drawn on something; they fade where they look thinner than a pixel
 Ref<Material> Leaves(); // single leaves with gaps between them, coloured by the mesh
 Ref<Material> Water();  // mirrors the sky
 } // namespace surfaces

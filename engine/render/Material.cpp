@@ -24,6 +24,7 @@ constexpr PropertyName names[] = {
     {"_Metallic", propertyMetallic},
     {"_Tiling", propertyTiling},
     {"_Cutoff", propertyCutoff},
+    {"_LineWidth", propertyLineWidth},
     {"_BaseMap", propertyBaseMap},
     {"_MainTex", propertyBaseMap},
     {"Base_Map", propertyDecalMap},

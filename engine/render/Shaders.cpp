@@ -26,7 +26,7 @@ struct Shader {
 };
 constexpr Shader shaders[] = {
     // in the order of ShaderKind
-    {"Lit", surfaceProperties},
+    {"Lit", surfaceProperties | Bits({propertyLineWidth})},
     {"Car Paint", surfaceProperties | Bits({propertyRimColour})},
     {"Glass", surfaceProperties},
     {"Unlit", Bits({propertyBaseColour, propertyBaseMap, propertyTiling, propertyCutoff})},
@@ -133,6 +133,7 @@ void Shaders::Reset(int shader, Material& material)
     material.Set("_InvFade", 1.f);
     material.Set("_Smoothness", 0.f); // what is not set would read as 1: a mirror of metal
     material.Set("_Metallic", 0.f);
+    material.Set("_LineWidth", 0.f);
     switch (ShaderKind(shader)) {
     case ShaderKind::CarPaint:
         material.Set("_Smoothness", 0.9f);

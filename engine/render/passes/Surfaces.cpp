@@ -227,7 +227,8 @@ void Surfaces::SetValues(const Program& program, const Call& call, const Materia
     object[8].w = cutoff;
     object[9] = {tiling.r, tiling.g, tiling.b, tiling.a};
     object[10].x = call.material->blend == Blend::Alpha || call.material->blend == Blend::Additive;
-    if (call.kind == ShaderKind::CarPaint) object[8] = LinearColour(values.Get(propertyRimColour), cutoff);
+    if (call.kind == ShaderKind::Lit) object[8].x = values.Number(propertyLineWidth);
+    else if (call.kind == ShaderKind::CarPaint) object[8] = LinearColour(values.Get(propertyRimColour), cutoff);
     else if (call.kind == ShaderKind::WheelDisc) object[8].x = values.Number(propertyBlurIntensity);
     else if (call.kind == ShaderKind::LightCone) {
         const Colour tint = values.Get(propertyTintColour);

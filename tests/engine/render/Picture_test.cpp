@@ -354,6 +354,27 @@ TEST_F(PictureTest, GapsBetweenPanelsStayDark)
     EXPECT_LT(PixelAt(*camera, {0, 1, 0}).g, 0.25f);
 }
 
+TEST_F(PictureTest, LinesFadeWhereTheyLookThinnerThanAPixel)
+{
+    const Ref<Material> line = Material::Create("Lit");
+    line->blend = Blend::Alpha;
+    line->Set("_BaseColor", Colour{0, 0, 0, 1});
+    line->Set("_LineWidth", 0.014f); // m: a pixel at 8.7 m
+    AddModel(MeshBuilder().Box({40, 40, 1}).Build(), Plain({1, 1, 1, 1}), {0, 0, 5});
+    const Ref<Node> drawn = AddModel(MeshBuilder().Box({1, 1, 0.01f}).Build(), line);
+    Camera* const camera = AddCamera({0, 0, -4});
+    const auto light = [&](float distance, float turned) {
+        camera->node->SetPosition({0, 0, -distance});
+        drawn->SetAngles({0, turned, 0});
+        OneFrame();
+        return PixelAt(*camera, {}).g;
+    };
+    EXPECT_LT(light(4, 0), 0.2f);
+    EXPECT_NEAR(light(6.3f, 0), 0.5f, 0.2f);
+    EXPECT_GT(light(9, 0), 0.95f);
+    EXPECT_GT(light(4, 75), 0.95f) << "seen from the side";
+}
+
 // The software driver gets other programs and fewer triangles than a graphics card.
 TEST_F(PictureTest, ShortCutsForTheSoftwareDriverChangeNoPixel)
 {
