@@ -30,7 +30,6 @@ struct Looks {
         glass->name = "Window";
         glass->Set("_BaseColor", Colour{0.09f, 0.11f, 0.12f, 0.45f});
         lampGlass->name = "Lamp glass";
-        lampGlass->Set("_BaseColor", Colour{0.6f, 0.62f, 0.65f, 0.06f});
         rubber->name = "Rubber";
         rubber->Set("_Smoothness", 0.12f);
         metal->name = "Metal";

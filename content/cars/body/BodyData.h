@@ -43,6 +43,7 @@ struct BodyData {
     float chrome = 0;                        // width of a line round side windows and grille
     float cabinRound = 0.25f;                // radius between screens and roof
     float deckEdge = 0.07f, roofEdge = 0.1f; // radius
+    float tailEdge = 0.1f;                   // the same at the tail's upper end
     float belt = 0.94f;                      // height of the side windows' lower edge
     float crease = 0.72f;                    // height of the line along the side
     float creaseDepth = 0.006f;
@@ -57,21 +58,25 @@ struct BodyData {
     std::vector<float> doors{0.9f, -0.1f, -0.95f};                             // z of their gaps, from the front
     float bonnetWidth = 0.16f, bootWidth = 0.16f;                              // from the body's side to the gap
     bool hatch = false;                                                        // the boot lid holds the rear window
-    float bootLine = 0.75f;                                                    // height of the boot lid's lower edge
     std::array<float, 2> frontBumper{1.75f, 0.68f}, rearBumper{-1.85f, 0.62f}; // z and height where they end
     Colour grilleColour{0.3f, 0.3f, 0.32f, 1};
     float grilleSpacing = 0.04f, grilleBar = 0.014f;
     bool grilleUpright = false;
     float handleHeight = 0.80f, frontPlate = 0.40f, rearPlate = 0.50f; // above the road
     std::vector<float> exhausts{-0.5f, 0.5f};                          // m from the middle
+    std::array<float, 3> reflectors{0.72f, 0.92f, 0.50f};              // of the rear bumper: from, to, height
+    std::array<float, 3> bumperBar{0, 0.43f, 0.014f};                  // half width (0: none), height, thickness
+    std::array<float, 2> exhaustTip{0.052f, 0.036f};                   // half its width and height
+    std::vector<float> fins;                                           // of a diffuser between them
     bool spareWheel = false, roofRails = false;
     Outline headlamp{{{0.5f, 0.62f}, {0.56f, 0.7f}, {1.1f, 0.735f}, {1.16f, 0.68f}, {0.75f, 0.6f}}};
     Outline tailLamp{{{0.44f, 0.78f}, {0.46f, 0.93f}, {1.05f, 0.94f}, {1.02f, 0.8f}}};
-    Outline grille, intake, vent, rearPanel; // none without corners
+    Outline grille, intake, vent; // none without corners, like the next ones
+    Outline plateHollow, valance; // at the back: round the plate, and the lower part of the bumper
 
     FIELDS(void, plan, section, wedge, deck, deckCrown, roof, roofCrown, deckEdge, roofEdge, sill, belt, crease,
            creaseDepth, archGap, flare, archTrim, skirt, chrome, cabinRound, hatch, nose, tail, windscreen, rearWindow,
-           pillarA, pillarC, doors, bonnetWidth, bootWidth, bootLine, frontBumper, rearBumper, grilleColour,
-           grilleSpacing, grilleBar, grilleUpright, handleHeight, frontPlate, rearPlate, exhausts, headlamp, tailLamp,
-           grille, intake, vent, rearPanel, spareWheel, roofRails)
+           pillarA, pillarC, doors, bonnetWidth, bootWidth, frontBumper, rearBumper, grilleColour, grilleSpacing,
+           grilleBar, grilleUpright, handleHeight, frontPlate, rearPlate, exhausts, headlamp, tailLamp, grille, intake,
+           vent, plateHollow, valance, reflectors, bumperBar, exhaustTip, fins, tailEdge, spareWheel, roofRails)
 };

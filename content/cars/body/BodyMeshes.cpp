@@ -6,6 +6,7 @@ namespace {
 
 constexpr Colour white{1, 1, 1, 1}, black{0.12f, 0.12f, 0.13f, 1}, gap{0.03f, 0.03f, 0.03f, 1};
 constexpr Colour wheelHouse{0.07f, 0.07f, 0.07f, 1}, cloth{0.34f, 0.33f, 0.32f, 1};
+constexpr Colour clear{0.6f, 0.62f, 0.65f, 0.06f}, ruby{0.62f, 0.05f, 0.05f, 0.35f};
 constexpr float archDepth = 0.33f, liningDepth = 0.03f, frameDepth = 0.009f;
 
 struct Finish {  // of one kind of surface
@@ -18,13 +19,13 @@ Finish FinishOf(Look look)
     case Look::Trim: return {0, {0.16f, 0.16f, 0.17f, 1}};
     case Look::Chrome: return {0, {0.88f, 0.89f, 0.91f, 1}};
     case Look::Glass: return {0.004f, white};
-    case Look::Bezel: return {0.004f, {0.2f, 0.2f, 0.21f, 1}};
+    case Look::Bezel: return {0, {0.2f, 0.2f, 0.21f, 1}};
     case Look::HeadlampRing: return {0.014f, {0.95f, 0.96f, 1, 1}};
     case Look::HeadlampFloor: return {0.05f, {0.30f, 0.31f, 0.33f, 1}};
-    case Look::TailRing: return {0.010f, {0.85f, 0.10f, 0.09f, 1}};
-    case Look::BrakeLamp: return {0.022f, {0.62f, 0.06f, 0.06f, 1}};
-    case Look::RearIndicator: return {0.016f, {0.95f, 0.62f, 0.30f, 1}};
-    case Look::ReverseLamp: return {0.016f, {0.58f, 0.59f, 0.61f, 1}};
+    case Look::TailRing: return {0.008f, {0.55f, 0.04f, 0.04f, 1}};
+    case Look::TailFloor: return {0.045f, {0.20f, 0.05f, 0.05f, 1}};
+    case Look::PlateHollow: return {hollowDepth, {0.85f, 0.85f, 0.85f, 1}}; // paint in the shade
+    case Look::Valance: return {0.012f, {0.13f, 0.13f, 0.14f, 1}};
     case Look::Grille: return {0.045f, {0.10f, 0.10f, 0.10f, 1}};
     case Look::Paint:
     case Look::Hole: break;
@@ -113,27 +114,50 @@ private:
         const BodyMeshes::Place place = PlaceOf(pieces[index], left);
         switch (look) {
         case Look::Hole: return;
-        case Look::Paint: Add(meshes.panels[place], t, finish, left, BodyMeshes::paint); break;
+        case Look::Paint:
+        case Look::PlateHollow: Add(meshes.panels[place], t, finish, left, BodyMeshes::paint); break;
         case Look::Trim:
         case Look::Chrome:
         case Look::Bezel:
         case Look::Grille:
-        case Look::HeadlampFloor: Add(meshes.panels[place], t, finish, left, BodyMeshes::plain); break;
+        case Look::HeadlampFloor:
+        case Look::TailFloor:
+        case Look::Valance: Add(meshes.panels[place], t, finish, left, BodyMeshes::plain); break;
         case Look::Glass: Add(meshes.windows[place], t, finish, left, 0); break;
         case Look::HeadlampRing: AddLamp(t, finish, left, left ? BodyMeshes::HeadLeft : BodyMeshes::HeadRight); break;
         case Look::TailRing: AddLamp(t, finish, left, left ? BodyMeshes::TailLeft : BodyMeshes::TailRight); break;
-        case Look::BrakeLamp: AddLamp(t, finish, left, left ? BodyMeshes::BrakeLeft : BodyMeshes::BrakeRight); break;
-        case Look::ReverseLamp: AddLamp(t, finish, left, BodyMeshes::Reverse); break;
-        case Look::RearIndicator:
-            AddLamp(t, finish, left, left ? BodyMeshes::IndicatorLeft : BodyMeshes::IndicatorRight);
-            break;
         }
-        if (look >= Look::Bezel && look <= Look::ReverseLamp) Add(meshes.lampGlass, t, {0.0005f, white}, left, 0);
+        if (look >= Look::Bezel && look <= Look::TailFloor) AddCover(t, left);
     }
 
     void AddLamp(const Skin::Triangle& t, Finish finish, bool left, BodyMeshes::Lamp lamp)
     {
         Add(meshes.lamps, t, finish, left, size_t(lamp));
+    }
+
+    // The glass of a lamp bulges: its edge catches the light.
+    void AddCover(const Skin::Triangle& t, bool left)
+    {
+        constexpr float height = 0.006f, rim = 0.022f; // m
+        const Colour tint = skin.Middle(t).z < 0 ? ruby : clear;
+        const auto inside = [&](Vec3 p) { return Clamp01(-lines.Lamp(p) / rim); };
+        uint32_t corners[3];
+        for (int i = 0; i < 3; ++i) {
+            const uint32_t index = t.corners[i];
+            const Vec3 place = skin.vertices[index].place;
+            const float here = inside(place);
+            Vec3 slope;
+            for (int axis = 0; axis < 3; ++axis) {
+                Vec3 beside = place;
+                beside[axis] += 0.002f;
+                slope[axis] = (inside(beside) - here) / 0.002f;
+            }
+            Vec3 normal = Normalized(normals[index] - ProjectOnPlane(slope, normals[index]) * height);
+            if (left) normal.x = -normal.x;
+            corners[i] = Shared(meshes.lampGlass, index, Place(index, 0.0005f - height * here, left), normal, tint);
+        }
+        if (left) std::swap(corners[1], corners[2]);
+        meshes.lampGlass.Triangle(corners[0], corners[1], corners[2]);
     }
 
     void Add(MeshParts& mesh, const Skin::Triangle& t, Finish finish, bool left, size_t part, bool inside = false)
@@ -160,8 +184,11 @@ private:
         if (inside) normal = -normal;
         const bool inGap = v.sunk > 0 && finish.depth == 0; // lamps, openings and lining have none
         const Vec3 place = Place(index, inGap ? v.sunk : finish.depth, left);
-        const Colour colour = inGap ? gap : finish.colour;
+        return Shared(mesh, index, place, normal, inGap ? gap : finish.colour);
+    }
 
+    uint32_t Shared(MeshParts& mesh, uint32_t index, Vec3 place, Vec3 normal, Colour colour)
+    {
         std::vector<uint32_t>& copies = made[&mesh][index];
         for (uint32_t copy : copies)
             if (Same(mesh.colours[copy], colour) && Dot(mesh.normals[copy], normal) > 0.998f &&
@@ -186,8 +213,9 @@ private:
     void AddWall(uint32_t deeper, uint32_t a, uint32_t b, float depth, float deep, bool left)
     {
         MeshParts& mesh = meshes.panels[PlaceOf(pieces[deeper], left)];
-        AddQuad(mesh, Place(a, depth, left), Place(b, depth, left), Place(b, deep, left), Place(a, deep, left), black,
-                left);
+        const bool painted = looks[deeper] == Look::PlateHollow;
+        AddQuad(mesh, Place(a, depth, left), Place(b, depth, left), Place(b, deep, left), Place(a, deep, left),
+                painted ? white : black, left, painted ? BodyMeshes::paint : BodyMeshes::plain);
     }
 
     void AddTunnel(uint32_t a, uint32_t b, bool left)

@@ -27,7 +27,11 @@ float BodyShape::Around(Vec3 p) const
     return RoundedMax(RoundedMax(Side(p), Nose(p), data.nose.corner), Tail(p), data.tail.corner);
 }
 
-float BodyShape::EdgeRadius(Vec3 p) const { return SmoothStep(data.deckEdge, data.roofEdge, (p.y - data.belt) * 5); }
+float BodyShape::EdgeRadius(Vec3 p) const
+{
+    const float ahead = SmoothStep(data.deckEdge, data.roofEdge, (p.y - data.belt) * 5);
+    return SmoothStep(data.tailEdge, ahead, (p.z - data.tail.z - 0.2f) * 3);
+}
 
 BodyShape::Ridge BodyShape::RidgeAt(Vec3 p) const { return {Around(p) - Top(p), EdgeRadius(p)}; }
 

@@ -72,7 +72,7 @@ void AddCabin(MeshBuilder& mesh, const CarData& car)
     mesh.At(at(0, cabin.floor, (cabin.dashZ + cabin.rearZ) / 2 + 0.1f))
         .Box({1.4f, 0.02f, cabin.dashZ - cabin.rearZ + 0.8f});
     mesh.At(at(0, cabin.dashY - 0.3f, cabin.dashZ + 0.42f)).Box({1.4f, 0.6f, 0.02f});
-    const float shelf = cabin.rearZ - 0.34f, back = car.body.rearWindow.baseZ + 0.1f; // behind the seats
+    const float shelf = cabin.rearZ - 0.34f, back = car.body.rearWindow.baseZ + 0.14f; // behind the seats
     AddShelf(mesh, at(0, car.body.belt - 0.03f, (shelf + back) / 2), shelf - back);
     mesh.At(at(0, car.body.belt - 0.26f, shelf)).Box({1.3f, 0.45f, 0.02f});
 }
