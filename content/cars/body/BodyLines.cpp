@@ -83,6 +83,23 @@ Vec2 BodyLines::FrontView(Vec3 p) const { return {std::fabs(p.x) + 0.7f * (data.
 
 Vec2 BodyLines::RearView(Vec3 p) const { return {std::fabs(p.x) + 0.7f * (p.z - data.tail.z), p.y}; }
 
+Vec3 BodyLines::SeenAt(Vec2 view, float way) const
+{
+    const float end = way > 0 ? data.nose.z : data.tail.z;
+    const Vec3 spine{0, view.y, end - way * 0.9f};
+    const auto at = [&](float angle) {
+        const Vec3 out{std::sin(angle), 0, way * std::cos(angle)};
+        return spine + out * shape.Along(spine, out, 2);
+    };
+    float low = 0, high = 1.9f;
+    for (int i = 0; i < 16; ++i) {
+        const float angle = (low + high) / 2;
+        const Vec3 p = at(angle);
+        ((way > 0 ? FrontView(p) : RearView(p)).x < view.x ? low : high) = angle;
+    }
+    return at((low + high) / 2);
+}
+
 float BodyLines::Front(const BodyData::Outline& outline, Vec3 p) const
 {
     return p.z > 0 ? Within(outline, FrontView(p)) : 1;

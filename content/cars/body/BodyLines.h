@@ -55,9 +55,12 @@ public:
     static float Within(const BodyData::Outline& outline, Vec2 p);
     Vec2 FrontView(Vec3 p) const; // unrolled round the corner: way from the middle, height
     Vec2 RearView(Vec3 p) const;
+    Vec3 InFrontView(Vec2 view) const { return SeenAt(view, 1); } // where that lies on the right side of the skin
+    Vec3 InRearView(Vec2 view) const { return SeenAt(view, -1); }
 
 private:
     void CutWindowsInto(Skin& skin) const;
+    Vec3 SeenAt(Vec2 view, float way) const; // 1 from the front, -1 from the rear
     float Front(const BodyData::Outline& outline, Vec3 p) const;
     float Rear(const BodyData::Outline& outline, Vec3 p) const;
 

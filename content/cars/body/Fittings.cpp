@@ -1,5 +1,6 @@
 #include "content/cars/body/Fittings.h"
 #include "content/cars/CarData.h"
+#include "content/cars/body/LampFields.h"
 #include "content/cars/body/NumberPlate.h"
 #include "content/cars/body/WheelMesh.h"
 #include "engine/core/Node.h"
@@ -8,33 +9,12 @@
 namespace {
 
 constexpr Colour hardPlastic{0.14f, 0.14f, 0.15f, 1}, chrome{0.86f, 0.87f, 0.89f, 1},
-    mirrorGlass{0.30f, 0.34f, 0.4f, 1}, brakeRed{0.72f, 0.06f, 0.05f, 1};
-
-struct LampField { // of a tail lamp, as shares of its width and height
-    int lamp;      // the left one
-    Colour colour;
-    Vec2 from, to;
-};
-std::vector<LampField> FieldsOf(float slimness)
-{
-    constexpr Colour amber{0.85f, 0.44f, 0.10f, 1}, clear{0.66f, 0.67f, 0.70f, 1};
-    if (slimness > 6)
-        return {{BodyMeshes::Reverse, clear, {0, 0}, {0.15f, 1}},
-                {BodyMeshes::BrakeLeft, brakeRed, {0.17f, 0}, {0.76f, 1}},
-                {BodyMeshes::IndicatorLeft, amber, {0.78f, 0}, {1, 1}}};
-    if (slimness > 1)
-        return {{BodyMeshes::BrakeLeft, brakeRed, {0, 0.45f}, {1, 1}},
-                {BodyMeshes::Reverse, clear, {0, 0}, {0.45f, 0.38f}},
-                {BodyMeshes::IndicatorLeft, amber, {0.48f, 0}, {1, 0.38f}}};
-    return {{BodyMeshes::BrakeLeft, brakeRed, {0, 0.58f}, {1, 1}},
-            {BodyMeshes::IndicatorLeft, amber, {0, 0.29f}, {1, 0.55f}},
-            {BodyMeshes::Reverse, clear, {0, 0}, {1, 0.26f}}};
-}
+    mirrorGlass{0.30f, 0.34f, 0.4f, 1}, redGlass{0.62f, 0.05f, 0.04f, 1};
 
 class Fitter {
 public:
     Fitter(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, const BodyShape& shape, const CarData& car)
-        : panels(panels), shape(shape), car(car), data(car.body)
+        : panels(panels), shape(shape), lines(shape), car(car), data(car.body)
     {
     }
 
@@ -72,7 +52,7 @@ public:
                 if (const float inside = -BodyLines::Within(data.headlamp, {u, at}); inside > room)
                     room = inside, y = at;
             const float radius = std::min(room - 0.016f, 0.075f);
-            const Vec3 place = Corner(1, u, y);
+            const Vec3 place = lines.InFrontView({u, y});
             const Vec3 out = Normalized(Vec3{shape.Normal(place).x * 0.35f, 0, 1});
             for (float side : {-1.f, 1.f}) {
                 const Vec3 way{out.x * side, out.y, out.z};
@@ -95,43 +75,20 @@ public:
     // Ribbed reflectors on the floor of the tail lamps, a field for each of their lights.
     void AddTailLights(MeshBuilder& lamps)
     {
-        constexpr float inset = 0.028f; // from the lamp's edge
-        float from = infinity, to = -infinity;
-        for (const auto& [u, y] : data.tailLamp.corners) from = std::min(from, u), to = std::max(to, u);
-        from += inset - data.tailLamp.round, to -= inset - data.tailLamp.round;
-        const auto reach = [&](float u) { // lower and upper end of the lamp there
-            Vec2 ends{infinity, -infinity};
-            for (float y = 0.3f; y < 1.3f; y += 0.004f)
-                if (BodyLines::Within(data.tailLamp, {u, y}) < -inset)
-                    ends = {std::min(ends.x, y), std::max(ends.y, y)};
-            return ends;
-        };
-        const Vec2 middle = reach((from + to) / 2);
-        for (const LampField& field : FieldsOf((to - from) / (middle.y - middle.x))) {
-            const float width = (field.to.x - field.from.x) * (to - from);
-            const int ribs = 2 * std::max(1, RoundToInt(width / 0.034f));
-            std::vector<std::array<Vec3, 2>> edges;
-            for (int i = 0; i <= ribs; ++i) {
-                const float u = Lerp(from, to, Lerp(field.from.x, field.to.x, float(i) / float(ribs)));
-                const Vec2 ends = reach(Clamp(u, from + 0.002f, to - 0.002f));
-                if (ends.x > ends.y) continue;
-                for (const float share : {field.from.y, field.to.y}) {
-                    const Vec3 place = Corner(-1, u, Lerp(ends.x, ends.y, share));
-                    const Vec3 in = shape.Normal(place) * -(i % 2 ? 0.018f : 0.032f);
-                    if (share == field.from.y) edges.emplace_back();
-                    edges.back()[share != field.from.y] = Down(place + in);
-                }
-            }
-            for (const int right : {0, 1}) {
-                lamps.Part(field.lamp == BodyMeshes::Reverse ? field.lamp : field.lamp + right).colour = field.colour;
-                for (size_t i = 0; i + 1 < edges.size(); ++i) {
-                    std::array<Vec3, 4> quad{edges[i][0], edges[i][1], edges[i + 1][1], edges[i + 1][0]};
-                    if (!right) {
-                        for (Vec3& corner : quad) corner.x = -corner.x;
-                        std::swap(quad[1], quad[3]);
-                    }
-                    lamps.At({}).Quad(quad[0], quad[1], quad[2], quad[3]);
-                }
+        const RearPatch lamp(lines, data.tailLamp, 0.028f);
+        for (const LampField& field : FieldsOf(lamp)) {
+            const int ribs = 2 * std::max(1, RoundToInt((field.to.x - field.from.x) * lamp.Width() / 0.034f));
+            const auto edge = [&](int i, float up) {
+                const Vec3 place = lamp.At(Lerp(field.from.x, field.to.x, float(i) / float(ribs)), up);
+                return Down(place - shape.Normal(place) * (i % 2 ? 0.018f : 0.032f));
+            };
+            for (int i = 0; i < ribs; ++i) {
+                const Vec3 a = edge(i, field.from.y), b = edge(i, field.to.y), c = edge(i + 1, field.to.y),
+                           d = edge(i + 1, field.from.y);
+                const auto left = [](Vec3 p) { return Vec3{-p.x, p.y, p.z}; };
+                lamps.colour = field.colour;
+                lamps.Part(field.lamp).At({}).Quad(left(d), left(c), left(b), left(a));
+                lamps.Part(field.lamp == BodyMeshes::Reverse ? field.lamp : field.lamp + 1).Quad(a, b, c, d);
             }
         }
     }
@@ -144,7 +101,7 @@ public:
             return sum / std::max(float(lamp.corners.size()), 1.f);
         };
         const Vec2 front = middle(data.headlamp), rear = middle(data.tailLamp);
-        return {Down(Corner(1, front.x, front.y)), Down(Tail(rear.x * 0.9f, rear.y))};
+        return {Down(lines.InFrontView(front)), Down(Tail(rear.x * 0.9f, rear.y))};
     }
 
     void AddMirrors()
@@ -249,9 +206,8 @@ public:
     void AddBumperTrim()
     {
         const auto [from, to, height] = data.reflectors;
-        constexpr Colour red{0.62f, 0.05f, 0.04f, 1};
-        AddTailStrip(BodyMeshes::RearBumper, from, to, height, 0.024f, red);
-        AddTailStrip(BodyMeshes::RearBumper, -to, -from, height, 0.024f, red);
+        AddTailStrip(BodyMeshes::RearBumper, from, to, height, 0.024f, redGlass);
+        AddTailStrip(BodyMeshes::RearBumper, -to, -from, height, 0.024f, redGlass);
         if (const auto [width, at, thickness] = data.bumperBar; width > 0)
             AddTailStrip(BodyMeshes::RearBumper, -width, width, at, thickness, data.chrome > 0 ? chrome : hardPlastic);
     }
@@ -262,8 +218,8 @@ public:
         if (data.hatch) return;
         const float z = data.rearWindow.topZ - 0.07f;
         const auto at = [&](float x) { return Top(x, z + 0.12f * x * x); };
-        AddStrip(lamps.Part(BodyMeshes::BrakeLeft), -0.17f, 0, 0.03f, brakeRed, at);
-        AddStrip(lamps.Part(BodyMeshes::BrakeRight), 0, 0.17f, 0.03f, brakeRed, at);
+        AddStrip(lamps.Part(BodyMeshes::BrakeLeft), -0.17f, 0, 0.03f, redGlass, at);
+        AddStrip(lamps.Part(BodyMeshes::BrakeRight), 0, 0.17f, 0.03f, redGlass, at);
     }
 
     void AddRoofRails()
@@ -333,20 +289,6 @@ private:
 
     Vec3 From(Vec3 inside, Vec3 way) const { return inside + way * shape.Along(inside, way, 2); }
     Vec3 Nose(float x, float y) const { return From({x, y, data.nose.z - 0.7f}, Vec3::Forward()); }
-    // way: 1 nose, -1 tail; u: distance from the middle as measured in the front or rear view
-    Vec3 Corner(float way, float u, float y) const
-    {
-        const float end = way > 0 ? data.nose.z : data.tail.z;
-        const Vec3 spine{0, y, end - way * 0.9f};
-        float low = 0, high = 1.9f;
-        const auto at = [&](float angle) { return From(spine, {std::sin(angle), 0, way * std::cos(angle)}); };
-        for (int i = 0; i < 16; ++i) {
-            const float angle = (low + high) / 2;
-            const Vec3 p = at(angle);
-            (p.x + 0.7f * way * (end - p.z) < u ? low : high) = angle;
-        }
-        return at((low + high) / 2);
-    }
     Vec3 Tail(float x, float y) const { return From({x, y, data.tail.z + 0.7f}, -Vec3::Forward()); }
     Vec3 Side(float y, float z) const { return From({0, y, z}, Vec3::Right()); }
     Vec3 Top(float x, float z) const { return From({x, 0.6f, z}, Vec3::Up()); }
@@ -374,7 +316,7 @@ private:
     }
     void AddTailStrip(BodyMeshes::Place panel, float from, float to, float y, float height, Colour colour)
     {
-        AddStrip(Plain(panel), from, to, height, colour, [&](float u) { return Corner(-1, u, y); });
+        AddStrip(Plain(panel), from, to, height, colour, [&](float u) { return lines.InRearView({u, y}); });
     }
 
     // A bar across the opening, a little below the body's surface.
@@ -400,6 +342,7 @@ private:
 
     std::array<MeshBuilder, BodyMeshes::placeCount>& panels;
     const BodyShape& shape;
+    const BodyLines lines;
     const CarData& car;
     const BodyData& data;
 };
