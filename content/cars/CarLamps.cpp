@@ -98,7 +98,8 @@ void AddLamps(Node& root, const LampPlaces& places, Ref<Model> glass)
                              165,
                              2.2f,
                              0.4f};
-        AddLamp(group, indicator, side, rear, 180, glass, indicator.part + right);
+        AddLamp(group, indicator, side, mirrored(places.indicator - Vec3{0, 0, 0.10f}), 180, glass,
+                indicator.part + right);
     }
     const Bulb reverse{// one light for both glasses: a flare would stand between them
                        "Reversing lamp", LampType::Reverselight, BodyMeshes::Reverse, 1, 9, 110, 1.8f, 0};

@@ -92,7 +92,7 @@ Vec3 BodyLines::SeenAt(Vec2 view, float way) const
         return spine + out * shape.Along(spine, out, 2);
     };
     float low = 0, high = 1.9f;
-    for (int i = 0; i < 16; ++i) {
+    for (int i = 0; i < 11; ++i) { // to 1 mm
         const float angle = (low + high) / 2;
         const Vec3 p = at(angle);
         ((way > 0 ? FrontView(p) : RearView(p)).x < view.x ? low : high) = angle;

@@ -79,29 +79,35 @@ public:
         for (const LampField& field : FieldsOf(lamp)) {
             const int ribs = 2 * std::max(1, RoundToInt((field.to.x - field.from.x) * lamp.Width() / 0.034f));
             const auto edge = [&](int i, float up) {
-                const Vec3 place = lamp.At(Lerp(field.from.x, field.to.x, float(i) / float(ribs)), up);
+                const float along = (float(i) + (i % 2 ? 0.3f : 0)) / float(ribs);
+                const Vec3 place = lamp.At(Lerp(field.from.x, field.to.x, along), up);
                 return Down(place - shape.Normal(place) * (i % 2 ? 0.018f : 0.032f));
             };
-            for (int i = 0; i < ribs; ++i) {
-                const Vec3 a = edge(i, field.from.y), b = edge(i, field.to.y), c = edge(i + 1, field.to.y),
-                           d = edge(i + 1, field.from.y);
+            Vec3 a = edge(0, field.from.y), b = edge(0, field.to.y);
+            for (int i = 1; i <= ribs; ++i) {
+                const Vec3 c = edge(i, field.to.y), d = edge(i, field.from.y);
                 const auto left = [](Vec3 p) { return Vec3{-p.x, p.y, p.z}; };
+                // The narrow sides of the brake lamps' ribs shine with the tail lamps: the ribs show when it is lit.
+                const int part = field.lamp == BodyMeshes::BrakeLeft && i % 2 == 0 ? BodyMeshes::TailLeft : field.lamp;
                 lamps.colour = field.colour;
-                lamps.Part(field.lamp).At({}).Quad(left(d), left(c), left(b), left(a));
-                lamps.Part(field.lamp == BodyMeshes::Reverse ? field.lamp : field.lamp + 1).Quad(a, b, c, d);
+                lamps.Part(part).At({}).Quad(left(d), left(c), left(b), left(a));
+                lamps.Part(part == BodyMeshes::Reverse ? part : part + 1).Quad(a, b, c, d);
+                a = d, b = c;
             }
         }
     }
 
     LampPlaces Lamps() const
     {
-        const auto middle = [](const BodyData::Outline& lamp) {
-            Vec2 sum;
-            for (const auto& corner : lamp.corners) sum += Vec2{corner[0], corner[1]};
-            return sum / std::max(float(lamp.corners.size()), 1.f);
-        };
-        const Vec2 front = middle(data.headlamp), rear = middle(data.tailLamp);
-        return {Down(lines.InFrontView(front)), Down(Tail(rear.x * 0.9f, rear.y))};
+        Vec2 front;
+        for (const auto& [u, y] : data.headlamp.corners) front += Vec2{u, y};
+        LampPlaces places{Down(lines.InFrontView(front / float(data.headlamp.corners.size()))), {}, {}};
+        const RearPatch lamp(lines, data.tailLamp, 0);
+        for (const LampField& field : FieldsOf(lamp))
+            if (field.lamp != BodyMeshes::Reverse)
+                (field.lamp == BodyMeshes::BrakeLeft ? places.rear : places.indicator) =
+                    Down(lamp.At((field.from.x + field.to.x) / 2, (field.from.y + field.to.y) / 2));
+        return places;
     }
 
     void AddMirrors()

@@ -3,16 +3,18 @@
 RearPatch::RearPatch(const BodyLines& lines, const BodyData::Outline& outline, float inset)
     : lines(lines), outline(outline), inset(inset)
 {
-    for (const auto& [u, y] : outline.corners) from = std::min(from, u), to = std::max(to, u);
+    for (const auto& [u, y] : outline.corners) {
+        from = std::min(from, u), to = std::max(to, u);
+        low = std::min(low, y - outline.round), high = std::max(high, y + outline.round);
+    }
     from = std::max(from, 0.f) + inset - outline.round;
     to -= inset - outline.round;
 }
 
 Vec2 RearPatch::Ends(float u) const
 {
-    constexpr float step = 0.004f;
     Vec2 ends{infinity, -infinity};
-    for (float y = 0.2f; y < 1.3f; y += step)
+    for (float y = low; y < high; y += 0.002f)
         if (BodyLines::Within(outline, {u, y}) < -inset) ends = {std::min(ends.x, y), std::max(ends.y, y)};
     return ends;
 }

@@ -23,7 +23,7 @@ private:
 
     const BodyLines& lines;
     const BodyData::Outline& outline;
-    float inset, from = infinity, to = -infinity;
+    float inset, from = infinity, to = -infinity, low = infinity, high = -infinity;
 };
 
 std::vector<LampField> FieldsOf(const RearPatch& lamp);
