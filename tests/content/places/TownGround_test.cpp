@@ -4,6 +4,7 @@
 #include "content/places/town/StreetMap.h"
 #include "content/places/town/Town.h"
 #include "engine/core/Application.h"
+#include "engine/core/LayerNames.h"
 #include "engine/core/NumberText.h"
 #include "engine/physics/Queries.h"
 #include "tests/content/demos/DemoTest.h"
@@ -170,6 +171,49 @@ TEST_F(TownGround, NobodyDrivesUnderTheRoadWhereTheBridgeEnds)
             EXPECT_TRUE(RayFirst(from, Normalized(to - from), Distance(from, to), hit, defaultLayers, Triggers::Ignore))
                 << aside << " m beside the middle, at " << end;
         }
+}
+
+// The car with the least grip in reverse, nose down against a tree.
+TEST_F(TownGround, ACarThatCameDownTheHillBacksAwayFromTheTree)
+{
+    const auto ground = [](Vec3 at) {
+        RayHit hit;
+        const LayerMask trunks = 1u << LayerNamed(slimLayer);
+        EXPECT_TRUE(RayFirst({at.x, 100, at.z}, {0, -1, 0}, 120, hit, defaultLayers & ~trunks, Triggers::Ignore));
+        return hit.point;
+    };
+    struct Trial {
+        Ref<VOKA_CarController> car;
+        VOKA_Input::ControlHandle hands;
+        Vec3 from;
+    };
+    std::vector<Trial> trials;
+    SlimThings(NodeNamed("Town")->ChildNamed("Country"))->EachInTree<BoxCollider>(Which::All, [&](BoxCollider& trunk) {
+        const Vec3 foot = ground(trunk.centre);
+        Vec3 up; // the way up the hill
+        for (float yaw = 0; yaw < 360; yaw += 30) {
+            const Vec3 way = Euler(0, yaw, 0) * Vec3{0, 0, 5}, to = ground(foot + way) - foot;
+            if (to.y > up.y) up = to;
+        }
+        const bool free = !AnyInSphere(foot + up * 0.8f + Vec3{0, 2.2f, 0}, 2, defaultLayers, Triggers::Ignore);
+        if (up.y < 1 || up.y > 1.8f || !free || trials.size() == 6) return;
+        const Vec3 place = ground(foot + up * 0.56f) + Vec3{0, 0.8f, 0};
+        const Ref<VOKA_CarController> car = VOKA::SpawnVOK(LoadAsset<VOKA_CarController>("Sedan"), place,
+                                                           LookAlong({-up.x, 0, -up.z}), false, true, true);
+        trials.push_back({car, car->Inputs()->AcquireControl(this, true), {}});
+    });
+    ASSERT_EQ(trials.size(), 6u);
+    Pass(1);
+    const auto full = std::make_shared<VOKA_Inputs>();
+    full->throttleInput = 1;
+    for (Trial& trial : trials) {
+        trial.from = trial.car->node->Position();
+        trial.car->Gearbox()->ShiftReverse();
+        trial.hands.Set(full);
+    }
+    Pass(5);
+    for (const Trial& trial : trials)
+        EXPECT_GT(Distance(trial.car->node->Position(), trial.from), 3) << trial.from.x << ", " << trial.from.z;
 }
 
 // Straight on from the hill road and the town's edge with the throttle held, then from below the world.
