@@ -19,6 +19,9 @@
 namespace {
 using Road = StreetMap::Road;
 
+// m from the kerb. On a wide pavement a post stands farther in, or a car would fit between it and a house lengthwise.
+float PostLine(const Road& road, float usual) { return std::max(usual, road.plan->pavement - 3.6f); }
+
 class StreetSide {
 public:
     StreetSide(const Road& r, float s, Ref<Node> p, Ref<HiddenThings> h, Daytime t, uint32_t seed)
@@ -79,8 +82,9 @@ private:
     }
     void AddLamp(float way, float range)
     {
-        constexpr float high = 6.6f, reach = 1.7f;
-        const Vec3 foot = Foot(way, road.half + 0.6f);
+        const float in = PostLine(road, 0.6f);
+        const float high = 6.6f, reach = in + 1.1f;
+        const Vec3 foot = Foot(way, road.half + in);
         const Quat turn = ToRoad(way);
         things.smoothSides = 6;
         things.colour = {0.26f, 0.28f, 0.30f, 1};
@@ -125,7 +129,7 @@ private:
         const float to = road.line.back().way - 12;
         for (float way = road.line.front().way + 12; way < to; way += dice.Range(5.6f, 6.4f)) {
             if (dice.Chance(0.42f)) continue;
-            const Vec3 foot = Foot(way, road.half - road.plan->parking / 2 + dice.Range(-0.08f, 0.12f));
+            const Vec3 foot = Foot(way, road.half - road.plan->parking / 2 + dice.Range(0.04f, 0.14f));
             const Quat turn = LookAlong(road.On(way).Forward() * side) * Euler(0, dice.Range(-1.5f, 1.5f), 0);
             AddParkedCar(foot, turn, parent, *hidden, dice);
         }
@@ -165,11 +169,11 @@ void DigUp(const Road& road, Ref<Node> parent, Ref<HiddenThings> hidden)
     mesh.smoothSides = 9;
     mesh.colour = {0.46f, 0.37f, 0.29f, 1};
     const Vec2 heap[] = {{1.7f, 0}, {1.1f, 0.5f}, {0.4f, 0.85f}, {0, 0.9f}};
-    mesh.At(at(-4, lane)).Lathe(heap, 50).At({});
+    mesh.At(at(-8.2f, lane)).Lathe(heap, 50).At({});
     mesh.colour = {0.20f, 0.17f, 0.15f, 1};
     const Vec3 up{0, 0.01f, 0};
     mesh.Quad(at(-1.5f, lane - 1) + up, at(4.5f, lane - 1) + up, at(4.5f, lane + 1) + up, at(-1.5f, lane + 1) + up);
-    AddBoxCollider(parent, {2, 0.6f, 2}, at(-4, lane) + Vec3{0, 0.3f, 0});
+    AddBoxCollider(parent, {2, 1.4f, 2}, at(-8.2f, lane) + Vec3{0, 0.7f, 0}); // high: no car may rest on it
     hidden->Add(AddMesh(parent, "Road works", mesh, true), 200);
 }
 
@@ -194,7 +198,7 @@ void AddSignposts(const StreetMap& map, Ref<Node> parent, Ref<HiddenThings> hidd
             if (!forward && (road.plan->to != sign.from || road.plan->from != sign.to)) continue;
             const StreetMap::Station s = road.On(forward ? road.line.back().way - 20 : road.line.front().way + 20);
             const float side = forward ? 1.f : -1.f;
-            const Vec3 foot = s.at + s.right * (side * (road.half + 0.7f)) + Vec3{0, kerbHeight, 0};
+            const Vec3 foot = s.at + s.right * (side * (road.half + PostLine(road, 0.7f))) + Vec3{0, kerbHeight, 0};
             const Quat turn = LookAlong(s.Forward() * side);
             std::vector<float> arrows;
             for (const TownPlan::Signpost::Line& line : sign.lines) arrows.push_back(line.turn);

@@ -83,8 +83,9 @@ void AddTrafficLight(Ref<Node> parent, const StreetMap::Road& road, const Street
         return road.On(arm.leaves ? road.line.front().way + fromMouth : road.line.back().way - fromMouth);
     };
     const StreetMap::Station line = at(waitingLine), behind = at(waitingLine - gap);
-    const float side = arm.leaves ? -1.f : 1.f; // drivers keep right on their way to the junction
-    const Vec3 foot = line.at + line.right * (side * (road.half + 0.5f)) + Vec3{0, kerbHeight, 0};
+    const float side = arm.leaves ? -1.f : 1.f;                  // drivers keep right on their way to the junction
+    const float in = std::max(0.5f, road.plan->pavement - 3.2f); // no car may be wedged between post and house
+    const Vec3 foot = line.at + line.right * (side * (road.half + in)) + Vec3{0, kerbHeight, 0};
     const Ref<Node> whole =
         Instantiate(LoadAsset<Node>("Traffic_Light"), foot, LookAlong(Vec3{arm.way.x, 0, arm.way.z} * -1.f), parent);
     const Ref<NIVO_TrafficLight> light = whole->InTree<NIVO_TrafficLight>();
