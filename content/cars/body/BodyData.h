@@ -65,7 +65,7 @@ struct BodyData {
     float handleHeight = 0.80f, frontPlate = 0.40f, rearPlate = 0.50f; // above the road
     std::vector<float> exhausts{-0.5f, 0.5f};                          // m from the middle
     std::array<float, 3> reflectors{0.72f, 0.92f, 0.50f};              // of the rear bumper: from, to, height
-    std::array<float, 3> bumperBar{0, 0.43f, 0.014f};                  // half width (0: none), height, thickness
+    std::vector<std::array<float, 4>> tailBars;                        // from, to, height, thickness
     std::array<float, 2> exhaustTip{0.052f, 0.036f};                   // half its width and height
     std::vector<float> fins;                                           // of a diffuser between them
     bool spareWheel = false, roofRails = false;
@@ -78,5 +78,5 @@ struct BodyData {
            creaseDepth, archGap, flare, archTrim, skirt, chrome, cabinRound, hatch, nose, tail, windscreen, rearWindow,
            pillarA, pillarC, doors, bonnetWidth, bootWidth, frontBumper, rearBumper, grilleColour, grilleSpacing,
            grilleBar, grilleUpright, handleHeight, frontPlate, rearPlate, exhausts, headlamp, tailLamp, grille, intake,
-           vent, plateHollow, valance, reflectors, bumperBar, exhaustTip, fins, tailEdge, spareWheel, roofRails)
+           vent, plateHollow, valance, reflectors, tailBars, exhaustTip, fins, tailEdge, spareWheel, roofRails)
 };

@@ -199,23 +199,13 @@ public:
         for (float x : data.fins) mesh.At(Down(Exhaust(x) + Vec3{0, 0, 0.02f})).Box({0.012f, 0.12f, 0.14f});
     }
 
-    // Over the number plate: it hides the plate's lamps, and the boot is opened by it.
-    void AddPlateBar()
-    {
-        if (data.plateHollow.corners.empty()) return;
-        Vec2 end;
-        for (const auto& [x, y] : data.plateHollow.corners) end = {std::max(end.x, x), std::max(end.y, y)};
-        AddTailStrip(BodyMeshes::Boot, -end.x, end.x, end.y + data.plateHollow.round, 0.026f,
-                     data.chrome > 0 ? chrome : hardPlastic);
-    }
-
-    void AddBumperTrim()
+    void AddTailTrim()
     {
         const auto [from, to, height] = data.reflectors;
-        AddTailStrip(BodyMeshes::RearBumper, from, to, height, 0.024f, redGlass);
-        AddTailStrip(BodyMeshes::RearBumper, -to, -from, height, 0.024f, redGlass);
-        if (const auto [width, at, thickness] = data.bumperBar; width > 0)
-            AddTailStrip(BodyMeshes::RearBumper, -width, width, at, thickness, data.chrome > 0 ? chrome : hardPlastic);
+        AddTailStrip(from, to, height, 0.024f, redGlass);
+        AddTailStrip(-to, -from, height, 0.024f, redGlass);
+        for (const auto& [left, right, at, thickness] : data.tailBars)
+            AddTailStrip(left, right, at, thickness, data.chrome > 0 ? chrome : hardPlastic);
     }
 
     // Each half belongs to the brake lamp of its side. A lid with the window could come off without it.
@@ -278,8 +268,7 @@ public:
         const bool sunk = !front && BodyLines::Within(data.plateHollow, {0.2f, y}) < 0;
         const Vec3 place = front ? Nose(0.18f, y) : Tail(0.2f, y) + Vec3{0, 0, sunk ? hollowDepth : 0};
         const Vec3 out = shape.Normal({0, y, place.z});
-        const BodyMeshes::Place rear = y > data.rearBumper[1] ? BodyMeshes::Boot : BodyMeshes::RearBumper;
-        return {front ? BodyMeshes::FrontBumper : rear, Down({0, y, place.z + (front ? 0.012f : -0.012f)}),
+        return {front ? BodyMeshes::FrontBumper : TailPanel(y), Down({0, y, place.z + (front ? 0.012f : -0.012f)}),
                 LookAlong({0, out.y * 0.7f, out.z})};
     }
 
@@ -290,6 +279,10 @@ public:
     }
 
 private:
+    BodyMeshes::Place TailPanel(float y) const
+    {
+        return y > data.rearBumper[1] ? BodyMeshes::Boot : BodyMeshes::RearBumper;
+    }
     MeshBuilder& Plain(int place) { return panels[size_t(place)].Part(BodyMeshes::plain); }
     Vec3 Down(Vec3 p) const { return p - Vec3{0, car.rootHeight, 0}; }
 
@@ -320,9 +313,9 @@ private:
         mesh.colour = Lerp(Colour{0, 0, 0, 1}, colour, 0.5f);
         mesh.Loft(lower, false, false, 20);
     }
-    void AddTailStrip(BodyMeshes::Place panel, float from, float to, float y, float height, Colour colour)
+    void AddTailStrip(float from, float to, float y, float height, Colour colour)
     {
-        AddStrip(Plain(panel), from, to, height, colour, [&](float u) { return lines.InRearView({u, y}); });
+        AddStrip(Plain(TailPanel(y)), from, to, height, colour, [&](float u) { return lines.InRearView({u, y}); });
     }
 
     // A bar across the opening, a little below the body's surface.
@@ -366,8 +359,7 @@ void AddFittings(std::array<MeshBuilder, BodyMeshes::placeCount>& panels, MeshBu
     fitter.AddWipers();
     fitter.AddExhausts();
     fitter.AddFins();
-    fitter.AddPlateBar();
-    fitter.AddBumperTrim();
+    fitter.AddTailTrim();
     fitter.AddPlates(car.plate);
     fitter.AddLenses(lamps);
     fitter.AddTailLights(lamps);
