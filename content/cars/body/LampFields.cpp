@@ -16,7 +16,7 @@ Vec2 RearPatch::Ends(float u) const
     Vec2 ends{infinity, -infinity};
     for (float y = low; y < high; y += 0.002f)
         if (BodyLines::Within(outline, {u, y}) < -inset) ends = {std::min(ends.x, y), std::max(ends.y, y)};
-    return ends;
+    return ends.x <= ends.y ? ends : Vec2{1, 1} * ((low + high) / 2); // too small: a point
 }
 
 float RearPatch::Height() const

@@ -105,6 +105,26 @@ TEST_F(Cars, FittingsSitOnTheirOwnPart)
     }
 }
 
+// Whatever the outline of a lamp, each of its lights has a glass that glows, on its own side.
+TEST_F(Cars, EachLampHasItsGlass)
+{
+    std::vector<const char*> names = CarNames();
+    names.insert(names.end(), {"Prototype", "AI Vehicles/Police"});
+    for (const char* name : names) {
+        SCOPED_TRACE(name);
+        const Ref<Node> car = LoadAsset<Node>(name);
+        for (const Ref<VOKA_Light>& lamp : car->AllInTree<VOKA_Light>(Which::All)) {
+            if (lamp->emissiveMaterialIndex < 0 || !lamp->emissiveRenderer) continue;
+            SCOPED_TRACE(lamp->node->name);
+            const Mesh& glass = *lamp->emissiveRenderer->node->Get<Model>()->mesh;
+            const std::span<const uint32_t> corners = glass.Indices(lamp->emissiveMaterialIndex);
+            EXPECT_GE(corners.size(), 6u);
+            const float side = lamp->node->LocalPosition().x;
+            for (const uint32_t corner : corners) ASSERT_GE(glass.Vertices()[corner].x * side, 0);
+        }
+    }
+}
+
 TEST_F(Cars, WithoutAFileItIsStillACar)
 {
     const CarData car = CarData::Of("Nobody's");
