@@ -164,9 +164,9 @@ private:
                 return lamp.At(Lerp(field.from.x, field.to.x, along), Lerp(field.from.y, field.to.y, up));
             });
         }
-        const auto [from, to, height] = body.reflectors;
         parts.colour = {red.r, red.g, red.b, 1};
         AddPatch(parts, 1, [&](float along, float up) {
+            const auto& [from, to, height] = body.reflectors;
             return lines.InRearView({Lerp(from, to, along), height + 0.024f * (up - 0.5f)});
         });
         AddPipes(parts);
