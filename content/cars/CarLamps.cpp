@@ -25,8 +25,8 @@ constexpr Bulb frontLamps[] = {
     {"High beam", LampType::Headlight_HighBeam, -1, 0.9f, 95, 44, 0, 1.3f},
 };
 constexpr Bulb rearLamps[] = {
-    {"Tail lamp", LampType::Taillight, BodyMeshes::TailLeft, 0.5f, 3, 165, 1.1f, 0.35f},
-    {"Brake lamp", LampType::Brakelight, BodyMeshes::BrakeLeft, 1, 6, 165, 1.3f, 0.6f},
+    {"Tail lamp", LampType::Taillight, BodyMeshes::TailLeft, 0.5f, 3, 165, 1.6f, 0.35f},
+    {"Brake lamp", LampType::Brakelight, BodyMeshes::BrakeLeft, 1, 6, 165, 1.7f, 0.6f},
 };
 
 struct Kind {
