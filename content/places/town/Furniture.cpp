@@ -46,7 +46,7 @@ public:
             else if (place % 9 == 5)
                 AddProp(PropKind::Bin, Foot(way, road.Outer() - 0.6f), dice.Range(0.f, 360.f), parent, hidden);
         }
-        if (road.plan->parking > 0) ParkCars();
+        if (road.plan->parking > 0 && !road.plan->dugUp) ParkCars();
         if (road.plan->lanes > 1) AddStop((from + to) / 2 + 3.5f);
         AddSign(side > 0 ? to + 1.5f : from - 1.5f);
         hidden->Add(AddMesh(parent, "Street side", things, true), 320);
