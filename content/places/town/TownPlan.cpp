@@ -98,7 +98,7 @@ TownPlan MakeDistrict()
     TownPlan::Street hill{.from = At(4, 1), .to = At(4, 4), .laneWidth = 3.6f, .pavement = 0, .speedLimit = 70};
     hill.bends = {{188, 0.3f, -164}, {236, 4, -150}, {276, 10, -112}, {282, 16, -58},   {256, 20, -14},
                   {262, 21, 34},     {290, 18, 76},  {286, 12, 124},  {246, 5.5f, 158}, {200, 0.8f, 176}};
-    hill.bridgeFrom = 346, hill.bridgeTo = 408;
+    hill.bridgeFrom = 340, hill.bridgeTo = 408;
     hill.name = "Hill Road";
     plan.streets.push_back(hill);
     plan.noLeftTurns = {hill.from, hill.to}; // busy, and without lights

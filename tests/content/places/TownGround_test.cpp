@@ -166,7 +166,7 @@ TEST_F(TownGround, NobodyDrivesUnderTheRoadWhereTheBridgeEnds)
                 const StreetMap::Station s = hill.On(end + out * way);
                 return s.at + s.right * aside + Vec3{0, -1.8f, 0};
             };
-            const Vec3 from = below(-4), to = below(4);
+            const Vec3 from = below(-24), to = below(4);
             RayHit hit;
             EXPECT_TRUE(RayFirst(from, Normalized(to - from), Distance(from, to), hit, defaultLayers, Triggers::Ignore))
                 << aside << " m beside the middle, at " << end;
