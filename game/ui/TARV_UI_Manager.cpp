@@ -1,11 +1,9 @@
 #include "game/ui/TARV_UI_Manager.h"
-#include "engine/core/Application.h"
 #include "engine/core/Clock.h"
 #include "engine/core/NumberText.h"
 #include "engine/math/Numbers.h"
 #include "engine/physics/Body.h"
 #include "engine/ui/Optional.h"
-#include "engine/ui/ScreenOwner.h"
 #include "engine/ui/TextGraphic.h"
 #include "engine/ui/UiClip.h"
 #include "engine/ui/UiRect.h"
@@ -69,12 +67,6 @@ void TARV_UI_Manager::OnResumed() { Show(optionsPanel, false); }
 void TARV_UI_Manager::OnRoomLeft() // in the room, time ran on behind the menu
 {
     if (optionsPanel && optionsPanel->OwnActive()) TARV::PauseGame();
-}
-void TARV_UI_Manager::Paused(bool on) // for a call: right after it nobody has his thumbs on the controls
-{
-    const Ref<ScreenPart> page = ScreenOwner::Top();
-    const bool drives = !page || page->role == ScreenRole::Window;
-    if (on && drives && Application::phone) PauseGameButton();
 }
 
 // ---- missions ----

@@ -49,7 +49,6 @@ public:
     void Enabled() override;
     void Frame() override;
     void AfterFrame() override;
-    void Paused(bool on) override;
 
     FIELDS(ATARV_Manager, optionsPanel, loadingPanel, chatPanel, damageLabel, timeLabel, percentageLabel,
            countDownLabel, bustingLabel, bustedLabel, wreckedLabel, garageLabel, movablePanels, moneyText, timeText,
