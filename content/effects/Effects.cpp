@@ -74,7 +74,7 @@ void BuildMarks(Node& root, const MarkPlan& plan)
     const Ref<Model> model = root.Add<Model>();
     model->materials = {material};
     model->castsShadows = false;
-    root.Add<VOKA_Skidmarks>()->maxMarks = 3072; // 15 s of four sliding wheels
+    root.Add<VOKA_Skidmarks>();
 }
 
 // A disc of 1 m radius that faces up, on a child that the wheels turn.
