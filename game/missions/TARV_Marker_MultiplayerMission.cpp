@@ -89,10 +89,7 @@ void Marker::TriggerStayed(Ref<Collider> other)
     if (processingTrigger || playerInZone || IsOnCooldown() || (carInside && player->OnMission())) return;
     Teach(Lesson::MissionSystem_Overview);
     Teach(Lesson::MissionSystem_Types);
-    if (player->OnMission())
-        return Inform("Complete current mission first!",
-                      TARV::IsMultiplayer() ? "Finish it, or leave the room." // no menu cancels it there
-                                            : "Finish or cancel the active mission.");
+    if (player->OnMission()) return Inform("Complete current mission first!", "Finish or cancel the active mission.");
     processingTrigger = true;
     Run(EnterAfterAFrame(player));
 }
