@@ -66,7 +66,8 @@ public:
 private:
     void CreateNametag(Ref<TARV_Player> player);
     void CreateAINametag(Ref<ATARV_Vehicle> vehicle);
-    void RemoveStaleNametags();
+    void RemoveNametag(Ref<TARV_Player> player);
+    void RemoveAINametag(Ref<ATARV_Vehicle> vehicle);
     NametagData NewTag(const std::string& name) const;
     bool Update(const NametagData& tag, const ATARV_Vehicle& car, const std::string& name) const; // false: unseen
     void UpdateMissionIndicator(const NametagData& tag);
