@@ -10,7 +10,7 @@
 void VOKA_AIDynamicObstacleAvoidance::Created()
 {
     VOKA_Component::Created();
-    possibleObstacles.reserve(64), risks.reserve(64);
+    possibleObstacles.reserve(64), risks.reserve(64), obstacleHitsBuffer.reserve(128);
     agent = node->InTree<NavAgent>(Which::All);
     if (CarController()) rb = CarController()->Rigid();
     if (dynamicObstacleLayers == 0)
