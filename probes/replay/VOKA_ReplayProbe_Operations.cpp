@@ -120,10 +120,10 @@ ProbeRules Unreported()
     return rules;
 }
 
-ProbeRules WithALargeSnapshot()
+ProbeRules WithLargeSnapshots()
 {
     ProbeRules rules = Holding({{"eviction-floor-holds"}});
-    rules.scene = "Test field"; // one snapshot of its saloon exceeds the least budget, 1 MB
+    rules.scene = "Demo city with AI"; // one snapshot each of two cars there exceeds the least budget, 1 MB
     return rules;
 }
 
@@ -154,7 +154,7 @@ const Offer showcase{"PrepareCameraShowcase", [](Probe& probe) { probe.Run(Showc
 const Offer visibility{"MeasureAutoVisibility", [](Probe& probe) { probe.Run(Showcase(probe, true)); }, Unreported()};
 const Offer skidShots{"RunSkidShotComparison", [](Probe& probe) { probe.RunSkidShotComparison(); }, Unreported()};
 const Offer eviction{"RunEvictionFloorExperiment", [](Probe& probe) { probe.RunEvictionFloorExperiment(); },
-                     WithALargeSnapshot()};
+                     WithLargeSnapshots()};
 const Offer rewinding{"RunRewindExperiment", [](Probe& probe) { probe.RunRewindExperiment(); }, Experiment()};
 const Offer pacing{"RunSkidPacingExperiment", [](Probe& probe, bool fixed) { probe.RunSkidPacingExperiment(fixed); },
                    Pacing()};
