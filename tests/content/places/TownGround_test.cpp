@@ -82,7 +82,8 @@ struct TownGround : DemoTest {
     static void EachGround(const char* group, auto&& use) // what lies flat; trees and walls cast shadows
     {
         NodeNamed("Town")->ChildNamed(group)->EachInTree<Model>(Which::All, [&](Model& model) {
-            if (!model.castsShadows && model.mesh) use(model);
+            const bool bed = model.node->name == "Road beds"; // below the ground: it would fill any gap
+            if (!model.castsShadows && model.mesh && !bed) use(model);
         });
     }
 };
