@@ -113,5 +113,12 @@ TEST(KeysTest, AGamepadLetsTheTrailerGoByAButtonThatIsHeld)
     EXPECT_TRUE(towsAfter("buttonNorth", 0.8f));
     EXPECT_FALSE(towsAfter("buttonNorth", 1.1f));
     RemoveOverride(*detach, 1);
+    for (const auto& [map, name] : {std::pair{"Vehicle", "NOS"}, {"Camera", "Look Back"}}) {
+        const Ref<InputAction> action = VOKA_InputActions::Instance()->inputActions->FindAction(map, name);
+        const int pad = int(action->bindings.size()) - 1;
+        SetOverride(*action, pad, "Gamepad/dpad/down");
+        EXPECT_TRUE(towsAfter("dpad/down", 1.5f)) << name << " is held there";
+        RemoveOverride(*action, pad);
+    }
     EndGame();
 }
