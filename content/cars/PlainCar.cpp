@@ -394,6 +394,7 @@ const FinishedShape& ShapeOf(const std::string& name, PlainCar detail) // made a
     Append(made.car, shape.wheels.places, shape.wheels.normals, shape.wheels.colours, shape.wheels.parts[0]);
     made.lines = std::move(shape.lines);
     for (const int right : {0, 1}) made.wheel[right] = shape.wheel[right].Build(name + " wheel");
+    for (MeshParts* kept : {&made.body, &made.car, &made.lines}) kept->ShrinkToFit();
     return made;
 }
 } // namespace

@@ -20,6 +20,11 @@ struct MeshParts {
         if (part >= parts.size()) parts.resize(part + 1);
         parts[part].insert(parts[part].end(), {a, b, c});
     }
+    void ShrinkToFit() // for one that is kept: a third of it is spare room
+    {
+        places.shrink_to_fit(), normals.shrink_to_fit(), colours.shrink_to_fit();
+        for (std::vector<uint32_t>& part : parts) part.shrink_to_fit();
+    }
     Ref<Mesh> Build(std::string name) const
     {
         const Ref<Mesh> mesh = Mesh::Create(std::move(name));
