@@ -100,8 +100,9 @@ Vec2 ActionReader::Evaluate(const InputAction& action) const
         if ((key && devices.keyboardRests) || (devices.actionsRest && path.control < controls::RightStickUp))
             return Vec2{};
         const Binding& binding = action.bindings[i];
+        const ControlState& control = devices.control[path.control];
         if (binding.actsAfter > 0 &&
-            (Clock::unscaledTime - devices.control[path.control].downSince < double(binding.actsAfter) ||
+            (!control.down || Clock::unscaledTime - control.downSince < double(binding.actsAfter) ||
              HoldsSomething(*action.map->Owner(), binding.Effective())))
             return Vec2{};
         return devices.Read(path) * (binding.isSpeed ? binding.scale * Clock::unscaledDelta : binding.scale);
