@@ -211,6 +211,7 @@ private:
     void Rays();
     void SideRays();
     void StopBeforePlayer();
+    void SteerClearOfPlayer();
     bool IsMine(const RayHit& hit) const;
     bool WaitsForSomebodyWithReason() const;
     bool IsRedAhead() const;
