@@ -11,7 +11,7 @@
 #include "engine/render/Model.h"
 #include "engine/render/Texture.h"
 
-void OwnersPlate::AddTo(Node& car, const std::string& model)
+Ref<OwnersPlate> OwnersPlate::AddTo(Node& car, const std::string& model)
 {
     const CarData data = CarData::Of(model);
     const Ref<OwnersPlate> own = car.Add<OwnersPlate>();
@@ -26,6 +26,7 @@ void OwnersPlate::AddTo(Node& car, const std::string& model)
             patch->pivot = {0.0225f, 0, 0.07f};                       // beside the blue strip
             patch->drawDistance = 40;
         });
+    return own;
 }
 
 std::string OwnersPlate::PlateOf(std::string_view owner) const
@@ -43,8 +44,8 @@ void OwnersPlate::Started()
 {
     const Ref<NetView> view = node->Get<NetView>();
     const Player* owner = view ? view->Owner() : nullptr;
-    if (!owner || owner->local) return;
-    lettering = PlateOf(owner->nickname);
+    if (lettering.empty() && owner && !owner->local) lettering = PlateOf(owner->nickname);
+    if (lettering.empty()) return;
     look = Material::Create("Decal");
     look->Set("Base_Map", picture = PlateLettering(lettering));
     for (const Ref<Decal>& patch : patches) {
