@@ -12,7 +12,8 @@ void Collider::Disabled() { core.reset(); }
 Ref<Body> Collider::AttachedBody() const
 {
     if (core) return core->body ? &core->body->owner : nullptr;
-    return node->InParents<Body>();
+    const Ref<Body> body = node->InParents<Body>();
+    return body && body->IsEnabled() ? body : nullptr;
 }
 
 Box Collider::Bounds() const { return LocalBounds().Moved(node->LocalToWorld()); }

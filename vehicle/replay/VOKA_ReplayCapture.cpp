@@ -237,6 +237,7 @@ void VOKA_ReplayCapture::ComesLoose(Ref<Body> body)
     TakeProp(prop, body);
     const int64_t now = buffer.NewestFrame() - buffer.NewestFrame() % 2;
     propStates[prop].firstFrame = now;
+    propStates[prop].appeared = false; // it stood there before, even if its body was off
     if (buffer.Contains(now)) buffer.Prop(now, int(prop)) = {body->Position(), body->Rotation(), true};
 }
 
