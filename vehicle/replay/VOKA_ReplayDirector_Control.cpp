@@ -76,12 +76,9 @@ void VOKA_ReplayDirector::SetRewinding(bool rewind)
 {
     if (!Replaying() || rewind == rewinding) return;
     rewinding = playback->Rewinding = rewind;
-    if (rewind) {
-        NeutraliseRewindAssists();
-    } else {
-        RestoreRewindAssists();
-        playback->SeekTo(playback->Frame()); // the velocities point forward again
-    }
+    if (rewind) NeutraliseRewindAssists();
+    else RestoreRewindAssists();
+    playback->SeekTo(playback->Frame()); // the velocities point the other way
     ApplyReplayTimeScale();
     Changed();
 }

@@ -334,6 +334,25 @@ TEST_F(TownReplay, ALostPartLiesWhereItLay)
     for (size_t i = places.size(); i-- > 0;) expectAt(places[i]);
 }
 
+TEST_F(TownReplay, RewindingAFastDriveLosesNoLooseParts)
+{
+    for (const auto& part : car->Damage()->parts) part->RestoreState(float(part->loosePoint), false);
+    for (const float speed : {10.f, 20.f, 30.f}) {
+        car->Rigid()->SetVelocity(car->node->Forward() * speed);
+        Pass(0.3f);
+    }
+    Press(KeyCode::P);
+    director->Seek(director->TimelineLength() - 0.1f);
+    for (const bool back : {true, false, true}) {
+        director->SetPaused(false);
+        director->SetRewinding(back);
+        Pass(0.06f);
+    }
+    Press(KeyCode::Enter);
+    Pass(0.5f);
+    EXPECT_TRUE(std::ranges::none_of(car->Damage()->parts, &VOKA_DetachablePart::broken));
+}
+
 TEST_F(TownReplay, WhoDrivesOnFromAnEarlierMomentIsAsHealthyAsThen)
 {
     const auto crash = [&] {
